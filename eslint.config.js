@@ -1,0 +1,32 @@
+import { defineConfig } from 'eslint/config'
+import vue from 'eslint-plugin-vue'
+import typescript from 'typescript-eslint'
+
+export default defineConfig(
+  { ignores: ['.output', '**/.cache', 'release', 'test-results', '**/fixtures'] },
+  typescript.configs.recommended,
+  vue.configs['flat/essential'],
+  {
+    rules: {
+      eqeqeq: ['error', 'smart'],
+      '@typescript-eslint/no-unused-vars': [
+        'error',
+        { argsIgnorePattern: '^_', ignoreRestSiblings: true },
+      ],
+    },
+  },
+  {
+    files: ['**/*.vue'],
+    languageOptions: { parserOptions: { parser: typescript.parser } },
+    rules: {
+      'vue/multi-word-component-names': 'off',
+      'vue/component-api-style': ['error', ['script-setup']],
+    },
+  },
+  {
+    // A forgotten `await` is how a failed save comes to look like a success.
+    files: ['{shared,host,window,ziduruve3}/**/*.ts'],
+    languageOptions: { parserOptions: { projectService: true } },
+    rules: { '@typescript-eslint/no-floating-promises': 'error' },
+  },
+)

@@ -1,0 +1,43 @@
+// Builds the named targets, or all of them, skipping those whose inputs have not changed.
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { projectRoot, run } from './run.js'
+
+const COMMON_INPUTS = ['shared', 'i18n', 'vite.config.ts', 'package-lock.json', '.env']
+const TARGETS = ['host', 'window', 'ziduruve3']
+const output = join(projectRoot, '.output')
+
+function* filesUnder(path) {
+  const stats = statSync(path, { throwIfNoEntry: false })
+  if (stats?.isFile()) yield `${path} ${stats.size} ${stats.mtimeMs}`
+  if (!stats?.isDirectory()) return
+  for (const name of readdirSync(path)) {
+    if (name !== '.cache' && !name.endsWith('.test.ts')) yield* filesUnder(join(path, name))
+  }
+}
+
+function fingerprint(target) {
+  const files = [target, ...COMMON_INPUTS].flatMap((input) => [
+    ...filesUnder(join(projectRoot, input)),
+  ])
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('RIDEVA_'))
+  return createHash('sha256').update(JSON.stringify({ files, settings })).digest('hex')
+}
+
+function build(target) {
+  const stamp = join(output, `${target}.stamp`)
+  const current = fingerprint(target)
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === current) return
+
+  console.log(`Building ${target}`)
+  rmSync(stamp, { force: true })
+  if (target === 'window') rmSync(join(output, 'public/assets'), { recursive: true, force: true })
+  run('vite', ['build', '--logLevel', 'warn'], { BUILD_TARGET: target })
+  mkdirSync(output, { recursive: true })
+  writeFileSync(stamp, current)
+}
+
+const requested = process.argv.slice(2)
+for (const target of requested.length > 0 ? requested : TARGETS) build(target)

@@ -1,0 +1,7 @@
+import { installPackages } from './install.js'
+import { run } from './run.js'
+
+installPackages()
+for (const step of ['types', 'lint', 'format:check', 'layers', 'test:unit', 'test:e2e']) {
+  run('npm', ['run', step])
+}

@@ -1,0 +1,3 @@
+export interface FileRequests {
+  'renderer->main:removePickedFile': { argument: { filePath: string }; result: boolean }
+}

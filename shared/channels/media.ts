@@ -1,0 +1,3 @@
+export interface MediaRequests {
+  'renderer->main:deletePersistResources': { argument: string; result: boolean }
+}

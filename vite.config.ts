@@ -1,0 +1,71 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig, mergeConfig, type UserConfig } from 'vite'
+import vuetify from 'vite-plugin-vuetify'
+
+const at = (...segments: string[]) => join(import.meta.dirname, ...segments)
+
+export const alias = {
+  '@shared': at('shared'),
+  '@i18n': at('i18n'),
+  '@host': at('host'),
+  '@window': at('window'),
+  '@ziduruve': at('ziduruve3'),
+}
+
+const common: UserConfig = {
+  envDir: at(),
+  envPrefix: 'RIDEVA_',
+  cacheDir: at('.cache/vite'),
+  resolve: { alias },
+  worker: { format: 'es' },
+  build: { reportCompressedSize: false, chunkSizeWarningLimit: 4000 },
+}
+
+/** Every folder of `ziduruve3/pages` that holds an `index.html` is a page. */
+function framePages(): string[] {
+  return readdirSync(at('ziduruve3/pages'))
+    .map((page) => at('ziduruve3/pages', page, 'index.html'))
+    .filter((page) => existsSync(page))
+}
+
+const targets = {
+  window: (): UserConfig => ({
+    root: at('window'),
+    plugins: [vue(), vuetify()],
+    // The frames are built into a sub-folder of the same output.
+    build: { outDir: at('.output/public'), emptyOutDir: false },
+  }),
+  ziduruve3: (): UserConfig => ({
+    root: at('ziduruve3/pages'),
+    base: '/ziduruve3/',
+    plugins: [vue(), vuetify()],
+    build: {
+      outDir: at('.output/public/ziduruve3'),
+      emptyOutDir: true,
+      rolldownOptions: { input: framePages() },
+    },
+  }),
+  host: (): UserConfig => ({
+    root: at('host'),
+    build: {
+      ssr: true,
+      target: 'node20',
+      outDir: at('.output/host'),
+      emptyOutDir: true,
+      rolldownOptions: { input: { main: at('host/main.ts') } },
+    },
+  }),
+}
+
+function isTarget(name: string): name is keyof typeof targets {
+  return name in targets
+}
+
+/** One build per runtime, chosen by `BUILD_TARGET`. */
+export default defineConfig(() => {
+  const target = process.env.BUILD_TARGET ?? 'window'
+  if (!isTarget(target)) throw new Error(`Unknown build target "${target}"`)
+  return mergeConfig(common, targets[target]())
+})

@@ -1,0 +1,3 @@
+import { bridge } from './services/bridge'
+
+bridge.send('appReady', true)
