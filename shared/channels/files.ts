@@ -1,3 +1,108 @@
+import type { MediaEncryption } from './media'
+
+export interface OpenDialogTexts {
+  /** Extensions without the dot. */
+  exts: string[]
+  title: string
+  selectBtnLabel: string
+  filterNameExt: string
+}
+
+export interface SaveDialogTexts {
+  /** The extension without the dot. */
+  ext: string
+  title: string
+  saveBtnLabel: string
+  filterNameExt: string
+}
+
+/** When and where the first picked photo was taken, as far as it could be read. */
+export interface PickedMetadata {
+  date?: Date
+  timezone?: string
+  location?: { lat: number; lng: number }
+}
+
+export interface PickedFilesResult {
+  status: boolean
+  /** Null also after a cancelled dialog and after a file that could not be copied. */
+  errorCode: 'exceed_files_count' | 'exceed_file_size' | null
+  metadata: PickedMetadata | null
+  /** One `rideva-files://editor/` address per file. */
+  filePaths: string[]
+}
+
+export interface SaveFileRequest extends SaveDialogTexts {
+  url: string
+  name: string
+  filterNameAll: string
+  encryption?: MediaEncryption | null
+  accessToken?: string | null
+}
+
+export interface ExportBase64Request extends SaveDialogTexts {
+  base64: string
+  name: string
+}
+
+export interface ZipExportV2Request extends SaveDialogTexts {
+  externalEntryId: string
+  json: string
+  resolvedRemoteFiles: {
+    name: string
+    url: string
+    encryption?: { encryptedSharedKey: string; iv: string } | null
+  }[]
+  incomingFiles: { linkedAccountId: string; fileName: string; ext?: string }[]
+  encryptionInfo: { encryption: { encryptedPrivateKey: string }; passphrase: string } | null
+}
+
+export interface ZipExportItem {
+  jId: string
+  googleFId: string
+  json: string
+  /** The JSON text of a list of `{ googleFId, name }`. */
+  mediaFilesJson: string
+}
+
+export interface ZipExportV1Request extends SaveDialogTexts {
+  accessToken: string | null
+  linkedAccountId: string
+  data: ZipExportItem[]
+  /** Fetch uploaded media from Drive instead of using the local, possibly reduced, copies. */
+  original: boolean
+}
+
 export interface FileRequests {
+  /** `filesCount` is the number of media files the entry already has. */
+  'renderer->main:pickFiles': {
+    argument: OpenDialogTexts & { filesCount: number }
+    result: PickedFilesResult | false
+  }
+  'renderer->main:pickedFiles': {
+    argument: { filePaths: string[]; filesCount: number }
+    result: PickedFilesResult
+  }
   'renderer->main:removePickedFile': { argument: { filePath: string }; result: boolean }
+  'renderer->main:clearPickedFiles': { argument: void; result: void }
+
+  /** These four answer false when the dialog is cancelled and when anything is not written. */
+  'renderer->main:saveFile': { argument: SaveFileRequest; result: boolean }
+  'renderer->main:exportBase64': { argument: ExportBase64Request; result: boolean }
+  'renderer->main:exportToZipFromV2': { argument: ZipExportV2Request; result: boolean }
+  'renderer->main:exportToGoogleDriveZip': { argument: ZipExportV1Request; result: boolean }
+
+  /** One line per day of the program; "" after a failure, which keeps the installed program. */
+  'renderer->main:downloadCoachProgram': {
+    argument: { coachUrl: string; coachAuthorImageUrl?: string | null }
+    result: string[] | ''
+  }
+  'renderer->main:deleteCoachProgram': { argument: string; result: void }
+  /** The recording's `rideva-files://editor/` address; "" after a failure. */
+  'renderer->main:saveRecordedFile': {
+    argument: { arrayBuffer: ArrayBuffer; type: string }
+    result: string
+  }
+  'renderer->main:pickWallpaper': { argument: OpenDialogTexts; result: boolean }
+  'renderer->main:deleteWallpaper': { argument: void; result: boolean }
 }

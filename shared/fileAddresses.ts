@@ -1,0 +1,65 @@
+/** The addresses under which the host serves local files to the window. */
+
+export const FILES_SCHEME = 'rideva-files://'
+
+type MediaTable = 'mediaFilesV1' | 'mediaFilesV2'
+
+/** Where a media file lies in the encrypted store. */
+export interface StoredMedia {
+  table: MediaTable
+  linkedAccountId: string
+  name: string
+  /** Added on this computer and not uploaded yet. */
+  incoming: boolean
+}
+
+/** The local journal's id is empty, which cannot name a folder. */
+export function accountFolder(linkedAccountId: string): string {
+  return linkedAccountId || 'default'
+}
+
+function storeRoute(route: string, { table, linkedAccountId, incoming }: StoredMedia): string {
+  const tree = incoming ? 'incoming-' : ''
+  return `${FILES_SCHEME}${tree}${route}/${table}/${accountFolder(linkedAccountId)}`
+}
+
+/** The file itself: a picture to show, a video or sound to play. */
+export function mediaAddress(media: StoredMedia): string {
+  return `${storeRoute('fetch', media)}/${media.name}`
+}
+
+/** A video's first frame or a sound's cover; not found when there is none. */
+export function mediaThumbnailAddress(media: StoredMedia): string {
+  return `${storeRoute('thumbnail', media)}/?name=${encodeURIComponent(media.name)}`
+}
+
+/** A downloaded size variant of an uploaded second-generation file. */
+export function variantAddress(
+  linkedAccountId: string,
+  size: 'small' | 'medium' | 'large' | 'original',
+  name: string,
+  reload = false,
+): string {
+  const query = reload ? '?reload=true' : ''
+  return `${FILES_SCHEME}thumbnail2/mediaFilesV2/${linkedAccountId}/${size}/${name}${query}`
+}
+
+export function coachProgramPictureAddress(programId: string): string {
+  return `${FILES_SCHEME}coach-program-thumbnail/${programId}`
+}
+
+export function coachAuthorPictureAddress(programId: string): string {
+  return `${FILES_SCHEME}coach-program-author-thumbnail/${programId}/author`
+}
+
+export const WALLPAPER_ADDRESS = `${FILES_SCHEME}lockscreen-wallpaper`
+
+/** A picked or recorded file. For video and sound this shows the thumbnail where there is one. */
+export function editorFileAddress(name: string): string {
+  return `${FILES_SCHEME}editor/${name}`
+}
+
+/** Only names a file of an import's work folder; it is never served. */
+export function importerFileAddress(linkedAccountId: string, name: string): string {
+  return `${FILES_SCHEME}importer/${linkedAccountId}/${name}`
+}
