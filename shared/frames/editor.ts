@@ -1,0 +1,79 @@
+// The protocol that the word, screenplay and LaTeX pages have in common.
+
+export type FrameTheme = 'auto' | 'light' | 'dark'
+export type FontSizeStep = 'xs' | 's' | 'm' | 'l' | 'xl' | 'xxl' | 'g'
+export type ScrollMode = '' | 'padding' | 'typewriter'
+export type HostShortcut = 'mod-s' | 'mod-p' | 'mod-f'
+
+/** What every editor page sends, by message name. */
+export interface EditorMessages {
+  /** The page's `commands` object exists from now on. */
+  ready: { isReady: true }
+  textHandled: { isHandled: true }
+  dirty: { dirtyState: boolean }
+  history: { canUndo: boolean; canRedo: boolean }
+  liftSink: { canLift: boolean; canSink: boolean }
+  wordCharCount: { wordCount: number; charCount: number }
+  key: { val: HostShortcut }
+  trigger: { what: 'nudge' }
+  /** The answer to `content`; `data2` is the front matter as JSON. */
+  content: { postAction: string; data: string; data2?: string }
+}
+
+/** What a host may call on the `commands` object of every editor page. */
+export interface EditorFrameCommands {
+  /** Rejects, leaving the document as it was, when the text cannot be loaded. */
+  setupText(text: string, format: string): Promise<void>
+  setupTextAsync(text: string, format: string): Promise<void>
+  requestSetupText(format: string): Promise<void>
+  /** Answers with "content", which echoes `postAction`; rejects when the conversion fails. */
+  content(postAction: string, format: string): Promise<void>
+  /** Clears the unsaved-changes flag. */
+  save(): void
+
+  toggle(key: string, value?: string, extra?: string): void
+  toggleDelay(key: string, value?: string, extra?: string): void
+  wrapText(prefix: string, suffix: string): void
+  history(action: 'undo' | 'redo'): void
+  getSelectedText(): string
+
+  saveFocus(): void
+  restoreAndRequestFocus(): void
+  requestFocus(): void
+  requestFocusAt(position: 'start' | 'end' | number, scroll?: boolean): void
+  scrollIntoView(): void
+
+  configureEditorLook(
+    accentColor: string,
+    theme: FrameTheme,
+    nightVision?: boolean,
+    wantsBottom?: boolean,
+    showScroll?: boolean,
+  ): void
+  configureEditorText(
+    fontFamily: string,
+    baseFontSize: number,
+    fontSize: FontSizeStep,
+    lineHeight: number,
+    lineWidth: number,
+    ligatures: boolean,
+  ): void
+  injectCssRules(css: string): void
+  injectLinkHead(rel?: string, type?: string, href?: string): void
+  configureEditable(editable: boolean): void
+  /** Also makes the page editable. */
+  configureScrollMode(mode: ScrollMode): void
+  configureManuallyAdjustHeight(enabled: boolean, offset: number): void
+  /** In the "button" style, `[id|label]` and `[id|label|base64 SVG]` in the text are buttons. */
+  configurePlaceholder(style: '' | 'plain' | 'button', text: string): void
+
+  /** The term is a regular expression. Returns the number of results. */
+  startFind(term: string, caseSensitive?: boolean, wholeWord?: boolean): number
+  findNext(): void
+  findPrev(): void
+  endFind(): void
+  replace(replacement: string, all: boolean): void
+
+  nudge(): void
+  handleMacCatalystBug(): void
+}
