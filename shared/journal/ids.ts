@@ -1,0 +1,21 @@
+const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
+
+/** For names, not for secrets. */
+export function randomString(length: number): string {
+  const draw = () => ALPHABET.charAt(Math.floor(Math.random() * ALPHABET.length))
+  return Array.from({ length }, draw).join('')
+}
+
+export function newEntryV1Id(date: Date): string {
+  return `${date.getTime()}-${randomString(16)}`
+}
+
+export function newMediaFileV1Id(jId: string): string {
+  return `${jId}-${randomString(16)}`
+}
+
+/** Read from the right, because the id of an entry dated before 1970 begins with a hyphen. */
+export function parseMediaFileV1Name(name: string): { mId: string; jId: string } {
+  const mId = name.replace(/\..*/s, '')
+  return { mId, jId: mId.replace(/-[^-]*$/, '') }
+}

@@ -1,0 +1,205 @@
+import type { CompressedState, SyncState } from './enums'
+
+/** "" when the entry's source named no type. */
+export type EntryType = 'html' | 'markdown' | ''
+
+export type JournalSource = 'drive' | 'sync' | 'self'
+
+export interface LatLng {
+  lat: number
+  lng: number
+}
+
+/** A journal linked on the account service. The local journal has no such row. */
+export interface LinkedAccount {
+  id: string
+  displayName: string
+  emailLower: string
+  /** The id that every record of the journal carries. */
+  linkedAccountId: string
+  src: JournalSource | ''
+  /** SPKI PEM; "" when the drive is not encrypted. */
+  publicKey: string
+  /** Encrypted PKCS#8 PEM; "" when the drive is not encrypted. */
+  encryptedPrivateKey: string
+  /** In the form the host protected it, never in the clear. */
+  passphrase?: string | null
+  pauseSync?: boolean
+  pageToken?: string
+  pageToken2?: string
+  pageToken3?: string
+  pageToken4?: string
+  firstTimeSynced?: boolean
+  /** "" for success. */
+  lastSyncStatus?: string
+  lastSyncDate?: Date
+}
+
+/** An entry's date as a calendar in the entry's own time zone shows it. */
+export interface DateTokens {
+  yearToken: number
+  monthToken: number
+  dayToken: number
+  hourToken: number
+  minuteToken: number
+}
+
+export interface EntryBase extends DateTokens {
+  linkedAccountId: string
+  /** -1 until Drive or the server numbers the entry. */
+  version: number
+  previewText: string
+  type: EntryType
+  timezone: string
+  address: string
+  sentiment: number
+  /** -1 when there is no weather. */
+  weatherId: number
+  favourite: boolean
+  synced: SyncState
+  tagWordIds: number[]
+}
+
+/** Dates are epoch milliseconds; an absent coordinate or temperature is `ABSENT_V1`. */
+export interface EntryV1 extends EntryBase {
+  jId: string
+  /** "" until uploaded. */
+  googleFId: string
+  text: string
+  dateOfJournal: number
+  dateModified: number
+  lat: number
+  lon: number
+  /** An `ActivityCode`, despite the name. */
+  mood: number
+  musicArtist: string
+  musicTitle: string
+  weatherDegreeC: number
+  weatherDesc: string
+  weatherIcon: string
+  weatherPlace: string
+  label: string
+  folder: string
+}
+
+/** Dates are ISO-8601 texts; absent values are null. */
+export interface EntryV2 extends EntryBase {
+  id: number
+  /** Absent or "" until the server has the entry. */
+  externalId?: string
+  alias: string | null
+  /** Null while the entry is partially synced. */
+  text: string | null
+  dateOfJournal: string
+  dateModified: string
+  lat: number | null
+  lng: number | null
+  activity: number
+  musicArtist: string | null
+  musicTitle: string | null
+  weatherDegreeC: number | null
+  weatherDescription: string | null
+  weatherIcon: string | null
+  weatherPlace: string | null
+}
+
+export interface TagWordV1 {
+  id: number
+  linkedAccountId: string
+  titleLower: string
+}
+
+export interface TagWordV2 {
+  id: number
+  linkedAccountId: string
+  title: string
+  /** Absent or "" until the server has named the tag. */
+  externalId?: string
+}
+
+export interface MediaFileV1 {
+  /** The entry's `jId`, a hyphen and 16 random characters. */
+  mId: string
+  linkedAccountId: string
+  jId: string
+  googleFId: string
+  name: string
+  /** With its dot. */
+  ext: string
+  mimeType: string
+  uploadDate: Date
+  version: number
+  compressed: CompressedState
+  synced: SyncState
+}
+
+export interface MediaFileV2 {
+  id: number
+  /** "" until uploaded or matched. */
+  externalId: string
+  linkedAccountId: string
+  /** The local `id` of the file's entry. */
+  jId: number
+  fileMetadataDate: string
+  createdAt: string
+  fileName: string
+  mimeType: string
+  /** With its dot. */
+  ext: string
+  position: number
+  alias: string | null
+  uploaded: 0 | 1
+}
+
+/** A Drive file that the next sync deletes; `jId` is "" for a media file. */
+export interface TrashV1 {
+  id: number
+  jId: string
+  linkedAccountId: string
+  googleFId: string
+}
+
+/** A deletion that the next sync sends; for a file, `jId` names the file's entry. */
+export interface TrashV2 {
+  id: number
+  jId: number
+  linkedAccountId: string
+  externalId: string
+  type: 'entry' | 'file'
+}
+
+/** A Drive file that a journal's first sync has listed but not fetched yet. */
+export interface FileToDownloadV1 {
+  id: number
+  linkedAccountId: string
+  googleFId: string
+  name: string
+  mimeType: string
+  hasThumbnail: boolean
+  version: number
+}
+
+export interface EntryWeather {
+  id?: number | null
+  description?: string | null
+  icon?: string | null
+  place?: string | null
+  degreeC?: number | null
+}
+
+/** What the editor and the importers hand to the save functions. A 0 counts as absent. */
+export interface EntryInput {
+  text?: string | null
+  type?: EntryType
+  entryDate: Date
+  timezone?: string | null
+  address?: string | null
+  location?: { lat?: number | null; lng?: number | null } | null
+  activity?: number | null
+  sentiment?: number | null
+  music?: { artist?: string | null; title?: string | null } | null
+  weather?: EntryWeather | null
+  tags: readonly string[]
+  /** Not saved with the rest: the importer stars the entry afterwards. */
+  favourite?: boolean
+}

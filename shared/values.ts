@@ -1,0 +1,18 @@
+/** Copies through JSON: what JSON cannot hold is dropped, and dates become texts. */
+export function deepClone<T>(value: T): T {
+  return value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T)
+}
+
+export function diffLists<T>(before: readonly T[], after: readonly T[]): { add: T[]; remove: T[] } {
+  return {
+    add: after.filter((item) => !before.includes(item)),
+    remove: before.filter((item) => !after.includes(item)),
+  }
+}
+
+export function truncateText<T extends string | null | undefined>(
+  text: T,
+  length = 768,
+): T | string {
+  return text ? text.slice(0, length) : text
+}
