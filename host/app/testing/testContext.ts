@@ -1,0 +1,52 @@
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { resolveConfig, type Settings } from '@shared/config/publicConfig'
+import { onTestFinished } from 'vitest'
+import { MemoryPlatform } from '../../platform/memory/memoryPlatform'
+import { Channels } from '../channels'
+import type { HostContext } from '../context'
+
+/** An empty folder that is removed when the running test ends. */
+export function temporaryFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'rideva-test-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  return folder
+}
+
+/** A context on the in-memory platform, for testing one feature by itself. */
+export function createTestContext(settings: Settings = {}) {
+  const userDataFolder = temporaryFolder()
+  const posted: [channel: string, payload: unknown][] = []
+  const quitHooks: (() => Promise<void>)[] = []
+  const resetHooks: (() => Promise<void>)[] = []
+  const context = {
+    platform: new MemoryPlatform({ userDataFolder }),
+    userDataFolder,
+    secrets: {
+      version: 'test',
+      encryptionKey: randomBytes(32),
+      fileSystemEncryptionKey: randomBytes(32),
+      fileSystemEncryptionIV: randomBytes(16),
+      passphraseKey: randomBytes(32),
+      googleApiKey: null,
+      mapTilerKey: null,
+      googleAnalyticsSecret: null,
+      openDevToolKey: null,
+    },
+    config: resolveConfig(settings, { version: '0.0.0', build: 'linux' }),
+    settings,
+    channels: new Channels(),
+    post: (channel, payload) => void posted.push([channel, payload]),
+    onQuit: (hook) => void quitHooks.push(hook),
+    onReset: (hook) => void resetHooks.push(hook),
+  } satisfies HostContext
+  return {
+    ...context,
+    posted,
+    quit: () => Promise.all(quitHooks.map((hook) => hook())),
+    reset: () => Promise.all(resetHooks.map((hook) => hook())),
+  }
+}

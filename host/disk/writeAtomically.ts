@@ -1,0 +1,36 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+
+/** The bytes themselves, or a function that writes them to the path it is given. */
+type Content =
+  string | Uint8Array | AsyncIterable<Uint8Array> | ((draft: string) => Promise<unknown>)
+
+interface WriteOptions {
+  mode?: number
+  /** False skips the flush to disk, for a copy that can be made again. */
+  durable?: boolean
+}
+
+async function flush(path: string): Promise<void> {
+  const file = await open(path, 'r+')
+  await file.sync().finally(() => file.close())
+}
+
+/** Readers never see a partial file: the target appears only by rename. Makes missing folders. */
+export async function writeAtomically(
+  target: string,
+  content: Content,
+  { mode, durable = true }: WriteOptions = {},
+): Promise<void> {
+  const draft = join(dirname(target), `.${randomUUID()}.draft`)
+  await mkdir(dirname(target), { recursive: true })
+  try {
+    if (typeof content === 'function') await content(draft)
+    else await writeFile(draft, content, { mode })
+    if (durable) await flush(draft)
+    await rename(draft, target)
+  } finally {
+    await rm(draft, { force: true })
+  }
+}
