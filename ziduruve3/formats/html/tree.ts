@@ -1,0 +1,80 @@
+import type { Element, ElementContent, Nodes, Parents, Properties, Root, Text } from 'hast'
+import { fromParse5 } from 'hast-util-from-parse5'
+import { toHtml } from 'hast-util-to-html'
+import { parseFragment } from 'parse5'
+
+const blockTags = new Set(
+  'p h1 h2 h3 h4 h5 h6 blockquote ul ol pre hr div table figure section article dl'.split(' '),
+)
+
+export function parseHtml(html: string): Root {
+  return fromParse5(parseFragment(html, { scriptingEnabled: false })) as Root
+}
+
+export function serializeHtml(tree: Nodes): string {
+  return toHtml(tree, { characterReferences: { useNamedReferences: true } })
+}
+
+export function element(
+  tagName: string,
+  properties: Properties = {},
+  children: ElementContent[] = [],
+): Element {
+  return { type: 'element', tagName, properties, children }
+}
+
+export function text(value: string): Text {
+  return { type: 'text', value }
+}
+
+/** An element of one of the given tags; narrows only where it holds. */
+export function isTag<Tag extends string>(
+  node: Nodes | undefined,
+  ...tagNames: Tag[]
+): node is Element & { tagName: Tag } {
+  return node?.type === 'element' && (tagNames as string[]).includes(node.tagName)
+}
+
+export function isBlock(node: Nodes): boolean {
+  return node.type === 'element' && blockTags.has(node.tagName)
+}
+
+export function isBlank(node: Nodes): boolean {
+  return node.type === 'text' && /^[ \t\r\n]*$/.test(node.value)
+}
+
+/** The value of an attribute as text, empty when it is absent. */
+export function attribute(node: Element, name: string): string {
+  return String(node.properties[name] ?? '')
+}
+
+export function classesOf(node: Element): string[] {
+  const { className } = node.properties
+  return Array.isArray(className) ? className.map(String) : []
+}
+
+/** Takes the attribute away with its last class. */
+export function removeClass(node: Element, name: string): void {
+  const rest = classesOf(node).filter((other) => other !== name)
+  node.properties.className = rest.length > 0 ? rest : undefined
+}
+
+export function textOf(node: Nodes): string {
+  if (node.type === 'text') return node.value
+  return 'children' in node ? node.children.map(textOf).join('') : ''
+}
+
+/**
+ * Visits the elements in document order, parents first. A rule may change its element in place
+ * or return a wrapper that takes the element's position.
+ */
+export function rewriteElements(
+  parent: Parents,
+  rule: (node: Element, parent: Parents) => Element | void,
+): void {
+  parent.children.forEach((node, index) => {
+    if (node.type !== 'element') return
+    parent.children[index] = rule(node, parent) ?? node
+    rewriteElements(node, rule)
+  })
+}
