@@ -23,6 +23,8 @@ export function presentTree(tree: Root, mode: ConversionMode): TocEntry[] {
     switch (node.tagName) {
       case 'ul':
         return presentList(node, mode)
+      case 'li':
+        return mode === 'edit' ? beginWithParagraph(node) : undefined
       case 'div':
         return presentPageBreak(node)
       case 'span':
@@ -64,6 +66,12 @@ function presentTaskItem(item: Element, mode: ConversionMode): void {
     element('label', {}, [element('input', { type: 'checkbox', checked, ariaReadOnly })]),
     element('div', {}, withLeadingParagraph(item.children)),
   ]
+}
+
+/** The editor would lift a block out of an item that has no paragraph before it. */
+function beginWithParagraph(item: Element): void {
+  const first = item.children.find((child) => !isBlank(child))
+  if (first && isBlock(first) && !isTag(first, 'p')) item.children.unshift(element('p'))
 }
 
 function withLeadingParagraph(children: ElementContent[]): ElementContent[] {

@@ -1,0 +1,110 @@
+import { describe, expect, test } from 'vitest'
+import { convert as write } from './editorHtmlToMarkdown'
+import { convert as read } from './markdownToEditorHtml'
+
+const p = (content = '') => `<p>${content}</p>`
+const li = (...blocks: string[]) => `<li>${blocks.join('')}</li>`
+const ul = (...items: string[]) => `<ul>${items.join('')}</ul>`
+const tasks = (...items: string[]) => `<ul data-type="taskList">${items.join('')}</ul>`
+const task = (done: boolean, ...blocks: string[]) =>
+  `<li${done ? ' data-checked="true" data-type="taskItem"' : ' data-type="taskItem" data-checked="false"'}>` +
+  `<label><input type="checkbox"${done ? ' checked' : ''}></label><div>${blocks.join('')}</div></li>`
+const tex = (source: string) => `<span data-type="inline-tex" tex="${source}"></span>`
+const reference = (name: string) => `<span data-type="reference" name="${name}"></span>`
+const citation = (name: string, wrapped: boolean) =>
+  `<span data-type="citation" name="${name}" wrapped="${wrapped}"></span>`
+const footnote = (name: string, content: string) =>
+  `<div data-type="footnote" name="${name}">${p(content)}</div>`
+const pageBreak = '<div class="pageBreak"></div>'
+const pageBreakLine = '<div style="page-break-after: always;"></div>'
+
+async function editorForm(markdown: string, schema?: 'html'): Promise<string> {
+  return (await read(markdown, 'edit', schema)).value.replace(/ (dir|id|data-meta)="[^"]*"/g, '')
+}
+
+test.each([
+  ['One\nTwo\n\nThree', p('One') + p('Two') + p() + p('Three')],
+  ['# A\n\nb\n## C', '<h1>A</h1>' + p() + p('b') + '<h2>C</h2>'],
+  [
+    '**a**_b_ ~~c~~ ***d***',
+    p('<strong>a</strong><em>b</em> <s>c</s> <em><strong>d</strong></em>'),
+  ],
+  ['5 \\$ and \\[aside]', p('5 $ and [aside]')],
+  ['<https://a.example>', p('<a href="https://a.example">https://a.example</a>')],
+  ['a\n3. b\n4. c\n\nd', p('a') + `<ol start="3">${li(p('b'))}${li(p('c'))}</ol>` + p('d')],
+  ['* a\n\n* b\n\n\n* c', ul(li(p('a'))) + ul(li(p('b'))) + p() + ul(li(p('c')))],
+  ['*\n    * a', ul(li(p(), ul(li(p('a')))))],
+  ['100. a\n     b', `<ol start="100">${li(p('a'), p('b'))}</ol>`],
+  [
+    '- [x] a\n    b\n    1. c\n    - [ ]',
+    tasks(task(true, p('a'), p('b'), `<ol>${li(p('c'))}</ol>`, tasks(task(false, p())))),
+  ],
+  [
+    '> a\n>\n> b\n> > c',
+    `<blockquote>${p('a')}${p()}${p('b')}<blockquote>${p('c')}</blockquote></blockquote>`,
+  ],
+  ['```js x=1\na\\\n```', '<pre meta="x=1"><code class="language-js">a\\</code></pre>'],
+  ['$$\na \\\\ \nb\n$$', '<div data-type="block-tex" tex="a \\\\\nb"></div>'],
+  ['$ x^2 $ and $$ a\\$ $$', p(`${tex('x^2')} and ${tex('a\\$')}`)],
+  ['[@a;b] [( @c )]', p(`${citation('@a;b', false)} ${citation('@c', true)}`)],
+  ['[^n]\\: a\n\n[^n]: b\n    c', p(`${reference('n')}: a`) + footnote('n', 'b<br>c')],
+  [`a\n\n${pageBreakLine}\n\n# B`, `${p('a')}${pageBreak}<h1>B</h1>`],
+  [
+    '| a |       b |\n| - | ------: |\n|   | $ \\|x $ |',
+    `<div class="tableWrapper"><table><tbody><tr><th>${p('a')}</th><th align="right">${p('b')}</th></tr>` +
+      `<tr><td>${p()}</td><td align="right">${p(tex('|x'))}</td></tr></tbody></table></div>`,
+  ],
+])('%j is read and written back', async (markdown, html) => {
+  expect(await editorForm(markdown)).toBe(html)
+  expect((await write(html)).value).toBe(markdown)
+})
+
+test.each([
+  [p('<strong>a </strong>b'), '**a** b'],
+  [p('a.<strong>b</strong>'), 'a. **b**'],
+  [p('<strong>a <a href="b">c</a></strong>'), '**a** [c](b)'],
+  [p('a.<br>b') + '<h1>c<br>d</h1>', 'a.\nb\n# c d'],
+  [footnote('One', 'a') + p(reference('One')) + footnote('two', ''), '[^one]\n\n[^one]: a'],
+  [p(citation('[@a; @b]', true)), '[( @a;@b )]'],
+  [`<div>a</div>${p('b <span style="color: red">c</span>')}`, 'a\nb c'],
+])('writes %s', async (html, markdown) => {
+  expect((await write(html)).value).toBe(markdown)
+})
+
+test.each([
+  'It was $5, then $ 6 and $ 7',
+  'Either 5 $ or 6 $ each',
+  '$$ well spent',
+  'An [aside], [me@example.com] and [lunch with @anna]',
+  '[note]: remember',
+  'I smiled <grin>',
+])('%j stays text', async (line) => {
+  expect(await editorForm(`${line}\nend`)).toBe(p(line.replace('<', '&lt;')) + p('end'))
+})
+
+test.each([
+  ['A\r\n===\r\nb\r\n    c', `<h1>A</h1>${p('b')}${p('c')}`],
+  ['[a][1]\n[1]: https://a.example', p('<a href="https://a.example">a</a>')],
+  ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
+  ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
+  ['a <u>b</u>', p('a <u>b</u>')],
+])('reads Markdown from elsewhere: %j', async (markdown, html) => {
+  expect(await editorForm(markdown)).toBe(html)
+})
+
+describe('front matter', () => {
+  test('is written before the body and read as a record', async () => {
+    expect((await write(p(), 'a: 1')).value).toBe('---\na: 1\n---\n\n')
+    const { value, metadata } = await read((await write(p('b'), 'a: 1')).value, 'view')
+    expect([value, metadata.yaml]).toEqual(['<p dir="auto">b</p>', { a: 1 }])
+  })
+
+  test('stays text when it cannot be read', async () => {
+    expect(await editorForm('---\na: [\n---\nb')).toBe(['---', 'a: [', '---', 'b'].map(p).join(''))
+  })
+})
+
+test('what the HTML schema lacks is loaded as its source', async () => {
+  const lines = ['---', 'a: 1', '---', '$ x $ [^n] [( @a )]', '$$', 'y', '$$', '[^n]: b']
+  expect(await editorForm(lines.join('\n'), 'html')).toBe(lines.map(p).join(''))
+})

@@ -1,0 +1,62 @@
+import type { Citation, InlineTex, FootnoteMark } from './nodes'
+
+export type InlineAtom = InlineTex | FootnoteMark | Citation
+
+interface AtomMatch {
+  node: InlineAtom
+  end: number
+}
+
+const tex = /\$\$ (.+?) \$\$|\$ ([^$\n]+?) \$/y
+const reference = /\[\^([^[\]\n]+)\](?!\()/y
+const wrappedCitation = /\[\( ([^[\]()\n]+) \)\](?!\()/y
+// Only an id that begins with "@" tells a citation from an aside.
+const citation = /\[((?:[^[\]()\s;]+;)*@[^[\]()\n]+)\](?!\()/y
+
+export function matchAt(pattern: RegExp, source: string, offset: number): RegExpExecArray | null {
+  pattern.lastIndex = offset
+  return pattern.exec(source)
+}
+
+/** The formula, reference or citation that begins at `offset`, if any. */
+export function atomAt(source: string, offset: number): AtomMatch | undefined {
+  for (const pattern of [tex, reference, wrappedCitation, citation]) {
+    const match = matchAt(pattern, source, offset)
+    if (!match) continue
+    const value = (match[1] ?? match[2] ?? '').trim()
+    const end = offset + match[0].length
+    if (pattern === reference) return { node: { type: 'reference', value }, end }
+    if (pattern !== tex) {
+      return { node: { type: 'citation', value, wrapped: pattern === wrappedCitation }, end }
+    }
+    const before = source.slice(Math.max(0, offset - 2), offset)
+    if (!value || liesBetweenPrices(before, value, source.slice(end, end + 2))) return
+    return { node: { type: 'inlineTex', value }, end }
+  }
+}
+
+/** "5 $ or 6 $" and "$ 5 or $ 6" look like a formula, but hold words and no TeX. */
+function liesBetweenPrices(before: string, inside: string, after: string): boolean {
+  if (/[\\^_={}]/.test(inside) || !/\p{L}{2}/u.test(inside)) return false
+  return (/\d ?$/.test(before) && /\d$/.test(inside)) || (/^\d/.test(inside) && /^ ?\d/.test(after))
+}
+
+export function atomSource(atom: InlineAtom): string {
+  switch (atom.type) {
+    case 'inlineTex': {
+      const delimiter = atom.value.includes('$') ? '$$' : '$'
+      return `${delimiter} ${atom.value.replace(/\r?\n/g, ' ')} ${delimiter}`
+    }
+    case 'reference':
+      return `[^${atom.value}]`
+    case 'citation': {
+      const ids = atom.value
+        .replace(/[[\]()]/g, '')
+        .split(';')
+        .map((id) => id.trim())
+        .filter(Boolean)
+        .join(';')
+      return atom.wrapped ? `[( ${ids} )]` : `[${ids}]`
+    }
+  }
+}

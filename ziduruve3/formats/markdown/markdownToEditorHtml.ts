@@ -1,0 +1,26 @@
+import type { Conversion, ConversionMode, TocEntry } from '../conversion'
+import { convert as presentStoredHtml } from '../html/htmlToEditorHtml'
+import { serializeHtml } from '../html/tree'
+import { splitFrontMatter } from './reader/frontMatter'
+import { parseMarkdown } from './reader/parseMarkdown'
+import { readBlocks } from './reader/readBlocks'
+import { textParagraphs, toStoredHtml, type Schema } from './reader/toStoredHtml'
+
+/**
+ * Markdown to the editor, view or print form. What `schema` has no node for stays in the
+ * document as its Markdown source, and so does front matter that cannot be read.
+ */
+export async function convert(
+  markdown: string,
+  mode: ConversionMode,
+  schema: Schema = 'md',
+): Promise<Conversion<{ tocs: TocEntry[]; yaml?: Record<string, unknown> }>> {
+  const text = markdown.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n')
+  const { source, yaml, body } = await splitFrontMatter(text)
+  const staysText = source !== '' && (!yaml || schema === 'html')
+  const head = serializeHtml({ type: 'root', children: staysText ? textParagraphs(source) : [] })
+  const children = readBlocks(parseMarkdown(body).children, body)
+  const stored = head + toStoredHtml({ type: 'root', children }, body, schema)
+  const { value, metadata } = await presentStoredHtml(stored, mode)
+  return { value, metadata: { ...metadata, yaml: staysText ? undefined : yaml } }
+}

@@ -1,0 +1,126 @@
+import type { Root } from 'mdast'
+import { fromMarkdown, type Extension as TreeExtension } from 'mdast-util-from-markdown'
+import { gfmStrikethroughFromMarkdown } from 'mdast-util-gfm-strikethrough'
+import { gfmTableFromMarkdown } from 'mdast-util-gfm-table'
+import { mathFromMarkdown } from 'mdast-util-math'
+import { gfmStrikethrough } from 'micromark-extension-gfm-strikethrough'
+import { gfmTable } from 'micromark-extension-gfm-table'
+import { math } from 'micromark-extension-math'
+import type { Construct, Extension, State, TokenizeContext } from 'micromark-util-types'
+import { atomAt, matchAt } from '../inlineAtoms'
+
+declare module 'micromark-util-types' {
+  interface TokenTypeMap {
+    inlineAtom: 'inlineAtom'
+  }
+}
+
+const DOLLAR = 36
+const OPENING_BRACKET = 91
+
+const aboveUnderline = /.*\n[ \t>]*[|:]?[ :]*[-=][-=|: \t]*$/my
+const linkDefinition = /\[[^\]\n@^(][^\]\n]*\]: *<?([a-z]+:|[./#])\S*( +["'(].*)? *$/imy
+const closedTexFence = /\$\$[ \t]*\n[^]*?^[ \t>]*\$\$[ \t]*$/my
+
+/** CommonMark with tables and strikethrough, and the constructs of the house style. */
+export function parseMarkdown(source: string): Root {
+  const atom = inlineAtom(source)
+  const houseStyle: Extension = {
+    flow: { [DOLLAR]: texBlock(source), null: lineParagraph(source) },
+    text: { [DOLLAR]: atom, [OPENING_BRACKET]: atom },
+  }
+  return fromMarkdown(source, {
+    extensions: [gfmTable(), gfmStrikethrough({ singleTilde: false }), houseStyle],
+    mdastExtensions: [
+      gfmTableFromMarkdown(),
+      gfmStrikethroughFromMarkdown(),
+      mathFromMarkdown(),
+      inlineAtomNodes(source),
+    ],
+  })
+}
+
+/**
+ * Ends a paragraph with its line, so that any block may follow at once and no line is drawn
+ * into the list or quotation above it. Tables, underlined headings and link definitions are
+ * left to the standard rules.
+ */
+function lineParagraph(source: string): Construct {
+  return {
+    name: 'lineParagraph',
+    tokenize(effects, ok, nok) {
+      const { offset } = this.now()
+      const isStandard = [aboveUnderline, linkDefinition].some((it) => matchAt(it, source, offset))
+      if (isStandard || followsTableRow(this)) return nok
+      const inside: State = (code) => {
+        // The codes below -2 are line endings.
+        if (code !== null && code >= -2) {
+          effects.consume(code)
+          return inside
+        }
+        effects.exit('chunkText')
+        effects.exit('paragraph')
+        return ok(code)
+      }
+      return (code) => {
+        effects.enter('paragraph')
+        effects.enter('chunkText', { contentType: 'text' })
+        return inside(code)
+      }
+    },
+  }
+}
+
+function followsTableRow({ events }: TokenizeContext): boolean {
+  const last = events.findLast(([, { type }]) => type !== 'lineEnding' && type !== 'linePrefix')
+  return last?.[1].type === 'tableHead' || last?.[1].type === 'tableRow'
+}
+
+/** The standard block would take "$$ spent" or an unclosed fence and swallow all that follows. */
+function texBlock(source: string): Construct {
+  const standard = math().flow?.[DOLLAR] as Construct
+  return {
+    ...standard,
+    tokenize(effects, ok, nok) {
+      if (!matchAt(closedTexFence, source, this.now().offset)) return nok
+      return standard.tokenize.call(this, effects, ok, nok)
+    },
+  }
+}
+
+function inlineAtom(source: string): Construct {
+  return {
+    name: 'inlineAtom',
+    tokenize(effects, ok, nok) {
+      const atom = atomAt(source, this.now().offset)
+      if (!atom) return nok
+      const inside: State = (code) => {
+        if (this.now().offset >= atom.end) {
+          effects.exit('inlineAtom')
+          return ok(code)
+        }
+        if (code === null) return nok(code)
+        effects.consume(code)
+        return inside
+      }
+      return (code) => {
+        effects.enter('inlineAtom')
+        return inside(code)
+      }
+    },
+  }
+}
+
+function inlineAtomNodes(source: string): TreeExtension {
+  return {
+    exit: {
+      inlineAtom(token) {
+        const node = atomAt(source, token.start.offset)?.node
+        if (!node) return
+        if (this.data.inTable) node.value = node.value.replaceAll('\\|', '|')
+        this.enter(node, token)
+        this.exit(token)
+      },
+    },
+  }
+}

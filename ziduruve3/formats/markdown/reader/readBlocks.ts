@@ -1,0 +1,157 @@
+import type {
+  Blockquote,
+  Code,
+  List,
+  ListItem,
+  Nodes,
+  Paragraph,
+  PhrasingContent,
+  RootContent,
+} from 'mdast'
+import { emptyParagraph, emptyParagraphsBetween } from '../joining'
+import type { Footnote } from '../nodes'
+import { splitLines } from '../splitLines'
+import { parseMarkdown } from './parseMarkdown'
+
+type Blocks = Blockquote['children']
+
+const firstLine = (node: Nodes) => node.position?.start.line ?? 0
+const startOf = (node: Nodes) => node.position?.start.offset ?? 0
+
+/** A list's own end may include the empty lines after it. */
+function lastLine(node: Nodes): number {
+  if (node.type !== 'list' && node.type !== 'listItem') return node.position?.end.line ?? 0
+  const last = node.children.at(-1)
+  return last ? lastLine(last) : firstLine(node)
+}
+
+/**
+ * Turns parsed blocks into the blocks that the writer had: it finds footnotes and tasks, parts
+ * lists, and brings back the empty paragraphs that the gaps between blocks stand for.
+ */
+export function readBlocks(parsed: RootContent[], source: string): Blocks {
+  const blocks: RootContent[] = []
+  for (const node of parsed) {
+    const previous = blocks.at(-1)
+    const continues = node.type === 'code' && /\s/.test(source.charAt(startOf(node)))
+    if (continues && previous?.type === 'footnotex') continueFootnote(previous, node)
+    else if (continues && previous?.type === 'paragraph' && gapBetween(previous, node) === 1) {
+      blocks.push({ type: 'paragraph', children: readLines(node), position: node.position })
+    } else blocks.push(...readBlock(node, source))
+  }
+  return blocks.flatMap((block, index) => {
+    const previous = blocks[index - 1]
+    const padding = previous ? emptyParagraphs(previous, block, gapBetween(previous, block)) : []
+    return [...padding, ...(block.type === 'paragraph' ? paragraphPerLine(block) : [block])]
+  }) as Blocks
+}
+
+function gapBetween(earlier: Nodes, later: Nodes): number {
+  return firstLine(later) - lastLine(earlier)
+}
+
+function emptyParagraphs(earlier: Nodes | undefined, later: Nodes | undefined, gap: number) {
+  return Array.from({ length: emptyParagraphsBetween(earlier, later, gap) }, emptyParagraph)
+}
+
+function paragraphPerLine({ children, position }: Paragraph): Paragraph[] {
+  return splitLines(children).map((line) => ({ type: 'paragraph', children: line, position }))
+}
+
+function readBlock(node: RootContent, source: string): RootContent[] {
+  switch (node.type) {
+    case 'paragraph':
+      return [asFootnote(node, source) ?? node]
+    case 'math':
+      return [
+        {
+          type: 'blockTex',
+          value: node.value.replaceAll('\\\\ \n', '\\\\\n'),
+          position: node.position,
+        },
+      ]
+    case 'blockquote':
+      return [readQuotation(node, source)]
+    case 'list':
+      return readLists(node, source)
+    default:
+      return [node]
+  }
+}
+
+function asFootnote({ children, position }: Paragraph, source: string): Footnote | undefined {
+  const [label, colon, ...rest] = children
+  if (label?.type !== 'reference' || colon?.type !== 'text') return
+  if (source.charAt(startOf(colon)) !== ':') return
+  const lead = { ...colon, value: colon.value.slice(1).trimStart() }
+  return { type: 'footnotex', name: label.value, children: [lead, ...rest], position }
+}
+
+function continueFootnote(footnote: Footnote, indented: Code): void {
+  const breaks = Array.from({ length: gapBetween(footnote, indented) }, lineBreak)
+  footnote.children.push(...breaks, ...readLines(indented))
+  if (footnote.position && indented.position) footnote.position.end = indented.position.end
+}
+
+function lineBreak(): PhrasingContent {
+  return { type: 'break' }
+}
+
+/** Indented lines that go on from the text above them are text too, not code. */
+function readLines({ value }: Code): PhrasingContent[] {
+  return value.split('\n').flatMap((indented, index) => {
+    const line = indented.trim()
+    const [block] = parseMarkdown(line).children
+    const content: PhrasingContent[] =
+      block?.type === 'paragraph' ? block.children : [{ type: 'text', value: line }]
+    return index === 0 ? content : [lineBreak(), ...content]
+  })
+}
+
+function readQuotation(quotation: Blockquote, source: string): Blockquote {
+  const blocks = readBlocks(quotation.children, source)
+  const [first, last] = [blocks[0], blocks.at(-1)]
+  const end = lastLine(quotation)
+  const above = emptyParagraphs(
+    undefined,
+    first,
+    (first ? firstLine(first) : end) - firstLine(quotation),
+  )
+  const below = last ? emptyParagraphs(last, undefined, end - lastLine(last)) : []
+  return { ...quotation, children: [...above, ...blocks, ...below] }
+}
+
+/** The writer puts an empty line only between lists, and a list holds tasks only or none. */
+function readLists(list: List, source: string): List[] {
+  const lists: List[] = []
+  for (const parsed of list.children) {
+    const item = readItem(parsed, !list.ordered, source)
+    const current = lists.at(-1)
+    const sameKind = (current?.children[0]?.checked == null) === (item.checked == null)
+    if (current && sameKind && gapBetween(current, item) === 1) {
+      current.children.push(item)
+    } else {
+      const start = Number.parseInt(source.slice(startOf(item), startOf(item) + 16), 10)
+      lists.push({ ...list, start, children: [item], position: item.position })
+    }
+  }
+  return lists
+}
+
+function readItem(item: ListItem, mayBeTask: boolean, source: string): ListItem {
+  const children = readBlocks(item.children, source)
+  const [first] = children
+  if (first?.type !== 'paragraph' || firstLine(first) > firstLine(item)) {
+    const bare = { ...emptyParagraph(), position: item.position && atStart(item.position) }
+    return { ...item, children: [bare, ...children] }
+  }
+  const [lead] = first.children
+  const box = /^\[([ xX])\](\s|$)/.exec(source.slice(startOf(first), startOf(first) + 4))
+  if (!mayBeTask || !box || lead?.type !== 'text') return { ...item, children }
+  lead.value = lead.value.slice('[ ]'.length).trimStart()
+  return { ...item, checked: box[1] !== ' ', children }
+}
+
+function atStart({ start }: NonNullable<Nodes['position']>) {
+  return { start, end: start }
+}

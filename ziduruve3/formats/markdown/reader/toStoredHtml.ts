@@ -1,0 +1,184 @@
+import type { Element, ElementContent, Literal, Properties } from 'hast'
+import { toHtml } from 'hast-util-to-html'
+import type { Code, Definition, List, ListItem, Parents, Root, RootContent, Table } from 'mdast'
+import { visit } from 'unist-util-visit'
+import { element, text } from '../../html/tree'
+import { atomSource, type InlineAtom } from '../inlineAtoms'
+
+interface RawHtml extends Literal {
+  type: 'raw'
+}
+
+declare module 'hast' {
+  interface ElementContentMap {
+    raw: RawHtml
+  }
+  interface RootContentMap {
+    raw: RawHtml
+  }
+}
+
+/** The editor set-up that will read the document; "html" lacks formulas, notes and citations. */
+export type Schema = 'md' | 'html'
+
+interface Context {
+  schema: Schema
+  source: string
+  /** The link definitions that something refers to, by identifier. */
+  definitions: Map<string, Definition>
+}
+
+const markTags = { strong: 'strong', emphasis: 'em', delete: 's', blockquote: 'blockquote' }
+
+// Anything else in angle brackets, such as "<grin>", is the writer's own text.
+const knownTag = new RegExp(
+  '^\\s*</?(a|b|i|u|s|p|em|br|hr|ul|ol|li|t[dhr]|h[1-6]|div|img|pre|del|ins|su[bp]|kbd|span|mark|' +
+    'code|font|small|table|tbody|thead|strong|strike|center|figure|picture|source|details|' +
+    'summary|blockquote|script|style)[\\s/>]',
+  'i',
+)
+
+export function toStoredHtml(tree: Root, source: string, schema: Schema): string {
+  const children = childrenOf(tree, { schema, source, definitions: usedDefinitions(tree) })
+  return toHtml(children, { allowDangerousHtml: true })
+}
+
+/** Each line as a paragraph of plain text. */
+export function textParagraphs(lines: string): Element[] {
+  return lines.split('\n').map((line) => paragraph([text(line)]))
+}
+
+function paragraph(children: ElementContent[]): Element {
+  return element('p', { dir: 'auto' }, children)
+}
+
+function usedDefinitions(tree: Root): Map<string, Definition> {
+  const used = new Set<string>()
+  const definitions: Definition[] = []
+  visit(tree, (node) => {
+    if (node.type === 'definition') definitions.unshift(node)
+    if (node.type === 'linkReference' || node.type === 'imageReference') used.add(node.identifier)
+  })
+  return new Map(
+    definitions.filter((it) => used.has(it.identifier)).map((it) => [it.identifier, it]),
+  )
+}
+
+function childrenOf(parent: Parents, context: Context): ElementContent[] {
+  return parent.children.flatMap((node) => convert(node, parent, context))
+}
+
+function convert(
+  node: RootContent,
+  parent: Parents,
+  context: Context,
+): ElementContent | ElementContent[] {
+  switch (node.type) {
+    case 'text':
+      return text(node.value)
+    case 'paragraph':
+      return paragraph(childrenOf(node, context))
+    case 'heading':
+      return element(`h${node.depth}`, {}, childrenOf(node, context))
+    case 'strong':
+    case 'emphasis':
+    case 'delete':
+    case 'blockquote':
+      return element(markTags[node.type], {}, childrenOf(node, context))
+    case 'inlineCode':
+      return element('code', {}, [text(node.value)])
+    case 'break':
+      return element('br')
+    case 'thematicBreak':
+      return element('hr')
+    case 'link':
+    case 'linkReference': {
+      const target = node.type === 'link' ? node : context.definitions.get(node.identifier)
+      return element(
+        'a',
+        { href: target?.url, title: target?.title ?? undefined },
+        childrenOf(node, context),
+      )
+    }
+    case 'image':
+    case 'imageReference': {
+      const target = node.type === 'image' ? node : context.definitions.get(node.identifier)
+      return element('img', {
+        src: target?.url,
+        alt: node.alt ?? undefined,
+        title: target?.title ?? undefined,
+      })
+    }
+    case 'definition':
+      if (context.definitions.get(node.identifier) === node) return []
+      return textParagraphs(
+        context.source.slice(node.position?.start.offset, node.position?.end.offset),
+      )
+    case 'html':
+      return embeddedHtml(node.value, parent)
+    case 'code':
+      return codeBlock(node)
+    case 'list':
+      return list(node, context)
+    case 'table':
+      return table(node, context)
+    case 'footnotex': {
+      const content = childrenOf(node, context)
+      if (context.schema === 'html') return paragraph([text(`[^${node.name}]: `), ...content])
+      return element('div', { dataType: 'footnote', name: node.name }, [paragraph(content)])
+    }
+    case 'blockTex':
+      if (context.schema === 'html') return textParagraphs(`$$\n${node.value}\n$$`)
+      return element('div', { dataType: 'block-tex', tex: node.value })
+    case 'inlineTex':
+    case 'reference':
+    case 'citation':
+      return context.schema === 'html' ? text(atomSource(node)) : inlineAtom(node)
+    default:
+      return []
+  }
+}
+
+function inlineAtom(node: InlineAtom): Element {
+  if (node.type === 'inlineTex') return element('span', { dataType: 'inline-tex', tex: node.value })
+  const wrapped = node.type === 'citation' ? String(node.wrapped) : undefined
+  return element('span', { dataType: node.type, name: node.value, wrapped })
+}
+
+function embeddedHtml(value: string, parent: Parents): ElementContent | ElementContent[] {
+  if (knownTag.test(value)) return { type: 'raw', value: value.trim() }
+  const isBlock = ['root', 'blockquote', 'listItem'].includes(parent.type)
+  return isBlock ? textParagraphs(value) : text(value)
+}
+
+function codeBlock({ lang, meta, value }: Code): Element {
+  const className = lang ? [`language-${lang}`] : undefined
+  return element('pre', { meta }, [element('code', { className }, [text(value)])])
+}
+
+function list({ ordered, start, children }: List, context: Context): Element {
+  const items = children.map((item) => listItem(item, context))
+  if (ordered)
+    return element('ol', { start: start === 1 ? undefined : (start ?? undefined) }, items)
+  return element('ul', children[0]?.checked == null ? {} : { className: ['task'] }, items)
+}
+
+function listItem(item: ListItem, context: Context): Element {
+  const properties: Properties = item.checked ? { dataChecked: 'true' } : {}
+  return element('li', properties, childrenOf(item, context))
+}
+
+function table({ align, children }: Table, context: Context): Element {
+  const columns = Math.max(...children.map((row) => row.children.length))
+  const rows = children.map((row, rowIndex) => {
+    const cells = Array.from({ length: columns }, (_, column) => {
+      const cell = row.children[column]
+      const side = align?.[column] ?? 'left'
+      return element(rowIndex === 0 ? 'th' : 'td', { align: side === 'left' ? undefined : side }, [
+        element('p', {}, cell ? childrenOf(cell, context) : []),
+      ])
+    })
+    return element('tr', {}, cells)
+  })
+  return element('table', {}, [element('tbody', {}, rows)])
+}

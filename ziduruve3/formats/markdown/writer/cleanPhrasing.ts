@@ -1,0 +1,85 @@
+import type { PhrasingContent, Text } from 'mdast'
+
+type Mark = 'delete' | 'emphasis' | 'strong'
+
+/** A text with its marks, or any other inline node, which keeps none. */
+interface Run {
+  node: PhrasingContent
+  marks: Mark[]
+}
+
+const marksInsideOut: Mark[] = ['delete', 'emphasis', 'strong']
+const closingPunctuation = /[!@#$%^&*()_+\-=[\]{};':"\\|,.<>/?]$/
+
+function plain(value: string): Text {
+  return { type: 'text', value }
+}
+
+function isBlankText(node: PhrasingContent | undefined): boolean {
+  return node?.type === 'text' && node.value === ' '
+}
+
+/** Rewrites one line so that no marker touches a blank or follows punctuation. */
+export function cleanPhrasing(line: PhrasingContent[]): PhrasingContent[] {
+  const spaced = flatten(line, [], [])
+    .flatMap(rewriteRun)
+    // Two blanks would be read back as one, and a blank at an edge as none.
+    .filter((node, index, all) => !isBlankText(node) || (index > 0 && !isBlankText(all[index - 1])))
+  if (isBlankText(spaced.at(-1))) spaced.pop()
+  return mergeNeighbours(spaced).map(strongInnermost)
+}
+
+function flatten(nodes: PhrasingContent[], marks: Mark[], runs: Run[]): Run[] {
+  for (const node of nodes) {
+    const last = runs.at(-1)
+    if (node.type === 'delete' || node.type === 'emphasis' || node.type === 'strong') {
+      const inner = marksInsideOut.filter((mark) => mark === node.type || marks.includes(mark))
+      flatten(node.children, inner, runs)
+    } else if (
+      node.type === 'text' &&
+      last?.node.type === 'text' &&
+      `${last.marks}` === `${marks}`
+    ) {
+      last.node = plain(last.node.value + node.value)
+    } else {
+      runs.push({ node, marks })
+    }
+  }
+  return runs
+}
+
+function rewriteRun({ node, marks }: Run): PhrasingContent[] {
+  if (node.type !== 'text') return [node]
+  const core = node.value.trim().replace(/ {2,}/g, ' ')
+  if (!core) return [plain(' ')]
+  const marked = marks.reduce<PhrasingContent>(
+    (inner, type) => ({ type, children: [inner] }),
+    plain(core),
+  )
+  const before = /^\s/.test(node.value) ? [plain(' ')] : []
+  const after = /\s$/.test(node.value) || closingPunctuation.test(core) ? [plain(' ')] : []
+  return [...before, marked, ...after]
+}
+
+function mergeNeighbours(nodes: PhrasingContent[]): PhrasingContent[] {
+  const merged: PhrasingContent[] = []
+  for (const node of nodes) {
+    const last = merged.at(-1)
+    if (last?.type === 'text' && node.type === 'text') {
+      last.value += node.value
+    } else if ((node.type === 'strong' || node.type === 'emphasis') && last?.type === node.type) {
+      last.children = mergeNeighbours([...last.children, ...node.children])
+    } else {
+      merged.push(node)
+    }
+  }
+  return merged
+}
+
+/** The serialiser writes "***" only for this nesting, the one a parser gives back. */
+function strongInnermost(node: PhrasingContent): PhrasingContent {
+  if (node.type !== 'strong' || node.children.length !== 1) return node
+  const [only] = node.children
+  if (only?.type !== 'emphasis') return node
+  return { type: 'emphasis', children: [{ type: 'strong', children: only.children }] }
+}

@@ -1,0 +1,80 @@
+import type { ListItem, Paragraph, PhrasingContent, Root, RootContent } from 'mdast'
+import { emptyParagraph, isEmptyParagraph } from '../joining'
+import { splitLines } from '../splitLines'
+import { cleanPhrasing } from './cleanPhrasing'
+
+/**
+ * Brings the tree into the shape that its Markdown is read back as. Whatever the text cannot
+ * tell apart is made alike here, so that a second save changes nothing.
+ */
+export function cleanTree(root: Root): Root {
+  return { type: 'root', children: cleanContainer(root.children) }
+}
+
+function cleanBlocks<Block extends RootContent>(blocks: Block[]): (Block | Paragraph)[] {
+  return mergeQuotations(blocks).flatMap((block): (Block | Paragraph)[] => {
+    switch (block.type) {
+      case 'paragraph':
+        return splitLines(block.children).map((line) => ({
+          type: 'paragraph',
+          children: cleanPhrasing(line),
+        }))
+      case 'heading':
+      case 'tableCell':
+        return [{ ...block, children: onOneLine(block.children) }]
+      case 'blockquote':
+      case 'table':
+      case 'tableRow':
+        return [{ ...block, children: cleanBlocks<RootContent>(block.children) }]
+      case 'list':
+        return [{ ...block, children: block.children.map(cleanItem) }]
+      default:
+        return [block]
+    }
+  })
+}
+
+function hasContent(line: PhrasingContent[]): boolean {
+  return cleanPhrasing(line).length > 0
+}
+
+function onOneLine(nodes: PhrasingContent[]): PhrasingContent[] {
+  return splitLines(nodes)
+    .filter(hasContent)
+    .flatMap((line, index) => (index === 0 ? line : [{ type: 'text', value: ' ' }, ...line]))
+}
+
+function mergeQuotations<Block extends RootContent>(blocks: Block[]): Block[] {
+  const merged: Block[] = []
+  for (const block of blocks) {
+    const last = merged.at(-1)
+    if (last?.type === 'blockquote' && block.type === 'blockquote') {
+      last.children.push(...block.children)
+    } else {
+      merged.push(block)
+    }
+  }
+  return merged
+}
+
+function cleanItem(item: ListItem): ListItem {
+  const children = cleanContainer(item.children)
+  if (children[0]?.type !== 'paragraph') children.unshift(emptyParagraph())
+  // An item that begins with two empty lines would end there.
+  while (isEmptyParagraph(children[0]) && isEmptyParagraph(children[1])) children.shift()
+  return { ...item, children }
+}
+
+/** Footnotes go last. Empty paragraphs at the end go first, or each save would add one. */
+function cleanContainer<Block extends RootContent>(blocks: Block[]): (Block | Paragraph)[] {
+  const content = withoutEmptyEnd(blocks)
+  const footnotes = content.filter(
+    (block) => block.type === 'footnotex' && splitLines(block.children).some(hasContent),
+  )
+  const rest = cleanBlocks(content.filter((block) => block.type !== 'footnotex'))
+  return withoutEmptyEnd([...rest, ...footnotes])
+}
+
+function withoutEmptyEnd<Block extends RootContent>(blocks: Block[]): Block[] {
+  return blocks.slice(0, blocks.findLastIndex((block) => !isEmptyParagraph(block)) + 1)
+}

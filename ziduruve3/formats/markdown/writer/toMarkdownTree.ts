@@ -1,0 +1,81 @@
+import type { Element } from 'hast'
+import { toMdast, type State } from 'hast-util-to-mdast'
+import type { Code, ListItem, PhrasingContent, Root, RootContent } from 'mdast'
+import {
+  attribute,
+  classesOf,
+  isTag,
+  parseHtml,
+  rewriteElements,
+  text,
+  textOf,
+} from '../../html/tree'
+import { PAGE_BREAK_LINE } from '../joining'
+import '../nodes'
+
+const inlineAtoms = new Set(['inline-tex', 'reference', 'citation'])
+
+export function toMarkdownTree(editorHtml: string): Root {
+  const tree = parseHtml(editorHtml)
+  rewriteElements(tree, (node) => {
+    // Blanks beside an element without text would be collapsed away.
+    if (inlineAtoms.has(attribute(node, 'dataType'))) node.children = [text('atom')]
+  })
+  const handlers = { div, span, li, p, pre }
+  const converted = toMdast(tree, { newlines: true, handlers })
+  return converted.type === 'root' ? converted : { type: 'root', children: [converted] }
+}
+
+function phrasingOf(state: State, node: Element): PhrasingContent[] {
+  return state.all(node) as PhrasingContent[]
+}
+
+function div(state: State, node: Element): RootContent | RootContent[] {
+  if (classesOf(node).includes('pageBreak')) return { type: 'html', value: PAGE_BREAK_LINE }
+  const { dataType } = node.properties
+  if (dataType === 'block-tex') {
+    const value = attribute(node, 'tex')
+    return value.trim() ? { type: 'blockTex', value } : []
+  }
+  const name = attribute(node, 'name').trim()
+  if (dataType === 'footnote' && name) {
+    const paragraph = node.children.find((child) => isTag(child, 'p'))
+    return { type: 'footnotex', name, children: paragraph ? phrasingOf(state, paragraph) : [] }
+  }
+  return state.toFlow(state.all(node))
+}
+
+function span(state: State, node: Element): RootContent | RootContent[] {
+  const { dataType, wrapped } = node.properties
+  if (!inlineAtoms.has(String(dataType))) return state.all(node)
+  const value = attribute(node, dataType === 'inline-tex' ? 'tex' : 'name').trim()
+  if (!value) return []
+  if (dataType === 'citation') return { type: 'citation', value, wrapped: wrapped === 'true' }
+  return { type: dataType === 'reference' ? 'reference' : 'inlineTex', value }
+}
+
+function li(state: State, node: Element): ListItem {
+  let checked: boolean | undefined
+  const [first] = node.children
+  if (node.properties.dataType === 'taskItem') {
+    checked = node.properties.dataChecked === 'true'
+    node.children = node.children.filter((child) => !isTag(child, 'label'))
+  } else if (isTag(first, 'input') && /^(checkbox|radio)$/.test(attribute(first, 'type'))) {
+    checked = Boolean(first.properties.checked)
+    node.children.shift()
+  }
+  return { type: 'listItem', checked, children: state.toFlow(state.all(node)) }
+}
+
+function p(state: State, node: Element): RootContent {
+  return { type: 'paragraph', children: phrasingOf(state, node) }
+}
+
+function pre(_state: State, node: Element): Code {
+  const code = node.children.find((child) => isTag(child, 'code')) ?? node
+  const lang = classesOf(code)
+    .find((name) => name.startsWith('language-'))
+    ?.slice('language-'.length)
+  const meta = attribute(node, 'meta') || attribute(node, 'dataMeta') || attribute(code, 'meta')
+  return { type: 'code', lang, meta: meta.trim(), value: textOf(node).replace(/[\r\n]+$/, '') }
+}
