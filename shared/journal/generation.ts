@@ -18,8 +18,3 @@ export function isEntryV1(entry: EntryV1 | EntryV2): entry is EntryV1 {
 export function measuredValue(value: number | null | undefined): number | null {
   return value && value < 1000 ? value : null
 }
-
-/** The journal's folder in the media store. */
-export function journalFolder(linkedAccountId: string): string {
-  return linkedAccountId || 'default'
-}

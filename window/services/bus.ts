@@ -1,4 +1,5 @@
-import type { LatLng } from '@shared/journal/records'
+import type { MessageKey } from '@i18n/catalogue'
+import type { PickedMetadata } from '@shared/channels/files'
 import mitt from 'mitt'
 import { onScopeDispose } from 'vue'
 
@@ -7,7 +8,7 @@ export interface ToastMessage {
   /** Already translated. */
   message?: string
   /** Translated when shown; takes precedence over `message`. */
-  messageKey?: string
+  messageKey?: MessageKey
   /** Snackbars only. */
   icon?: string
 }
@@ -47,7 +48,7 @@ export type AppEventPayloads = {
   /** `source` is "default" for the local journal, else the journal's `src`. */
   OPEN_MOVE_TO_CLOUD_DIALOG: { source: string; linkedAccountId: string }
   SHOW_SETTINGS_WHISPER: ToastMessage
-  HANDLE_EDITOR_METADATA: { date?: Date; timezone?: string; location?: LatLng }
+  HANDLE_EDITOR_METADATA: PickedMetadata
   OPEN_DECRYPT_CLOUD: undefined
 }
 

@@ -1,0 +1,113 @@
+const words = (text: string) => text.trim().split(/\s+/)
+
+const TAGS = words(`
+  p div span br hr h1 h2 h3 h4 h5 h6 blockquote pre code kbd samp var ul ol li dl dt dd
+  table caption colgroup col thead tbody tfoot tr th td label input section article aside
+  header footer figure figcaption details summary a img picture source audio video
+  strong b em i s del strike ins u mark sub sup small big abbr cite q time center font
+  ruby rt rp bdi bdo wbr`)
+
+const PLAIN_ATTRIBUTES = words(`
+  class id style dir lang title alt width height align valign colspan rowspan colwidth span
+  start reversed type checked disabled controls open color datetime target rel
+  tex name wrapped meta`)
+
+const LINK_ADDRESS = /^(?:https?:|mailto:|tel:|(?:rideva|scrivel):\/\/view\/|#)/i
+const MEDIA_ADDRESS = /^(?:https?:|blob:|data:image\/|(?:rideva-files|qka?):\/\/)/i
+
+/** Looks only: nothing that takes an element out of the flow, where it could pose as the app. */
+const STYLE_PROPERTY = new RegExp(
+  `^(?:${words(`
+    color background background-color font font-.+ text-.+ line-height letter-spacing
+    white-space vertical-align direction list-style-type (?:min-|max-)?(?:width|height)
+    (?:margin|padding|border)(?:-.+)? (?:page-)?break-.+ display float clear`).join('|')})$`,
+)
+const CSS_FUNCTION = /([\w-]*)\(/g
+const HARMLESS_CSS_FUNCTION = /^(?:rgba?|hsla?|hwb|(?:ok)?l(?:ab|ch)|color|calc|var|)$/i
+
+function isHarmlessDeclaration(declaration: string): boolean {
+  const [property = '', value] = declaration.split(':')
+  if (value === undefined || /\\|\/\*/.test(declaration)) return false
+  const functions = [...declaration.matchAll(CSS_FUNCTION)]
+  return (
+    STYLE_PROPERTY.test(property.trim().toLowerCase()) &&
+    functions.every(([, name = '']) => HARMLESS_CSS_FUNCTION.test(name))
+  )
+}
+
+/** The value an attribute may keep, or null when it must go. A sound value is left untouched. */
+export function allowedAttributeValue(name: string, value: string): string | null {
+  switch (name) {
+    case 'href':
+      return LINK_ADDRESS.test(value) ? value : null
+    case 'src':
+    case 'srcset':
+    case 'poster':
+      return MEDIA_ADDRESS.test(value) ? value : null
+    case 'target':
+      return '_blank'
+    case 'style': {
+      const declarations = value.split(';')
+      return declarations.filter((it) => !it.trim() || isHarmlessDeclaration(it)).join(';') || null
+    }
+    default:
+      return value
+  }
+}
+
+interface SanitizedElement {
+  nodeName: string
+  hasAttribute(name: string): boolean
+  setAttribute(name: string, value: string): void
+}
+
+interface AttributeVerdict {
+  attrName: string
+  attrValue: string
+  keepAttr: boolean
+  forceKeepAttr: boolean | undefined
+}
+
+/** As much of a DOMPurify instance as is needed here, where there are no DOM types. */
+interface Purifier {
+  setConfig(config: object): void
+  addHook(
+    entryPoint: 'uponSanitizeAttribute',
+    hook: (element: SanitizedElement, verdict: AttributeVerdict) => void,
+  ): void
+  addHook(entryPoint: 'afterSanitizeAttributes', hook: (element: SanitizedElement) => void): void
+  sanitize(html: string): string
+}
+
+function judgeAttribute(element: SanitizedElement, verdict: AttributeVerdict): void {
+  const value = allowedAttributeValue(verdict.attrName, verdict.attrValue)
+  if (value === null) verdict.keepAttr = false
+  else verdict.attrValue = value
+  // A footnote may be labelled "title": on these two elements a name cannot shadow a DOM property.
+  if (verdict.attrName === 'name' && ['DIV', 'SPAN'].includes(element.nodeName)) {
+    verdict.forceKeepAttr = true
+  }
+}
+
+function finishElement(element: SanitizedElement): void {
+  if (element.nodeName === 'INPUT') element.setAttribute('type', 'checkbox')
+  if (element.nodeName === 'A' && element.hasAttribute('target')) {
+    element.setAttribute('rel', 'noopener noreferrer nofollow')
+  }
+}
+
+/**
+ * Makes the function through which all untrusted HTML passes before it is shown. It takes over
+ * the purifier, so give it an instance of its own: `createSanitizer(DOMPurify())`.
+ */
+export function createSanitizer(purifier: Purifier): (html: string) => string {
+  purifier.setConfig({
+    ALLOWED_TAGS: TAGS,
+    ALLOWED_ATTR: [...PLAIN_ATTRIBUTES, 'href', 'src', 'srcset', 'poster'],
+    ADD_URI_SAFE_ATTR: PLAIN_ATTRIBUTES,
+    ALLOWED_URI_REGEXP: new RegExp(`${LINK_ADDRESS.source}|${MEDIA_ADDRESS.source}`, 'i'),
+  })
+  purifier.addHook('uponSanitizeAttribute', judgeAttribute)
+  purifier.addHook('afterSanitizeAttributes', finishElement)
+  return (html) => purifier.sanitize(html)
+}

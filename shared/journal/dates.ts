@@ -1,0 +1,58 @@
+import { DateTime, IANAZone } from 'luxon'
+import { logError } from '../runtime'
+import type { DateTokens } from './records'
+
+/** A zone that is missing or unknown counts as UTC. */
+export function entryDateTokens(instant: number | string, zone?: string | null): DateTokens {
+  const named = IANAZone.create(zone || 'UTC')
+  const local = DateTime.fromJSDate(new Date(instant), { zone: named.isValid ? named : 'utc' })
+  return {
+    yearToken: local.year,
+    monthToken: local.month,
+    dayToken: local.day,
+    hourToken: local.hour,
+    minuteToken: local.minute,
+  }
+}
+
+export interface EntryDateOptions {
+  style?: Intl.DateTimeFormatOptions
+  /** The entry's zone, named in the label when its clocks differ from this computer's. */
+  tz?: string | null
+  weekday?: boolean
+}
+
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+/** Making a formatter costs far more than using it, and lists format a date per row. */
+function formatter(locale: string, style: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  // A formatter keeps the zone it was made in, and a laptop travels.
+  const key = JSON.stringify([locale, style, new Date().getTimezoneOffset()])
+  const made = formatters.get(key) ?? new Intl.DateTimeFormat(locale, style)
+  formatters.set(key, made)
+  return made
+}
+
+function differsFromOwnZone(zone: string): boolean {
+  const now = new Date()
+  return IANAZone.create(zone).offset(now.getTime()) !== -now.getTimezoneOffset()
+}
+
+/** The label of a date in this computer's zone; "" when it cannot be formatted. */
+export function formatEntryDate(
+  locale: string | null | undefined,
+  date: number | string | Date,
+  { style = { dateStyle: 'long', timeStyle: 'short' }, tz, weekday }: EntryDateOptions = {},
+): string {
+  const format = (options: Intl.DateTimeFormatOptions) =>
+    formatter(locale || 'en-US', options).format(new Date(date))
+  try {
+    let label = format(style)
+    if (tz && differsFromOwnZone(tz)) label += ` (${tz})`
+    if (weekday) label += ` · ${format({ weekday: 'short' })}`
+    return label
+  } catch (error) {
+    logError(error, date)
+    return ''
+  }
+}

@@ -1,0 +1,100 @@
+import type { JournalDatabase } from '../database'
+import { savedFields } from '../entryFields'
+import { SyncState } from '../enums'
+import { ABSENT_V1 } from '../generation'
+import { newEntryV1Id } from '../ids'
+import type { DeleteOptions, MediaChanges, MediaStore } from '../mediaStore'
+import type { EntryInput, EntryV1, MediaFileV1 } from '../records'
+import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '../tags'
+import { addMediaFilesV1, deleteMediaFileV1, mediaFilesOfEntryV1 } from './media'
+
+const NEW_ENTRY = { googleFId: '', version: -1, favourite: false, label: '', folder: '' }
+
+/**
+ * Creates an entry (`jId` null) or updates one, and gives its `jId`. An entry that the sync
+ * deleted while it was being edited is created again rather than lost.
+ */
+export async function saveEntryV1(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: string | null,
+  input: EntryInput,
+  files: MediaStore,
+  { removed = [], added = [] }: MediaChanges<MediaFileV1> = {},
+): Promise<string> {
+  const fields = {
+    ...savedFields(linkedAccountId, input),
+    dateOfJournal: input.entryDate.getTime(),
+    dateModified: Date.now(),
+    mood: input.activity || 0,
+    lat: input.location?.lat || ABSENT_V1,
+    lon: input.location?.lng || ABSENT_V1,
+    weatherDesc: input.weather?.description ?? '',
+    weatherDegreeC: input.weather?.degreeC || ABSENT_V1,
+  }
+  const savedId = await db.transaction('rw', db.entriesV1, db.tagWordsV1, async () => {
+    const tagWordIds = await tagIdsV1(db, linkedAccountId, input.tags)
+    const stored = jId ? await db.entriesV1.get({ linkedAccountId, jId }) : undefined
+    if (stored) return db.entriesV1.put({ ...stored, ...fields, tagWordIds })
+    const newId = jId || newEntryV1Id(input.entryDate)
+    return db.entriesV1.add({ ...NEW_ENTRY, ...fields, tagWordIds, jId: newId })
+  })
+  for (const file of removed) {
+    await deleteMediaFileV1(db, linkedAccountId, file, files, { trash: true })
+  }
+  await addMediaFilesV1(db, linkedAccountId, savedId, added, files)
+  return savedId
+}
+
+/** Gives the copy's `jId`. The caller moves the media. */
+export function copyEntryV1ToAccount(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  source: EntryV1,
+): Promise<string> {
+  return db.transaction('rw', db.entriesV1, db.tagWordsV1, async () =>
+    db.entriesV1.add({
+      ...source,
+      jId: newEntryV1Id(new Date()),
+      linkedAccountId,
+      googleFId: '',
+      synced: SyncState.NOT_SYNCED,
+      version: -1,
+      tagWordIds: await tagIdsV1(db, linkedAccountId, await tagTitlesV1(db, source)),
+    }),
+  )
+}
+
+export async function setFavouriteV1(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: string,
+  favourite: boolean,
+): Promise<void> {
+  await db.entriesV1
+    .where({ linkedAccountId, jId })
+    .modify({ favourite, dateModified: Date.now(), synced: SyncState.NOT_SYNCED })
+}
+
+export async function deleteEntryV1(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: string,
+  files: MediaStore,
+  { trash, media }: DeleteOptions = {},
+): Promise<void> {
+  const read = () => db.entriesV1.get({ linkedAccountId, jId })
+  if (media && (await read())) {
+    for (const file of await mediaFilesOfEntryV1(db, linkedAccountId, jId)) {
+      await deleteMediaFileV1(db, linkedAccountId, file, files, { trash })
+    }
+  }
+  await db.transaction('rw', db.entriesV1, db.tagWordsV1, db.trashesV1, async () => {
+    const entry = await read()
+    if (!entry) return
+    await db.entriesV1.delete(jId)
+    await deleteUnusedTags(db, 'V1', entry.tagWordIds)
+    const { googleFId } = entry
+    if (trash && googleFId) await db.trashesV1.add({ jId, linkedAccountId, googleFId })
+  })
+}

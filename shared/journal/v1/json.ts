@@ -1,0 +1,68 @@
+import type { JournalDatabase } from '../database'
+import { ABSENT_V1 } from '../generation'
+import type { EntryType } from '../records'
+import { tagTitlesV1 } from '../tags'
+import { mediaFilesOfEntryV1 } from './media'
+
+/** The file "<jId>.json" of a Google Drive journal and of a ZIP export. */
+export interface EntryV1Json {
+  id: string
+  date_modified: number
+  date_journal: number
+  timezone: string
+  text: string
+  preview_text: string
+  mood: number
+  lat: number
+  lon: number
+  address: string
+  label: string
+  folder: string
+  sentiment: number
+  favourite: boolean
+  music_title: string
+  music_artist: string
+  photos: string[]
+  weather: { id: number; degree_c: number; description: string; icon: string; place: string }
+  tags: string[]
+  type: EntryType
+}
+
+/** Rows taken over from other clients' files can lack values, so each gets its default. */
+export async function entryV1ToJson(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: string,
+): Promise<EntryV1Json | null> {
+  const entry = await db.entriesV1.get({ linkedAccountId, jId })
+  if (!entry) return null
+  const media = await mediaFilesOfEntryV1(db, linkedAccountId, jId)
+  return {
+    id: jId,
+    date_modified: entry.dateModified,
+    date_journal: entry.dateOfJournal,
+    timezone: entry.timezone || '',
+    text: entry.text || '',
+    preview_text: entry.previewText || '',
+    mood: entry.mood || 0,
+    lat: entry.lat || ABSENT_V1,
+    lon: entry.lon || ABSENT_V1,
+    address: entry.address || '',
+    label: entry.label || '',
+    folder: entry.folder || '',
+    sentiment: entry.sentiment || 0,
+    favourite: Boolean(entry.favourite),
+    music_title: entry.musicTitle,
+    music_artist: entry.musicArtist,
+    photos: media.map((file) => file.name).filter(Boolean),
+    weather: {
+      id: entry.weatherId || -1,
+      degree_c: entry.weatherDegreeC || ABSENT_V1,
+      description: entry.weatherDesc || '',
+      icon: entry.weatherIcon || '',
+      place: entry.weatherPlace || '',
+    },
+    tags: await tagTitlesV1(db, entry),
+    type: entry.type || '',
+  }
+}

@@ -1,0 +1,70 @@
+import { accountFolder } from '../../fileAddresses'
+import type { JournalDatabase } from '../database'
+import { CompressedState, SyncState } from '../enums'
+import { newMediaFileV1Id } from '../ids'
+import type { DeleteOptions, MediaStore } from '../mediaStore'
+import { fileExtension, mimeTypeForExtension } from '../mediaTypes'
+import type { MediaFileV1 } from '../records'
+
+const folderOf = (linkedAccountId: string) => ['mediaFilesV1', accountFolder(linkedAccountId)]
+
+/** In key order. */
+export function mediaFilesOfEntryV1(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: string,
+): Promise<MediaFileV1[]> {
+  return db.mediaFilesV1.where({ linkedAccountId, jId }).toArray()
+}
+
+export async function addMediaFilesV1(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: string,
+  paths: readonly string[],
+  files: MediaStore,
+): Promise<void> {
+  for (const path of paths) {
+    const mId = newMediaFileV1Id(jId)
+    const extension = fileExtension(path)
+    const name = `${mId}.${extension}`
+    if (!(await files.moveIn(folderOf(linkedAccountId), name, path))) continue
+    await db.mediaFilesV1.add({
+      linkedAccountId,
+      mId,
+      jId,
+      googleFId: '',
+      name,
+      ext: `.${extension}`,
+      mimeType: mimeTypeForExtension(extension),
+      uploadDate: new Date(),
+      version: -1,
+      compressed: CompressedState.COMPRESSED_NO,
+      synced: SyncState.NOT_SYNCED,
+    })
+  }
+}
+
+export function deletePersistedMediaFileV1(file: MediaFileV1, files: MediaStore): Promise<boolean> {
+  return files.deleteStored(folderOf(file.linkedAccountId), file.name)
+}
+
+/** The row goes even when its file could not be deleted. */
+export async function deleteMediaFileV1(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  file: MediaFileV1,
+  files: MediaStore,
+  { trash }: Pick<DeleteOptions, 'trash'> = {},
+): Promise<void> {
+  await deletePersistedMediaFileV1(file, files)
+  await files.deleteIncoming(folderOf(file.linkedAccountId), file.name)
+  await db.transaction('rw', db.mediaFilesV1, db.trashesV1, async () => {
+    // Read again: the sync may have uploaded the file since the caller read its row.
+    const row = await db.mediaFilesV1.get({ linkedAccountId, mId: file.mId })
+    if (!row) return
+    await db.mediaFilesV1.delete(row.mId)
+    const { googleFId } = row
+    if (trash && googleFId) await db.trashesV1.add({ jId: '', linkedAccountId, googleFId })
+  })
+}

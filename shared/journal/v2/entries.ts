@@ -1,0 +1,126 @@
+import { randomUuid } from '../../runtime'
+import type { JournalDatabase } from '../database'
+import { entryDateTokens } from '../dates'
+import { previewOf, savedFields } from '../entryFields'
+import { SyncState } from '../enums'
+import { measuredValue } from '../generation'
+import type { DeleteOptions, MediaChanges, MediaStore } from '../mediaStore'
+import type { EntryInput, EntryV1, EntryV2, MediaFileV2 } from '../records'
+import { deleteUnusedTags, tagIdsV2, tagTitlesV1 } from '../tags'
+import { addMediaFilesV2, deleteMediaFileV2, mediaFilesOfEntryV2 } from './media'
+
+const newEntry = () => ({ externalId: '', alias: randomUuid(), version: -1, favourite: false })
+
+/**
+ * Creates an entry (`id` null) or updates one, and gives its local `id`. An entry that the sync
+ * deleted while it was being edited is saved as a new one rather than lost.
+ */
+export async function saveEntryV2(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  id: number | null,
+  input: EntryInput,
+  files: MediaStore,
+  { removed = [], added = [] }: MediaChanges<MediaFileV2> = {},
+): Promise<number> {
+  const fields = {
+    ...savedFields(linkedAccountId, input),
+    dateOfJournal: input.entryDate.toISOString(),
+    dateModified: new Date().toISOString(),
+    activity: input.activity || 0,
+    lat: input.location?.lat || null,
+    lng: input.location?.lng || null,
+    weatherDescription: input.weather?.description ?? '',
+    weatherDegreeC: input.weather?.degreeC || null,
+  }
+  const savedId = await db.transaction('rw', db.entriesV2, db.tagWordsV2, async () => {
+    const tagWordIds = await tagIdsV2(db, linkedAccountId, input.tags)
+    const stored = id === null ? undefined : await db.entriesV2.get({ linkedAccountId, id })
+    return db.entriesV2.put({ ...(stored ?? newEntry()), ...fields, tagWordIds })
+  })
+  for (const file of removed) {
+    await deleteMediaFileV2(db, linkedAccountId, file, files, { trash: true })
+  }
+  await addMediaFilesV2(db, linkedAccountId, savedId, added, files)
+  return savedId
+}
+
+function secondGenerationFields(source: EntryV1) {
+  return {
+    text: source.text,
+    previewText: previewOf(source.text, source.type),
+    type: source.type || '',
+    address: source.address,
+    timezone: source.timezone || '',
+    dateOfJournal: new Date(source.dateOfJournal).toISOString(),
+    dateModified: new Date(source.dateModified).toISOString(),
+    musicArtist: source.musicArtist || null,
+    musicTitle: source.musicTitle || null,
+    lat: measuredValue(source.lat),
+    lng: measuredValue(source.lon),
+    weatherId: source.weatherId || -1,
+    weatherDegreeC: measuredValue(source.weatherDegreeC),
+    weatherDescription: source.weatherDesc || null,
+    weatherIcon: source.weatherIcon || null,
+    weatherPlace: source.weatherPlace || null,
+    activity: source.mood || 0,
+    sentiment: source.sentiment || 0,
+    favourite: Boolean(source.favourite),
+    ...entryDateTokens(source.dateOfJournal, source.timezone),
+  } satisfies Partial<EntryV2>
+}
+
+/** Adds a copy to a sync or self-hosted drive and gives its `id`. The caller moves the media. */
+export function convertEntryV1ToV2(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  source: EntryV1,
+): Promise<number> {
+  return db.transaction('rw', db.entriesV2, db.tagWordsV1, db.tagWordsV2, async () =>
+    db.entriesV2.add({
+      ...newEntry(),
+      ...secondGenerationFields(source),
+      linkedAccountId,
+      synced: SyncState.NOT_SYNCED,
+      tagWordIds: await tagIdsV2(db, linkedAccountId, await tagTitlesV1(db, source)),
+    }),
+  )
+}
+
+/** Leaves a partially synced entry alone: uploading it would erase its text on the server. */
+export async function setFavouriteV2(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  id: number,
+  favourite: boolean,
+): Promise<void> {
+  await db.entriesV2
+    .where({ linkedAccountId, id })
+    .and((entry) => entry.synced !== SyncState.PARTIALLY_SYNCED)
+    .modify({ favourite, dateModified: new Date().toISOString(), synced: SyncState.NOT_SYNCED })
+}
+
+export async function deleteEntryV2(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  id: number,
+  files: MediaStore,
+  { trash, media }: DeleteOptions = {},
+): Promise<void> {
+  const read = () => db.entriesV2.get({ linkedAccountId, id })
+  if (media && (await read())) {
+    for (const file of await mediaFilesOfEntryV2(db, linkedAccountId, id)) {
+      await deleteMediaFileV2(db, linkedAccountId, file, files, { trash })
+    }
+  }
+  await db.transaction('rw', db.entriesV2, db.tagWordsV2, db.trashesV2, async () => {
+    const entry = await read()
+    if (!entry) return
+    await db.entriesV2.delete(id)
+    await deleteUnusedTags(db, 'V2', entry.tagWordIds)
+    const { externalId } = entry
+    if (trash && externalId) {
+      await db.trashesV2.add({ jId: id, linkedAccountId, externalId, type: 'entry' })
+    }
+  })
+}

@@ -1,0 +1,86 @@
+import { accountFolder } from '../../fileAddresses'
+import type { JournalDatabase } from '../database'
+import type { DeleteOptions, MediaStore } from '../mediaStore'
+import { fileExtension, mimeTypeForExtension } from '../mediaTypes'
+import type { MediaFileV2 } from '../records'
+
+const VARIANTS = ['small', 'medium', 'large', 'original']
+
+const folderOf = (linkedAccountId: string) => ['mediaFilesV2', accountFolder(linkedAccountId)]
+
+/** In the order of their positions. */
+export function mediaFilesOfEntryV2(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: number,
+): Promise<MediaFileV2[]> {
+  return db.mediaFilesV2.where({ linkedAccountId, jId }).sortBy('position')
+}
+
+export async function addMediaFilesV2(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: number,
+  paths: readonly string[],
+  files: MediaStore,
+): Promise<void> {
+  if (paths.length === 0) return
+  // Deletions leave gaps, so the number of files may be a position that is still taken.
+  const last = (await mediaFilesOfEntryV2(db, linkedAccountId, jId)).at(-1)
+  const firstPosition = last ? last.position + 1 : 0
+  for (const [offset, path] of paths.entries()) {
+    const extension = fileExtension(path)
+    const fileName = path.slice(path.lastIndexOf('/') + 1)
+    if (!(await files.moveIn(folderOf(linkedAccountId), fileName, path))) continue
+    const now = new Date().toISOString()
+    await db.mediaFilesV2.add({
+      externalId: '',
+      linkedAccountId,
+      jId,
+      fileMetadataDate: now,
+      createdAt: now,
+      fileName,
+      mimeType: mimeTypeForExtension(extension),
+      ext: `.${extension}`,
+      position: firstPosition + offset,
+      alias: fileName,
+      uploaded: 0,
+    })
+  }
+}
+
+/** Deletes the sizes fetched from the server; false when one of them could not be deleted. */
+export async function deleteMediaFileV2Variants(
+  file: MediaFileV2,
+  files: MediaStore,
+): Promise<boolean> {
+  let deleted = true
+  for (const variant of VARIANTS) {
+    const folder = [...folderOf(file.linkedAccountId), variant]
+    const name = await files.findVariant(folder, `${file.id}.`)
+    if (name && !(await files.deleteVariant(folder, name))) deleted = false
+  }
+  return deleted
+}
+
+/** The row goes even when its files could not be deleted. */
+export async function deleteMediaFileV2(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  file: MediaFileV2,
+  files: MediaStore,
+  { trash }: Pick<DeleteOptions, 'trash'> = {},
+): Promise<void> {
+  await deleteMediaFileV2Variants(file, files)
+  await files.deleteIncoming(folderOf(file.linkedAccountId), file.fileName)
+  await db.transaction('rw', db.mediaFilesV2, db.trashesV2, async () => {
+    // Read again: the sync may have uploaded the file since the caller read its row.
+    const row = await db.mediaFilesV2.get(file.id)
+    if (!row) return
+    const { id, jId, externalId } = row
+    await db.mediaFilesV2.delete(id)
+    if (trash && externalId) {
+      await db.trashesV2.add({ jId, linkedAccountId, externalId, type: 'file' })
+    }
+  })
+}

@@ -1,0 +1,54 @@
+import type { JournalDatabase } from '../database'
+import type { EntryV2, LatLng } from '../records'
+import { tagTitlesV2 } from '../tags'
+
+/** An entry as the sync service's requests carry it. */
+export interface EntryV2Payload {
+  activity: number
+  address: string
+  dateOfJournal: string
+  favourite: boolean
+  location: LatLng | null
+  music: { artist: string; title: string } | null
+  sentiment: number
+  tags: string[]
+  text: string | null
+  timezone: string
+  type: 'html' | 'markdown'
+  weather: { degreeC: number; description: string; icon: string; id: number; place: string } | null
+}
+
+function weatherOf(entry: EntryV2): EntryV2Payload['weather'] {
+  if (!entry.weatherDegreeC || entry.weatherDegreeC > 1000) return null
+  return {
+    degreeC: entry.weatherDegreeC,
+    description: entry.weatherDescription ?? '',
+    icon: entry.weatherIcon ?? '',
+    id: entry.weatherId || -1,
+    place: entry.weatherPlace ?? '',
+  }
+}
+
+export async function entryV2ToPayload(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  id: number,
+): Promise<EntryV2Payload | null> {
+  const entry = await db.entriesV2.get({ linkedAccountId, id })
+  if (!entry) return null
+  const { lat, lng, musicArtist: artist, musicTitle: title } = entry
+  return {
+    activity: entry.activity,
+    address: entry.address,
+    dateOfJournal: entry.dateOfJournal,
+    favourite: Boolean(entry.favourite),
+    location: lat && lng && lat <= 360 && lng <= 360 ? { lat, lng } : null,
+    music: artist && title ? { artist, title } : null,
+    sentiment: entry.sentiment,
+    tags: await tagTitlesV2(db, entry),
+    text: entry.text,
+    timezone: entry.timezone || '',
+    type: entry.type || 'html',
+    weather: weatherOf(entry),
+  }
+}

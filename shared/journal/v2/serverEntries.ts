@@ -1,0 +1,136 @@
+import { diffLists } from '../../values'
+import type { JournalDatabase } from '../database'
+import { entryDateTokens } from '../dates'
+import { SyncState } from '../enums'
+import type { EntryInput, EntryV2 } from '../records'
+import { deleteUnusedTags, findOrAddTags } from '../tags'
+
+/** The sync service names every record by `id`, a self-hosted server by `_id`. */
+interface ServerIds {
+  id?: string | null
+  _id?: string | null
+}
+type IdKey = keyof ServerIds
+
+export interface ServerTag extends ServerIds {
+  name: string
+}
+
+export interface ServerFile extends ServerIds {
+  fileMetadataDate: string
+  createdAt: string
+  mimeType: string
+  ext: string
+  alias?: string | null
+}
+
+export interface ServerEntry extends ServerIds, Omit<EntryInput, 'entryDate' | 'tags'> {
+  previewText?: string | null
+  dateOfJournal: string
+  updatedAt: string
+  version?: number | null
+  tags?: ServerTag[] | null
+  files?: ServerFile[] | null
+}
+
+function fieldsOf(server: ServerEntry) {
+  const text = server.text ?? null
+  return {
+    text,
+    previewText: server.previewText ?? '',
+    type: server.type ?? '',
+    timezone: server.timezone ?? '',
+    dateModified: server.updatedAt,
+    dateOfJournal: server.dateOfJournal,
+    synced: text === null ? SyncState.PARTIALLY_SYNCED : SyncState.SYNCED,
+    version: server.version || 0,
+    address: server.address ?? '',
+    musicArtist: server.music?.artist || null,
+    musicTitle: server.music?.title || null,
+    lat: server.location?.lat || null,
+    lng: server.location?.lng || null,
+    weatherId: server.weather?.id || -1,
+    weatherDegreeC: server.weather?.degreeC || null,
+    weatherDescription: server.weather?.description || null,
+    weatherIcon: server.weather?.icon || null,
+    weatherPlace: server.weather?.place || null,
+    activity: server.activity || 0,
+    sentiment: server.sentiment || 0,
+    favourite: Boolean(server.favourite),
+    alias: null,
+    ...entryDateTokens(server.dateOfJournal, server.timezone),
+  } satisfies Partial<EntryV2>
+}
+
+/** Leaves out records without an id: looking up "" would find some row that is not uploaded yet. */
+function withExternalIds<T extends ServerIds>(records: T[] | null | undefined, idKey: IdKey) {
+  return (records ?? []).flatMap((record, position) => {
+    const externalId = record[idKey]
+    return externalId ? [{ ...record, externalId, position }] : []
+  })
+}
+
+async function takeOverFiles(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: number,
+  files: (ServerFile & { externalId: string; position: number })[],
+): Promise<void> {
+  for (const { externalId, fileMetadataDate, createdAt, mimeType, ext, position, alias } of files) {
+    await db.mediaFilesV2.put({
+      ...(await db.mediaFilesV2.get({ linkedAccountId, externalId })),
+      externalId,
+      linkedAccountId,
+      jId,
+      fileMetadataDate,
+      createdAt,
+      fileName: `external-${externalId}${ext}`,
+      mimeType,
+      ext,
+      position,
+      alias: alias ?? null,
+      uploaded: 1,
+    })
+  }
+}
+
+/** A tag that the server has not named yet is none that the server can have dropped. */
+async function deleteDroppedTags(db: JournalDatabase, before: number[], after: number[]) {
+  const dropped = await db.tagWordsV2.bulkGet(diffLists(before, after).remove)
+  const named = dropped.flatMap((tag) => (tag?.externalId ? [tag.id] : []))
+  await deleteUnusedTags(db, 'V2', named)
+}
+
+function upsertBy(idKey: IdKey) {
+  return async (
+    db: JournalDatabase,
+    linkedAccountId: string,
+    existing: EntryV2 | null | undefined,
+    server: ServerEntry,
+  ): Promise<boolean | null> => {
+    const externalId = server[idKey]
+    if (!externalId) return null
+    return db.transaction('rw', db.entriesV2, db.tagWordsV2, db.mediaFilesV2, async () => {
+      const stored = existing && (await db.entriesV2.get({ linkedAccountId, id: existing.id }))
+      if (existing && !stored) return false
+      const tagWordIds = await findOrAddTags(
+        withExternalIds(server.tags, idKey),
+        (tag) => db.tagWordsV2.get({ linkedAccountId, externalId: tag.externalId }),
+        (tag) =>
+          db.tagWordsV2.add({ linkedAccountId, externalId: tag.externalId, title: tag.name }),
+      )
+      const fields = { ...fieldsOf(server), linkedAccountId, externalId, tagWordIds }
+      const id = await db.entriesV2.put({ ...stored, ...fields })
+      if (stored) await deleteDroppedTags(db, stored.tagWordIds, tagWordIds)
+      else await takeOverFiles(db, linkedAccountId, id, withExternalIds(server.files, idKey))
+      return true
+    })
+  }
+}
+
+/**
+ * Takes a server's entry over: into the `existing` row, whose media stay as they are, or into a
+ * new row with its files. Answers whether a row was written, or null for an entry without an id.
+ */
+export const upsertEntryV2FromSync = upsertBy('id')
+export const upsertEntryV2FromSelfHosted = upsertBy('_id')

@@ -1,0 +1,46 @@
+import type { Root as HtmlRoot } from 'hast'
+import { toText } from 'hast-util-to-text'
+import type { PhrasingContent, Root as MarkdownRoot } from 'mdast'
+import rehypeStringify from 'rehype-stringify'
+import remarkGfm from 'remark-gfm'
+import remarkParse from 'remark-parse'
+import remarkRehype from 'remark-rehype'
+import { unified } from 'unified'
+import { visit } from 'unist-util-visit'
+
+function keepLineBreaks(tree: MarkdownRoot): void {
+  visit(tree, 'text', (node, index, parent) => {
+    if (!parent || index === undefined) return
+    const nodes = node.value
+      .split(/\r?\n/)
+      .flatMap((value): PhrasingContent[] => [{ type: 'break' }, { type: 'text', value }])
+      .slice(1)
+    parent.children.splice(index, 1, ...nodes)
+    return index + nodes.length
+  })
+}
+
+function markLinksAndHeaders(tree: HtmlRoot): void {
+  visit(tree, 'element', (element) => {
+    const { tagName, properties } = element
+    if (tagName === 'th') properties.id = toText(element).toLowerCase().replaceAll(' ', '_')
+    if (tagName === 'a' && !String(properties.href).startsWith('#')) {
+      properties.target = '_blank'
+      properties.rel = ['noopener', 'noreferrer']
+    }
+  })
+}
+
+const converter = unified()
+  .use(remarkParse)
+  .use(remarkGfm, { singleTilde: false })
+  .use(() => keepLineBreaks)
+  .use(remarkRehype, { allowDangerousHtml: true })
+  .use(() => markLinksAndHeaders)
+  .use(rehypeStringify, { allowDangerousHtml: true })
+
+/** Scripts become visible text, but other HTML passes: sanitise the result before showing it. */
+export function markdownToHtml(markdown: string): string {
+  const html = String(converter.processSync(markdown))
+  return html.replace(/<(\/?script\b[^<>]*)>/gi, '&lt;$1&gt;')
+}

@@ -1,0 +1,160 @@
+import { config, isConfigured } from './config'
+
+/** A request that failed: `status` is the reply's, or 0 when no reply came. */
+export class HttpError extends Error {
+  override name = 'HttpError'
+
+  constructor(
+    message: string,
+    readonly kind: 'status' | 'unreachable' | 'timeout' | 'aborted',
+    readonly status = 0,
+    /** The reply's JSON, or its text when it is not JSON. */
+    readonly body?: unknown,
+  ) {
+    super(message)
+  }
+}
+
+export interface RequestOptions {
+  /** Null and undefined values are left out. */
+  query?: Record<string, string | number | boolean | null | undefined>
+  headers?: Record<string, string>
+  /** Milliseconds for the whole exchange; none by default. */
+  timeout?: number
+  signal?: AbortSignal
+  /** By default the reply's JSON, or its text when it is not JSON. */
+  responseType?: 'text' | 'blob' | 'arrayBuffer'
+}
+
+/** The reply of the product's services: "ok", or a snake-case reason. */
+export interface ServiceReply<Data> {
+  status: string
+  data?: Data
+}
+
+function isProductService(url: URL): boolean {
+  const bases = [
+    config.functionsBaseUrl,
+    config.functions2BaseUrl,
+    config.syncBaseUrl,
+    config.zedazevBaseUrl,
+    config.zuzoFunctionsBaseUrl,
+    config.zuzoZedazevBaseUrl,
+  ]
+  return bases.some((base) => isConfigured(base) && url.href.startsWith(new URL(`${base}/`).href))
+}
+
+function addressOf(address: string, query: RequestOptions['query'] = {}): URL {
+  const url = URL.parse(address, globalThis.location?.href)
+  if (!url || !address || url.hostname.endsWith('.invalid')) {
+    throw new HttpError('The service is not configured', 'unreachable')
+  }
+  for (const [name, value] of Object.entries(query)) {
+    if (value != null) url.searchParams.set(name, String(value))
+  }
+  return url
+}
+
+function encodeBody(body: unknown, headers: Headers): BodyInit | undefined {
+  const rawKinds = [FormData, Blob, URLSearchParams, ArrayBuffer, Uint8Array]
+  const isRaw = typeof body === 'string' || rawKinds.some((kind) => body instanceof kind)
+  if (body === undefined || isRaw) return body as BodyInit | undefined
+  if (!headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
+  return JSON.stringify(body)
+}
+
+async function jsonOrText(response: Response): Promise<unknown> {
+  const text = await response.text()
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+function transportError(error: unknown, signal: AbortSignal): HttpError {
+  if (!signal.aborted) {
+    return new HttpError(error instanceof Error ? error.message : 'Network error', 'unreachable')
+  }
+  return signal.reason instanceof DOMException && signal.reason.name === 'TimeoutError'
+    ? new HttpError('The request timed out', 'timeout')
+    : new HttpError('The request was cancelled', 'aborted')
+}
+
+/** Every request gives the reply's body, and rejects with an `HttpError` unless it is a 2xx. */
+export class HttpClient {
+  #bearer: string | null = null
+
+  constructor(private readonly defaults: Pick<RequestOptions, 'headers' | 'timeout'> = {}) {}
+
+  /** The identity token. It is sent to the product's own services and to nobody else. */
+  setBearer(token: string | null): void {
+    this.#bearer = token
+  }
+
+  get<T>(address: string, options?: RequestOptions): Promise<T> {
+    return this.request('GET', address, undefined, options)
+  }
+
+  post<T>(address: string, body?: unknown, options?: RequestOptions): Promise<T> {
+    return this.request('POST', address, body, options)
+  }
+
+  /** Texts, bytes and forms are sent as they are, any other body as JSON. */
+  async request<T>(
+    method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE',
+    address: string,
+    body?: unknown,
+    options: RequestOptions = {},
+  ): Promise<T> {
+    const { query, responseType, timeout = this.defaults.timeout } = options
+    const url = addressOf(address, query)
+    const headers = this.#headersFor(url, options)
+    const content = encodeBody(body, headers)
+    const limits = [options.signal, timeout ? AbortSignal.timeout(timeout) : undefined]
+    const signal = AbortSignal.any(limits.filter((limit) => limit !== undefined))
+    try {
+      const response = await fetch(url, { method, headers, body: content, signal })
+      const { ok, status } = response
+      if (ok) return (await (responseType ? response[responseType]() : jsonOrText(response))) as T
+      const reply = await jsonOrText(response)
+      throw new HttpError(`Request failed with status ${status}`, 'status', status, reply)
+    } catch (error) {
+      throw error instanceof HttpError ? error : transportError(error, signal)
+    }
+  }
+
+  #headersFor(url: URL, options: RequestOptions): Headers {
+    const headers = new Headers(this.defaults.headers)
+    if (this.#bearer && isProductService(url)) {
+      headers.set('Authorization', `Bearer ${this.#bearer}`)
+    }
+    for (const [name, value] of Object.entries(options.headers ?? {})) headers.set(name, value)
+    return headers
+  }
+}
+
+/** The client that carries the signed-in user's token. */
+export const http = new HttpClient()
+
+function isServiceReply(body: unknown): body is ServiceReply<unknown> {
+  return typeof (body as { status?: unknown } | null | undefined)?.status === 'string'
+}
+
+/**
+ * Posts to one of the product's services. A refusal that names its reason is a reply like any
+ * other, whether it comes as a 2xx or a 4xx; every other failure rejects with an `HttpError`.
+ */
+export async function callService<Data, Extra = object>(
+  address: string,
+  body: object = {},
+  { client = http, ...options }: RequestOptions & { client?: HttpClient } = {},
+): Promise<ServiceReply<Data> & Partial<Extra>> {
+  const reply = await client.post(address, body, options).catch((error: unknown) => {
+    const isRefusal = error instanceof HttpError && error.status < 500
+    if (isRefusal && isServiceReply(error.body) && error.body.status !== 'ok') return error.body
+    throw error
+  })
+  if (isServiceReply(reply)) return reply as ServiceReply<Data> & Partial<Extra>
+  throw new HttpError('The reply has no status', 'status', 200, reply)
+}
