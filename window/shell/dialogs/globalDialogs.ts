@@ -1,0 +1,46 @@
+import type { AppEventPayloads, EditorTemplate } from '@window/services/bus'
+import type { Component } from 'vue'
+
+/** The dialogs that the root view owns, with what each one's `open` receives. */
+export interface DialogArguments {
+  signIn: []
+  cloudPicker: []
+  createSyncDrive: []
+  joinSharedDrive: []
+  linkSelfHostedDrive: []
+  onboarding: []
+  settings: [tab: number]
+  syncView: []
+  moveToCloud: [journal: AppEventPayloads['OPEN_MOVE_TO_CLOUD_DIALOG']]
+  editor: [
+    linkedAccountId: string,
+    entryId: string | number | null,
+    template: EditorTemplate | null,
+  ]
+  whatsAppJournal: []
+  verifyEmail: []
+  decryptCloud: []
+  lockScreen: []
+}
+
+export type DialogName = keyof DialogArguments
+
+export interface GlobalDialog {
+  /**
+   * - "method": mounted and then told to `open`; removed when it emits `update:show` false.
+   * - "model": mounted when first asked for, and from then on driven by `v-model`.
+   * - "itself": mounted after start-up, and shows itself by its own rules.
+   */
+  opens: 'method' | 'model' | 'itself'
+  load: () => Promise<{ default: Component }>
+  /** Which of the root view's values it takes as properties. */
+  props?: ('showSystemBar' | 'isSyncing' | 'selectedLinkedAccount')[]
+}
+
+export const globalDialogs: Partial<Record<DialogName, GlobalDialog>> = {
+  // Settings, onboarding and the lock
+
+  // Writing
+
+  // Accounts and sync
+}

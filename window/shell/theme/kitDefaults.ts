@@ -1,0 +1,33 @@
+const field = {
+  variant: 'outlined',
+  density: 'comfortable',
+  color: 'primary',
+  rounded: 'lg',
+}
+
+const control = { color: 'primary', density: 'comfortable' }
+
+/** The product's look, so that a screen only states where it departs from it. */
+export const kitDefaults = {
+  VAlert: { variant: 'tonal', rounded: 'lg' },
+  VAutocomplete: field,
+  VBtn: { variant: 'flat', rounded: 'pill' },
+  VCard: { variant: 'flat', color: 'surface1' },
+  VCheckbox: control,
+  VCombobox: field,
+  VDialog: { VCard: { color: null } },
+  VFileInput: field,
+  VList: { bgColor: 'transparent', color: 'primary' },
+  VMenu: { offset: 4, VList: { density: 'compact', slim: true } },
+  VNumberInput: field,
+  VProgressCircular: { color: 'primary' },
+  VProgressLinear: { color: 'primary', rounded: true },
+  VRadioGroup: control,
+  VSelect: field,
+  VSlider: control,
+  VSwitch: { ...control, inset: true, hideDetails: 'auto' },
+  VTabs: { color: 'primary' },
+  VTextarea: field,
+  VTextField: field,
+  VTooltip: { location: 'bottom', openDelay: 500 },
+}

@@ -1,0 +1,33 @@
+import { isMessageKey, t } from '@window/services/i18n'
+import type { ToastMessage } from '@window/services/bus'
+import { computed, ref, shallowRef } from 'vue'
+
+const TOAST_MS = 3000
+
+/** Shows messages one after another. The last one stays current, so that it can fade out. */
+export function useToastQueue() {
+  const waiting: ToastMessage[] = []
+  const current = shallowRef<ToastMessage>()
+  const visible = ref(false)
+
+  const text = computed(() => {
+    const { messageKey, message } = current.value ?? {}
+    if (!messageKey) return message ?? ''
+    return isMessageKey(messageKey) ? t(messageKey) : messageKey
+  })
+
+  function showNext(): void {
+    const next = waiting.shift()
+    visible.value = next !== undefined
+    if (!next) return
+    current.value = next
+    setTimeout(showNext, TOAST_MS)
+  }
+
+  function open(message: ToastMessage): void {
+    waiting.push(message)
+    if (!visible.value) showNext()
+  }
+
+  return { current, visible, text, open }
+}
