@@ -1,3 +1,16 @@
-import { bridge } from './services/bridge'
+import './shell/styles/index.css'
+import { createPinia } from 'pinia'
+import { createApp } from 'vue'
+import { createRouter, createWebHistory } from 'vue-router'
+import { i18n } from './services/i18n'
+import { reportFatalError } from './shell/root/fatalError'
+import WindowView from './shell/root/WindowView.vue'
+import { routeTable } from './shell/routeTable'
+import { themePlugin } from './shell/theme/themePlugin'
 
-bridge.send('appReady', true)
+const router = createRouter({ history: createWebHistory(), routes: routeTable })
+router.onError(reportFatalError)
+
+const app = createApp(WindowView)
+app.config.errorHandler = reportFatalError
+app.use(createPinia()).use(i18n).use(themePlugin).use(router).mount('#app')

@@ -1,0 +1,80 @@
+import { nextTick, reactive, shallowReactive, type Component } from 'vue'
+import type { DialogArguments, DialogName, GlobalDialog } from './globalDialogs'
+
+interface DialogInstance {
+  open?(...values: unknown[]): unknown
+  close?(): void
+  reloadDialog?(): void
+}
+
+export type DialogManager = ReturnType<typeof createDialogManager>
+
+/** Loads, mounts and opens the global dialogs. `DialogOutlet` renders them. */
+export function createDialogManager(
+  table: Partial<Record<DialogName, GlobalDialog>>,
+  onFailure: (error: unknown) => void,
+) {
+  const mounted = shallowReactive(new Map<DialogName, Component>())
+  const shown = reactive(new Set<DialogName>())
+  const instances = new Map<DialogName, DialogInstance | null>()
+
+  async function mount(name: DialogName, dialog: GlobalDialog): Promise<void> {
+    if (!mounted.has(name)) mounted.set(name, (await dialog.load()).default)
+    await nextTick()
+  }
+
+  /** A "method" dialog counts as shown from this call on, while its code may still be loading. */
+  async function open<Name extends DialogName>(
+    name: Name,
+    ...values: DialogArguments[Name]
+  ): Promise<void> {
+    const dialog = table[name]
+    if (!dialog) return
+    if (dialog.opens === 'method') shown.add(name)
+    try {
+      await mount(name, dialog)
+      if (dialog.opens === 'model') shown.add(name)
+      if (dialog.opens === 'method') await instances.get(name)?.open?.(...values)
+    } catch (error) {
+      onFailure(error)
+      hide(name)
+    }
+  }
+
+  /** The mounted dialog, once an opening that is under way has reached it. */
+  async function instance(name: DialogName): Promise<DialogInstance | null | undefined> {
+    const dialog = table[name]
+    if (dialog && shown.has(name)) await mount(name, dialog)
+    return instances.get(name)
+  }
+
+  async function close(name: DialogName): Promise<void> {
+    const dialog = await instance(name)
+    dialog?.close?.()
+  }
+
+  function hide(name: DialogName): void {
+    shown.delete(name)
+    if (table[name]?.opens === 'method') mounted.delete(name)
+  }
+
+  async function mountSelfOpening(): Promise<void> {
+    const names = (Object.keys(table) as DialogName[]).filter(
+      (name) => table[name]?.opens === 'itself',
+    )
+    await Promise.all(names.map((name) => open(name)))
+  }
+
+  return {
+    table,
+    mounted,
+    open,
+    close,
+    hide,
+    instance,
+    mountSelfOpening,
+    isShown: (name: DialogName) => shown.has(name),
+    setInstance: (name: DialogName, dialog: unknown) =>
+      instances.set(name, dialog as DialogInstance | null),
+  }
+}

@@ -1,0 +1,40 @@
+import { ThemeMode } from '@shared/settings'
+import { usePreferredDark } from '@vueuse/core'
+import { bridge } from '@window/services/bridge'
+import { AppEvent, useBusEvent } from '@window/services/bus'
+import { switchLocale } from '@window/services/i18n'
+import { useMainStore } from '@window/services/mainStore'
+import { watch } from 'vue'
+import { useTheme } from 'vuetify'
+import { themeName } from '../theme/themes'
+import { reportFatalError } from './fatalError'
+
+/** Keeps the window's theme and language in step with the settings. */
+export function useAppearance() {
+  const store = useMainStore()
+  const theme = useTheme()
+  const prefersDark = usePreferredDark()
+
+  async function applyTheme(): Promise<void> {
+    const dark =
+      store.theme === ThemeMode.SYSTEM ? prefersDark.value : store.theme === ThemeMode.DARK
+    await theme.change(themeName(dark, store.accent))
+    const { surface3, onSurface } = theme.current.value.colors
+    bridge.send('themeChanged', {
+      titlebarColor: String(surface3),
+      titlebarSymbolColor: String(onSurface),
+    })
+  }
+
+  const applyLocale = () => switchLocale(store.locale)
+
+  async function applyAppearance(): Promise<void> {
+    await applyTheme()
+    await applyLocale()
+  }
+
+  watch(prefersDark, applyTheme)
+  useBusEvent(AppEvent.CHANGED_SETTINGS, () => void applyAppearance().catch(reportFatalError))
+
+  return { applyAppearance }
+}

@@ -1,0 +1,28 @@
+import { useOnline } from '@vueuse/core'
+import { accountService } from '@window/accounts/accountService'
+import { useHostMessage } from '@window/services/bridge'
+import { AppEvent, bus } from '@window/services/bus'
+import { t } from '@window/services/i18n'
+import { useMainStore } from '@window/services/mainStore'
+import { watch } from 'vue'
+
+/** Tells the user of a downloaded update and of changes of the network. */
+export function useNotices(): void {
+  const store = useMainStore()
+
+  useHostMessage('main->renderer:autoUpdate', (payload) => {
+    console.log('Autoupdate: ', payload)
+    store.autoUpdatePayload = payload
+    if (payload.status === 'update-downloaded') {
+      bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'info', message: t('misc.updatedComplete') })
+    }
+  })
+
+  watch(useOnline(), async (online) => {
+    bus.emit(AppEvent.SHOW_APP_WHISPER, {
+      type: online ? 'success' : 'error',
+      message: t(online ? 'profile.deviceOnline' : 'profile.deviceOffline'),
+    })
+    await accountService.refreshIdToken()
+  })
+}

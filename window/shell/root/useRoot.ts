@@ -1,0 +1,78 @@
+import { promiseTimeout, whenever } from '@vueuse/core'
+import { accountService } from '@window/accounts/accountService'
+import { bridge, useHostMessage } from '@window/services/bridge'
+import { AppEvent, bus } from '@window/services/bus'
+import { db } from '@window/services/database'
+import { detectLocale } from '@window/services/i18n'
+import { useMainStore } from '@window/services/mainStore'
+import { retrieve } from '@window/services/retrieve'
+import { useLiveQuery } from '@window/services/useLiveQuery'
+import { computed, onMounted, ref } from 'vue'
+import type { DialogManager } from '../dialogs/dialogManager'
+import { registerBusListeners } from './busListeners'
+import { useAppearance } from './useAppearance'
+import { useAutoLock } from './useAutoLock'
+import { useBodyState } from './useBodyState'
+import { useNotices } from './useNotices'
+import { setDockMenu, useWindowActions } from './windowActions'
+
+/** Starts the window, and connects everything that lives as long as it does. */
+export function useRoot(dialogs: DialogManager) {
+  const store = useMainStore()
+  const linkedAccounts = useLiveQuery(() => db.linkedAccounts.toArray(), [])
+  const windowFocused = ref(false)
+  const booted = ref(false)
+  const locked = computed(() => dialogs.isShown('lockScreen'))
+  /** No page is even created before the start-up is over and its lock has been opened. */
+  const journalVisible = ref(false)
+
+  const openLockScreen = () => void dialogs.open('lockScreen')
+  const { applyAppearance } = useAppearance()
+
+  registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
+  useBodyState(() => windowFocused.value)
+  useAutoLock(windowFocused, openLockScreen)
+  useNotices()
+  useWindowActions({
+    isBlocked: () => !booted.value || locked.value,
+    isEditing: () => dialogs.isShown('editor'),
+  })
+
+  useHostMessage('main->renderer:active', (focused) => {
+    windowFocused.value = focused
+    void accountService.refreshIdTokenIfExpired()
+  })
+  useHostMessage('main->renderer:handleContextMenu', (payload) => {
+    if (payload.startsWith('delete:')) bus.emit(AppEvent.HANDLE_CONTEXT_MENU, { payload })
+  })
+
+  async function bootApp(): Promise<void> {
+    store.platform = (await retrieve('platform')) ?? ''
+    store.httpPort = (await retrieve('httpPort')) ?? null
+    await store.bootSecretKeys()
+    await store.bootHostStore()
+    store.bootLocalStorage()
+    await detectLocale()
+
+    bridge.send('appReady', true)
+    windowFocused.value = document.hasFocus()
+    if (!store.seenOnboard) void dialogs.open('onboarding')
+    if (store.passcode) openLockScreen()
+    setDockMenu(store.platform)
+
+    await promiseTimeout(0)
+    await applyAppearance()
+    booted.value = true
+  }
+
+  onMounted(bootApp)
+  whenever(
+    () => booted.value && !locked.value,
+    async () => {
+      journalVisible.value = true
+      await dialogs.mountSelfOpening()
+    },
+  )
+
+  return { linkedAccounts, locked, journalVisible }
+}

@@ -1,0 +1,141 @@
+import type { RouteMeta, RouteRecordRaw } from 'vue-router'
+
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** Without one the page is shown alone. */
+    layout?: 'single-pane' | 'double-panes'
+    /** False leaves out the single pane's blur behind the app bar. */
+    appBarBackdrop?: boolean
+    appBarCloudPickerVariant?: 'text' | 'flat' | 'tonal'
+    appBarCloudPickerColor?: string
+    appBarCloudPickerTranslucent?: boolean
+  }
+}
+
+const singlePane: RouteMeta = { layout: 'single-pane' }
+const withViewer: RouteMeta = { layout: 'double-panes' }
+
+/** For pages whose picture runs under the app bar. */
+const edgeToEdge: RouteMeta = {
+  layout: 'single-pane',
+  appBarBackdrop: false,
+  appBarCloudPickerVariant: 'flat',
+  appBarCloudPickerColor: 'surface',
+  appBarCloudPickerTranslucent: true,
+}
+
+export const routeTable: RouteRecordRaw[] = [
+  {
+    name: 'atlas-location',
+    path: '/atlas/:location()',
+    meta: withViewer,
+    component: () => import('@window/views/atlas/AtlasAreaPage.vue'),
+  },
+  {
+    name: 'atlas-AtlasView',
+    path: '/atlas/AtlasView',
+    component: () => import('@window/views/atlas/AtlasView.vue'),
+  },
+  {
+    name: 'atlas',
+    path: '/atlas',
+    meta: edgeToEdge,
+    component: () => import('@window/views/atlas/AtlasPage.vue'),
+  },
+  {
+    name: 'calendar-date',
+    path: '/calendar/:date()',
+    meta: withViewer,
+    component: () => import('@window/views/calendar/CalendarDayPage.vue'),
+  },
+  {
+    name: 'calendar',
+    path: '/calendar',
+    meta: singlePane,
+    component: () => import('@window/views/calendar/CalendarPage.vue'),
+  },
+  {
+    name: 'coach',
+    path: '/coach',
+    meta: singlePane,
+    component: () => import('@window/coach/CoachPage.vue'),
+  },
+  {
+    name: 'coach-programs-programId',
+    path: '/coach/programs/:programId()',
+    meta: singlePane,
+    component: () => import('@window/coach/ProgramPage.vue'),
+  },
+  {
+    name: 'coach-programs',
+    path: '/coach/programs',
+    meta: singlePane,
+    component: () => import('@window/coach/ProgramsPage.vue'),
+  },
+  {
+    name: 'coach-templates-templateId',
+    path: '/coach/templates/:templateId()',
+    meta: singlePane,
+    component: () => import('@window/coach/TemplatePage.vue'),
+  },
+  {
+    name: 'coach-templates',
+    path: '/coach/templates',
+    meta: singlePane,
+    component: () => import('@window/coach/TemplatesPage.vue'),
+  },
+  {
+    name: 'index',
+    path: '/',
+    meta: withViewer,
+    component: () => import('@window/views/timeline/TimelinePage.vue'),
+  },
+  {
+    name: 'media-categories-category',
+    path: '/media/categories/:category()',
+    meta: withViewer,
+    component: () => import('@window/views/media/MediaCategoryPage.vue'),
+  },
+  {
+    name: 'media-categories',
+    path: '/media/categories',
+    meta: withViewer,
+    component: () => import('@window/views/media/MediaCategoriesPage.vue'),
+  },
+  {
+    name: 'media',
+    path: '/media',
+    meta: withViewer,
+    component: () => import('@window/views/media/MediaPage.vue'),
+  },
+  {
+    name: 'zedazev',
+    path: '/zedazev',
+    meta: withViewer,
+    component: () => import('@window/companion/chat/ZedazevChatPage.vue'),
+  },
+  {
+    name: 'zuzo',
+    path: '/zuzo',
+    meta: edgeToEdge,
+    component: () => import('@window/companion/ZuzoPage.vue'),
+  },
+  {
+    name: 'search-fileResults',
+    path: '/search/fileResults',
+    meta: withViewer,
+    component: () => import('@window/views/search/FileResultsPage.vue'),
+  },
+  {
+    name: 'search',
+    path: '/search',
+    meta: singlePane,
+    component: () => import('@window/views/search/SearchPage.vue'),
+  },
+  {
+    name: 'search-results',
+    path: '/search/results',
+    meta: withViewer,
+    component: () => import('@window/views/search/SearchResultsPage.vue'),
+  },
+]
