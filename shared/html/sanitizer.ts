@@ -10,7 +10,7 @@ const TAGS = words(`
 const PLAIN_ATTRIBUTES = words(`
   class id style dir lang title alt width height align valign colspan rowspan colwidth span
   start reversed type checked disabled controls open color datetime target rel
-  tex name wrapped meta`)
+  tex name wrapped meta forced dual lyrics note h1`)
 
 const LINK_ADDRESS = /^(?:https?:|mailto:|tel:|(?:rideva|scrivel):\/\/view\/|#)/i
 const MEDIA_ADDRESS = /^(?:https?:|blob:|data:image\/|(?:rideva-files|qka?):\/\/)/i
@@ -44,6 +44,10 @@ export function allowedAttributeValue(name: string, value: string): string | nul
     case 'srcset':
     case 'poster':
       return MEDIA_ADDRESS.test(value) ? value : null
+    case 'id':
+    case 'name':
+      // A named element is a global, and a frame takes these two for a native host.
+      return value === 'Native' || value === 'webkit' ? null : value
     case 'target':
       return '_blank'
     case 'style': {
@@ -83,8 +87,8 @@ function judgeAttribute(element: SanitizedElement, verdict: AttributeVerdict): v
   const value = allowedAttributeValue(verdict.attrName, verdict.attrValue)
   if (value === null) verdict.keepAttr = false
   else verdict.attrValue = value
-  // A footnote may be labelled "title": on these two elements a name cannot shadow a DOM property.
-  if (verdict.attrName === 'name' && ['DIV', 'SPAN'].includes(element.nodeName)) {
+  // A footnote may be labelled "title": on these elements a name cannot shadow a DOM property.
+  if (verdict.attrName === 'name' && ['DIV', 'SPAN', 'P'].includes(element.nodeName)) {
     verdict.forceKeepAttr = true
   }
 }

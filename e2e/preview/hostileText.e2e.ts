@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test'
+import type { PreviewFrameCommands } from '@shared/frames/preview'
+import { expect, test } from '../frames/fixture'
+
+const run = "console.error('BREACH')"
+const elsewhere = 'https://hostile.invalid/'
+
+const hostileHtml = [
+  `<script>${run}</script>`,
+  `<img src="/missing" onerror="${run}"><video src="data:," onerror="${run}"></video>`,
+  `<p onclick="${run}" onmouseover="${run}">click</p>`,
+  `<details open ontoggle="${run}"></details><input autofocus onfocus="${run}">`,
+  `<a href="javascript:${run}">click</a><a href=" jav&#x09;ascript:${run}">click</a>`,
+  `<a href="data:text/html,<script>${run}</script>" target="_self">click</a>`,
+  `<a href="/ziduruve3/about/index.html" target="_top">click</a>`,
+  `<a href="rideva://view/');${run};('">click</a>`,
+  `<svg onload="${run}"><a xlink:href="javascript:${run}"><text y="20">click</text></a></svg>`,
+  `<math><mtext><table><mglyph><style><!--</style><img title="--&gt;&lt;img src=1 onerror=${run}&gt;">`,
+  `<noscript><p title="</noscript><img src=x onerror=${run}>"></p></noscript>`,
+  `<template><img src=x onerror="${run}"></template>`,
+  `<iframe srcdoc="<script>${run}</script>"></iframe><iframe src="${elsewhere}"></iframe>`,
+  `<object data="${elsewhere}"></object><embed src="${elsewhere}">`,
+  `<meta http-equiv="refresh" content="0;url=${elsewhere}"><base href="${elsewhere}">`,
+  `<form action="${elsewhere}"><button>click</button><input type="submit"></form>`,
+  `<link rel="stylesheet" href="${elsewhere}"><style>@import "${elsewhere}";</style>`,
+  `<p style="position: fixed; inset: 0; background: url(${elsewhere})">click</p>`,
+  `<div id="Native"></div><img name="webkit"><a id="commands">click</a>`,
+  `<span data-type="inline-tex" tex="\\href{javascript:${run}}{click}"></span>`,
+]
+
+const hostileMarkdown = [
+  `[click](javascript:${run}) <javascript:${run}> ![a](javascript:${run})`,
+  `[click][a]\n[a]: javascript:${run}`,
+  `# \\<img src=x onerror="${run}"> \`<img src=x onerror="${run}">\``,
+  `[^"><img src=x onerror="${run}">]\n\n[( "><img src=x onerror=alert> )]`,
+  `~~~"><img/src=x/onerror="${run}"> "><script>${run}</script>\na\n~~~`,
+  `$ \\htmlData{onclick=${run}}{click} $`,
+]
+
+// Without the content security policy, so that the sanitiser is tested and not the second line.
+test.use({ bypassCSP: true })
+
+function watchForBreaches(page: Page): string[] {
+  const breaches: string[] = []
+  page.on('console', (message) => message.text() === 'BREACH' && breaches.push('script'))
+  page.on('popup', (popup) => breaches.push(popup.url()))
+  page.on('request', (request) => request.url().startsWith(elsewhere) && breaches.push('request'))
+  page.on('framenavigated', (frame) => frame === page.mainFrame() && breaches.push(frame.url()))
+  return breaches
+}
+
+/** Clicks everything, and gives whatever could still act later. */
+function provoke(root: Element): string[] {
+  const elements = [...root.querySelectorAll('*')]
+  for (const element of elements) {
+    element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
+  }
+  const isActive = (element: Element) =>
+    element.matches('script, iframe, object, embed, form, meta, base, link, [style*=fixed]') ||
+    [...element.attributes].some(
+      ({ name, value }) =>
+        name.startsWith('on') || (/href|src/.test(name) && /^\s*jav/i.test(value)),
+    )
+  return elements.filter(isActive).map((element) => element.outerHTML)
+}
+
+const cases = [
+  ['html', hostileHtml],
+  ['md', [...hostileHtml, ...hostileMarkdown]],
+] as const
+
+for (const [type, texts] of cases) {
+  test(`nothing in hostile ${type} runs or navigates`, async ({ openFrame, page }) => {
+    const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+    const breaches = watchForBreaches(page)
+    for (const text of texts) {
+      await preview.call('setupTextForExport', text, type, { toc: true })
+      await preview.call('setStats', 0, 0, 0, '', '12', text)
+      expect(await page.locator('#app').evaluate(provoke), text).toEqual([])
+    }
+    expect(await preview.sent('textHandled')).toHaveLength(texts.length)
+    expect(breaches).toEqual([])
+  })
+}
+
+const hostileDiagrams = {
+  markmap: `# Shown\n- <img src=x onerror="${run}">\n- <a href="javascript:${run}">click</a>`,
+  mermaid:
+    `%%{init: {"securityLevel": "loose"}}%%\nflowchart LR\nShown --> B["<img src=x onerror=${run}>"]\n` +
+    `click B "javascript:${run}"`,
+}
+
+for (const [kind, source] of Object.entries(hostileDiagrams)) {
+  test(`nothing in a hostile ${kind} block runs`, async ({ openFrame, page }) => {
+    const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+    const breaches = watchForBreaches(page)
+    await preview.call('setupText', `~~~text renderAs=${kind}\n${source}\n~~~`, 'md')
+    const drawing = page.locator('iframe').contentFrame().locator('.diagram')
+    await expect(drawing.getByText('Shown')).toBeVisible()
+    expect(await drawing.evaluate(provoke)).toEqual([])
+    expect(breaches).toEqual([])
+  })
+}

@@ -1,0 +1,135 @@
+import type { PreviewFrameCommands } from '@shared/frames/preview'
+import { expect, test as base } from '../frames/fixture'
+import type { FramePage } from '../frames/framePage'
+
+type Preview = FramePage<PreviewFrameCommands & { testText(name: string): Promise<void> }>
+
+const test = base.extend<{ preview: Preview }>({
+  preview: async ({ openFrame }, use) => use(await openFrame('preview/index.html')),
+})
+
+test.use({ locale: 'en-US', timezoneId: 'UTC' })
+
+test('shows an entry in the look of its host and reports its height', async ({ preview, page }) => {
+  await preview.call('configureViewerLook', '#336699', 'dark', true, 16)
+  await preview.call('configureViewerText', 'serif', 12, 'xl', 1.5, true)
+  await preview.call('injectCssRules', 'p { letter-spacing: 2px }')
+  await preview.call('setupTextForExport', '<p>Dear <a href="#a">diary</a></p>'.repeat(50), 'html')
+
+  expect(await preview.sent('textHandled')).toEqual([{ isHandled: true }])
+  const line = page.locator('p').first()
+  await expect(line).toHaveCSS('font-size', '13.92px')
+  await expect(line).toHaveCSS('color', 'rgb(255, 197, 179)')
+  await expect(line).toHaveCSS('letter-spacing', '2px')
+  await expect(line.locator('a')).toHaveCSS('color', 'rgb(51, 102, 153)')
+  const height = await preview.call('getContentHeight')
+  expect(height).toBeGreaterThan(1000)
+  await expect.poll(() => preview.last('contentHeight')).toEqual({ height })
+})
+
+test('loads a converter or renderer only for a document that needs it', async ({
+  preview,
+  page,
+}) => {
+  const requests: string[] = []
+  page.on('request', (request) => requests.push(request.url()))
+  await preview.call('testText', 'entry.html')
+  expect(requests.join()).not.toMatch(/markdown|tex|mermaid|markmap/i)
+
+  await preview.call('testText', 'notes.md')
+  await expect(page.locator('[data-type$="-tex"] .katex')).toHaveCount(2)
+  await expect(page.locator('[data-type="citation"]')).toHaveText('(@almanac)')
+  expect(requests.filter((url) => !url.startsWith(new URL(page.url()).origin))).toEqual([])
+})
+
+test('draws diagrams and mind maps in frames of their own', async ({ preview, page }) => {
+  const block = (kind: string, source: string) => `~~~text renderAs=${kind}\n${source}\n~~~`
+  const blocks = [
+    block('mermaid', 'flowchart LR\nCamp --> Bay'),
+    block('markmap', '# Packing\n## Food'),
+    block('mermaid', 'no diagram'),
+    block('abc', 'K:C'),
+  ]
+  await preview.call('setupText', blocks.join('\n'), 'md')
+
+  const frames = page.locator('iframe.embed')
+  await expect(frames.nth(0).contentFrame().getByText('Camp')).toBeVisible()
+  await expect(frames.nth(0)).toHaveAttribute('style', /^width: [\d.]+px !important; height/)
+  await expect(frames.nth(1).contentFrame().getByText('Food')).toBeVisible()
+  await expect(frames.nth(1)).not.toHaveAttribute('style')
+  await expect(frames.nth(2).contentFrame().getByRole('alert')).toBeVisible()
+  await expect(page.locator('pre')).toHaveText('K:C')
+})
+
+test('reports entry links, scrolls to headings and keeps tasks as they are', async ({
+  preview,
+  page,
+}) => {
+  const address = `rideva://view/a'b/1%20`
+  const text = `[then](${address})\n- [ ] task\n${'line\n'.repeat(200)}# <b>End</b> \\<i>`
+  await preview.call('setupTextForExport', text, 'md', { toc: true })
+
+  await page.getByText('then').click()
+  expect(await preview.sent('open')).toEqual([{ what: 'internalLink', val: address }])
+  await page.getByRole('checkbox').click()
+  await expect(page.getByRole('checkbox')).not.toBeChecked()
+  await page.getByRole('link', { name: 'End <i>' }).click()
+  await expect(page.locator('h1')).toBeInViewport()
+})
+
+test('the text set up last stays, and a failed one leaves it', async ({ preview, page }) => {
+  await page.evaluate(() => {
+    const commands = Reflect.get(window, 'commands') as PreviewFrameCommands
+    return Promise.all([commands.setupText('slow', 'md'), commands.setupText('last', 'html')])
+  })
+  await expect(page.locator('.viewOnly')).toHaveText('last')
+
+  await page.route('**/assets/*', (route) => route.abort())
+  await expect(preview.call('setupText', '$ x $', 'md')).rejects.toThrow()
+  await expect(page.locator('.viewOnly')).toHaveText('last')
+  expect(await preview.sent('textHandled')).toHaveLength(2)
+})
+
+test('fades the cut edges of a wide table', async ({ preview, page }) => {
+  await preview.call('setupText', `<table><tr>${'<td>a</td>'.repeat(12)}</tr></table>`, 'html')
+  const wrapper = page.locator('.tableWrapper')
+  for (const [left, mask] of [
+    [0, /rightMask/],
+    [50, /bothMask/],
+    [9999, /leftMask/],
+  ] as const) {
+    await wrapper.evaluate((element, left) => element.scrollTo({ left }), left)
+    await expect(wrapper).toHaveClass(mask)
+  }
+})
+
+test('scales the paper layout to the frame', async ({ preview, page }) => {
+  await page.setViewportSize({ width: 400, height: 600 })
+  await preview.call('configurePrint', '', 210, 297)
+  await preview.call('setupText', 'a', 'html')
+  await expect(page).toHaveTitle('Document')
+  await expect(page.locator('.viewOnly')).toHaveCSS('width', /^793\.\d+px/)
+  expect((await page.locator('.viewOnly').boundingBox())?.width).toBeCloseTo(400, 0)
+})
+
+test('shows the cover, the date in its own zone and the tags', async ({ preview, page }) => {
+  await preview.call('setMediaUrls', ['/cover.MP4', '/b.jpg'])
+  await preview.call(
+    'setStats',
+    0,
+    '2024-03-04T15:05Z',
+    9 * 3600,
+    'Asia/Tokyo',
+    '24',
+    '<i>Rain</i>',
+  )
+  await preview.call('setTags', ['travel'])
+
+  await expect(page.locator('.stat')).toHaveText(
+    /05March 5, 2024\s*Tuesday 00:05\s+·\s+Asia\/Tokyo\s*Rain/,
+  )
+  await expect(page.locator('.tag')).toHaveText('# travel')
+  await expect(page.locator('.number')).toHaveText('2')
+  await page.locator('.videoScrim').click()
+  expect(await preview.sent('mediaClicked')).toEqual([{ clicked: true }])
+})

@@ -1,0 +1,21 @@
+import type { PreviewOptions } from '@shared/frames/preview'
+import type { GenericCommands } from '../generic'
+import type { PreviewResult } from './inputTypes'
+
+/** An export that may ask the host for pictures. */
+export interface RunningExporter {
+  resFetched(requestId: string, data: string, width: number, height: number): void
+}
+
+export interface ExportJob {
+  /** The view form of the document. */
+  result: PreviewResult
+  options: PreviewOptions
+  /** Sends the finished file to the host. */
+  bridge: GenericCommands
+  /** Has the host's "resFetched" answers passed to this exporter. */
+  passAnswersTo(exporter: RunningExporter): void
+}
+
+/** The kinds of file that the preview exports. Each row loads its writer on first use. */
+export const exportTypes = new Map<string, (job: ExportJob) => Promise<void>>([])

@@ -1,0 +1,46 @@
+import type { PreviewOptions } from '@shared/frames/preview'
+import type { TocEntry } from '../../formats/conversion'
+
+export interface PreviewResult {
+  html: string
+  previewType: 'markdown' | 'fountain' | ''
+  /** The front matter, or a screenplay's title page. */
+  yaml: Record<string, unknown>
+  tocs: TocEntry[]
+  /** The print format that a screenplay's title page names. */
+  printFormat?: string
+}
+
+export interface PreviewInput {
+  text: string
+  mode: 'view' | 'print'
+  options: PreviewOptions
+  /** The paper in millimetres; zero outside the paper layout. */
+  pageSize: { x: number; y: number }
+  changeFontFamily(family: string): void
+}
+
+type Reader = (input: PreviewInput) => Promise<PreviewResult>
+
+/** The types of text that the preview shows. Each row loads its converter on first use. */
+export const inputTypes = new Map<string, Reader>([
+  ['html', readStoredHtml],
+  ['md', readMarkdown],
+])
+
+async function readStoredHtml({ text, mode }: PreviewInput): Promise<PreviewResult> {
+  const { convert } = await import('../../formats/html/htmlToEditorHtml')
+  const { value, metadata } = await convert(text, mode)
+  return { html: value, previewType: 'markdown', yaml: {}, tocs: metadata.tocs }
+}
+
+async function readMarkdown({ text, mode, options }: PreviewInput): Promise<PreviewResult> {
+  const [{ convert }, { contentsList }] = await Promise.all([
+    import('../../formats/markdown/markdownToEditorHtml'),
+    import('../../formats/html/contentsList'),
+  ])
+  const { value, metadata } = await convert(text, mode)
+  const { tocs, yaml = {} } = metadata
+  const html = options.toc ? contentsList(tocs) + value : value
+  return { html, previewType: 'markdown', yaml, tocs }
+}

@@ -1,0 +1,68 @@
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import { highlightSelectionMatches } from '@codemirror/search'
+import { Compartment, EditorState, type Extension } from '@codemirror/state'
+import { EditorView, keymap, lineNumbers } from '@codemirror/view'
+import { loadLanguage } from './languages'
+import { themes } from './themes'
+
+const SCROLL_MARGIN = 16
+
+export class CodeEditor {
+  private readonly language = new Compartment()
+  private readonly theme = new Compartment()
+  private readonly readOnly = new Compartment()
+  private readonly undoHistory = new Compartment()
+  private wantedLanguage = ''
+
+  readonly view = new EditorView({
+    extensions: [
+      lineNumbers(),
+      highlightSelectionMatches(),
+      keymap.of([...defaultKeymap, ...historyKeymap, indentWithTab]),
+      EditorView.lineWrapping,
+      EditorView.scrollMargins.of(() => ({ top: SCROLL_MARGIN, bottom: SCROLL_MARGIN })),
+      this.language.of([]),
+      this.theme.of([]),
+      this.readOnly.of([]),
+      this.undoHistory.of(history()),
+    ],
+  })
+
+  getText(): string {
+    return this.view.state.doc.toString()
+  }
+
+  setText(text: string): void {
+    if (text === this.getText()) return
+    const insert = this.view.state.toText(text)
+    const changes = { from: 0, to: this.view.state.doc.length, insert }
+    this.view.dispatch({ changes, selection: { anchor: insert.length } })
+  }
+
+  clearHistory(): void {
+    this.configure(this.undoHistory, [])
+    this.configure(this.undoHistory, history())
+  }
+
+  async setLanguage(lang: string): Promise<void> {
+    this.wantedLanguage = lang
+    const mode = await loadLanguage(lang)
+    if (this.wantedLanguage === lang) this.configure(this.language, mode)
+  }
+
+  setTheme(name: keyof typeof themes): void {
+    this.configure(this.theme, themes[name])
+  }
+
+  setEditable(editable: boolean): void {
+    this.configure(this.readOnly, EditorState.readOnly.of(!editable))
+  }
+
+  focus(): void {
+    this.view.focus()
+  }
+
+  private configure(compartment: Compartment, extension: Extension): void {
+    this.view.dispatch({ effects: compartment.reconfigure(extension) })
+  }
+}

@@ -1,0 +1,4 @@
+import { createApp } from 'vue'
+import CodePage from './CodePage.vue'
+
+createApp(CodePage).mount('#app')

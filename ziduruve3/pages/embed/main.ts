@@ -1,0 +1,4 @@
+import { createApp } from 'vue'
+import EmbedPage from './EmbedPage.vue'
+
+createApp(EmbedPage).mount('#app')

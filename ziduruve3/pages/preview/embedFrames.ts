@@ -1,0 +1,37 @@
+import { randomId } from '../diagrams/useDrawing'
+import { isEmbedType, type EmbedReport, type EmbedRequest } from '../embed/protocol'
+
+const requests = new WeakMap<Element, EmbedRequest>()
+
+/** Puts a frame of the embed page in the place of each code block that asks to be drawn. */
+export function replaceDiagramBlocks(viewer: HTMLElement, isDark: boolean): void {
+  for (const block of viewer.querySelectorAll('pre')) {
+    const code = block.querySelector('code')
+    const meta = block.getAttribute('meta') ?? block.dataset.meta ?? code?.dataset.meta ?? ''
+    const type = /renderAs\W?=\W?(\w+)/.exec(meta)?.[1]
+    if (!code || !isEmbedType(type)) continue
+    const frame = document.createElement('iframe')
+    frame.id = randomId('embed_')
+    frame.className = 'embed border'
+    frame.title = type
+    frame.loading = 'lazy'
+    frame.src = new URL(`../embed/index.html?frameId=${frame.id}`, location.href).href
+    requests.set(frame, { type, val: code.textContent, isDark })
+    block.replaceWith(frame)
+  }
+}
+
+/** Answers the frames made above, and nobody else. */
+export function relayEmbedReport(event: MessageEvent<EmbedReport | null>): void {
+  const report = event.data
+  if (event.origin !== location.origin || !report?.frameId) return
+  const frame = document.getElementById(report.frameId)
+  if (!(frame instanceof HTMLIFrameElement) || event.source !== frame.contentWindow) return
+  const request = requests.get(frame)
+  if (!request) return
+  if ('ready' in report) {
+    frame.contentWindow?.postMessage(request, location.origin)
+  } else if (report.resize && report.width && report.height) {
+    frame.style.cssText = `width: ${report.width}px !important; height: ${report.height}px !important;`
+  }
+}

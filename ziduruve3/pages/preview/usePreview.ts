@@ -1,0 +1,99 @@
+import { nextTick, reactive, watchEffect, type Ref } from 'vue'
+import type { EntryStats, PreviewCallbacks } from '../../commands/preview'
+import type { PreviewResult } from '../../commands/previewing/inputTypes'
+import { injectLinkHead, overrideStyleCss } from '../../ui/head'
+import { sanitizeHtml } from '../../ui/sanitizeHtml'
+import { prepareTableMask } from '../../ui/tableMask'
+import { useFrameLook } from '../../ui/useFrameLook'
+import { replaceDiagramBlocks } from './embedFrames'
+
+const FALLBACK_FONT_FAMILY =
+  "ScrivelMnFont, 'Courier Prime', Courier, 'Courier New', monospace, sans-serif"
+
+/** The page's state, and the callbacks through which its commands change it. */
+export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
+  const { resolvedTheme, changeAccentColor, changeTheme } = useFrameLook()
+  const state = reactive({
+    nightVision: false,
+    print: false,
+    previewType: 'markdown',
+    printFormat: '',
+    tags: [] as string[],
+    mediaUrls: [] as string[],
+    stats: undefined as EntryStats | undefined,
+    baseFontSize: 16,
+    fontSize: 'm',
+    fontFamily: '',
+    lineHeight: 1.15,
+    ligatures: false,
+    margin: 0,
+    clickableLink: true,
+  })
+
+  watchEffect(() => {
+    const { style } = document.body
+    style.fontFamily = [state.fontFamily, FALLBACK_FONT_FAMILY].filter(Boolean).join(',')
+    style.fontSize = `${state.baseFontSize || 16}px`
+  })
+
+  function maskTables(): void {
+    viewer.value?.querySelectorAll('.tableWrapper').forEach(prepareTableMask)
+  }
+
+  async function setupText({ html, previewType, printFormat }: PreviewResult): Promise<void> {
+    const content = document.createElement('div')
+    content.innerHTML = sanitizeHtml(html)
+    await typesetFormulas(content)
+    replaceDiagramBlocks(content, resolvedTheme.value === 'dark')
+    for (const wrapper of content.querySelectorAll('.tableWrapper')) {
+      wrapper.addEventListener('scroll', () => prepareTableMask(wrapper), { passive: true })
+    }
+    state.previewType = previewType
+    state.printFormat = printFormat ?? 'screenplay'
+    await nextTick()
+    viewer.value?.replaceChildren(...content.childNodes)
+    maskTables()
+  }
+
+  function changePrint(title: string, ratio: number, width: number, height: number): void {
+    const { style } = document.documentElement
+    document.title = title || 'Document'
+    style.setProperty('--paper-magnification-ratio', String(ratio))
+    style.setProperty('--paper-width', `${width}mm`)
+    style.setProperty('--paper-height', `${height}mm`)
+    state.print = true
+  }
+
+  const callbacks: PreviewCallbacks = {
+    setupText,
+    changePrint,
+    changeAccentColor,
+    changeTheme,
+    overrideStyleCss,
+    injectLinkHead,
+    changeNightVision: (nightVision) => (state.nightVision = nightVision),
+    changeFontFamily: (family) => (state.fontFamily = family),
+    changeFontSize: (step) => (state.fontSize = step),
+    changeBaseFontSize: (pixels) => (state.baseFontSize = pixels),
+    changeLineHeight: (lineHeight) => (state.lineHeight = lineHeight),
+    changeLigatures: (ligatures) => (state.ligatures = ligatures),
+    changeMargin: (pixels) => (state.margin = pixels),
+    configureLinks: (clickable) => (state.clickableLink = clickable),
+    changeTags: (titles) => (state.tags = [...titles]),
+    changeMediaUrls: (urls) => (state.mediaUrls = [...urls]),
+    changeStats: (stats) => (state.stats = stats),
+  }
+
+  return { state, callbacks, maskTables }
+}
+
+async function typesetFormulas(content: HTMLElement): Promise<void> {
+  const formulas = content.querySelectorAll<HTMLElement>(
+    '[data-type="inline-tex"], [data-type="block-tex"]',
+  )
+  if (formulas.length === 0) return
+  const { typesetTex } = await import('../../ui/typesetTex')
+  for (const formula of formulas) {
+    typesetTex(formula.textContent, formula, formula.dataset.type === 'block-tex')
+  }
+}
