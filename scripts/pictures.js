@@ -27,7 +27,7 @@ async function render(svg, name) {
 /** The set is drawn for dark pages and for motion: crop its margins and tint its white clouds. */
 function forLightAndDarkPages(svg) {
   return svg
-    .replace('viewBox="0 0 64 64"', 'viewBox="5 5 54 54"')
+    .replace('viewBox="0 0 64 64"', 'viewBox="3 3 58 58"')
     .replaceAll('#f3f7fe', '#dbe8fb')
     .replaceAll('#deeafb', '#b4cbee')
     .replaceAll('#e6effc', '#b4cbee')

@@ -1,7 +1,7 @@
 const VOID_ELEMENT = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/
 
 const COMMENT = /(?<comment><!--.*?-->)/
-const TAG = /<(?<slash>\/?)(?<name>[a-z][\w:-]*)(?=[\s/>])(?:=\s*"[^"]*"|=\s*'[^']*'|[^>])*?>/
+const TAG = /<(?<slash>\/?)(?<name>[a-z][\w:-]*)(?=[\s/>])(?:"[^"]*"|'[^']*'|[^"'>])*>/
 const CHARACTER = /&#?\w+;|./
 const TOKEN = new RegExp([COMMENT, TAG, CHARACTER].map((it) => it.source).join('|'), 'gisu')
 

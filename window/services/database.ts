@@ -48,9 +48,13 @@ export const db = new JournalDatabase()
 export const coachDb = new CoachDatabase()
 export const miscDb = new MiscDatabase()
 
-/** They are created again, empty, on next use. */
+/** Deletes the three databases and leaves empty ones in their place. */
 export async function deleteDatabases(): Promise<void> {
-  for (const database of [db, coachDb, miscDb]) await database.delete({ disableAutoOpen: false })
+  for (const database of [db, coachDb, miscDb]) {
+    await database.delete({ disableAutoOpen: false })
+    // Live queries do not notice a deleted database and would go on showing its rows.
+    await Promise.all(database.tables.map((table) => table.clear()))
+  }
 }
 
 /** Replaces the template of the same name, if there is one. */

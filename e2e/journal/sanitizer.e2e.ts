@@ -1,0 +1,41 @@
+import { expect, test } from '../frames/fixture'
+import { loadModule } from './loadModule'
+
+declare const sanitizer: { sanitizeHtml(html: string): string }
+
+const KEPT = [
+  '<p dir="auto"><strong>a</strong><u>b</u><span style="color: rgb(1, 2, 3);">c</span></p>',
+  '<ul class="task"><li data-checked="true">a</li></ul><ol start="3"><li>b</li></ol>',
+  '<li data-type="taskItem"><label><input type="checkbox" checked="checked"></label></li>',
+  '<pre meta="renderAs=mermaid"><code class="language-js">a &lt; b</code></pre>',
+  '<div style="page-break-after: always;"></div>',
+  '<table><tbody><tr><td colspan="2" colwidth="90" align="right">a</td></tr></tbody></table>',
+  '<mark data-color="red" style="background-color: red; color: unset;">a</mark>',
+  '<span data-type="inline-tex" tex="f: a^2"></span><div data-type="footnote" name="title"></div>',
+  '<span data-type="citation" name="@a;@b" wrapped="true"></span>',
+  '<a href="rideva://view/sync-1/2">a</a><a href="mailto:a@b.test">b</a><a href="#top">c</a>',
+  '<img src="rideva-files://fetch/a.jpg" alt="a"><img src="qk://a">',
+  '<picture><source srcset="data:image/png;base64,AA" type="image/x-apple-adaptive-glyph"></picture>',
+]
+
+const CLEANED = {
+  '<p onclick="x()">a</p><script>x()</script><style>*{}</style>': '<p>a</p>',
+  '<img src="x" onerror="x()" name="cookie">': '<img>',
+  '<a href=" java\nscript:x()">a</a><a href="file:///etc">b</a>': '<a>a</a><a>b</a>',
+  '<a href="data:image/svg+xml,x">a</a><a href="/ziduruve3/">b</a>': '<a>a</a><a>b</a>',
+  '<a href="x-apple.systempreferences:x">a</a>': '<a>a</a>',
+  '<iframe srcdoc="x"></iframe><object data="x"></object><svg onload="x()"></svg>': '',
+  '<form action="https://a.test"><input type="password"></form>': '<input type="checkbox">',
+  '<p style="position:fixed;color:red;background:url(//a.test)">a</p>':
+    '<p style="color:red">a</p>',
+  '<p style="background:\\75rl(//a.test)">a</p>': '<p>a</p>',
+  '<a href="https://a.test" target="_top">a</a>':
+    '<a href="https://a.test" target="_blank" rel="noopener noreferrer nofollow">a</a>',
+}
+
+test('the sanitiser keeps documents whole and removes whatever could act', async ({ page }) => {
+  await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
+  const sanitize = (list: string[]) => page.evaluate((it) => it.map(sanitizer.sanitizeHtml), list)
+  expect(await sanitize(KEPT)).toEqual(KEPT)
+  expect(await sanitize(Object.keys(CLEANED))).toEqual(Object.values(CLEANED))
+})

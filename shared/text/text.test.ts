@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { markdownToHtml } from './markdownToHtml'
+import { truncateHtml } from './truncateHtml'
+import { truncateMarkdown } from './truncateMarkdown'
+
+test.each([
+  ['<p>abc</p><p>d</p>', '<p>abc</p><p>d</p>'],
+  ['<p>abcde</p><p>f</p>', '<p>abcde</p>'],
+  ['<p>ab<b>c<br>defg</b></p>', '<p>ab<b>c<br>de</b></p>'],
+  ['<p><a title="a>b">abcdef</a></p>', '<p><a title="a>b">abcde</a></p>'],
+  ['<!-- note -->a&amp;b&lt;😀😀', '<!-- note -->a&amp;b&lt;😀'],
+  ['<ul><li>ab</ul>1 < 2', '<ul><li>ab</ul>1 <'],
+])('five characters of the HTML %j', (html, expected) => {
+  expect(truncateHtml(html, 5)).toBe(expected)
+})
+
+test('a tag that never ends does not stall the cut', () => {
+  expect(truncateHtml(`<a ${'x="y" '.repeat(2000)}`, 5)).toBe('<a x=')
+})
+
+test.each([
+  ['**abcde**', '**abcde**'],
+  ['abcd efg', 'abcd...'],
+  ['**ab _cdef_ g**', '**ab _cd_**...'],
+  ['**abcd efg**', '**abcd**...'],
+  ['abcde**f**', 'abcde...'],
+  ['`a*b*cdef`', '`a*b*c`...'],
+  ['a_b_cdef', 'a_b_c...'],
+  ['* ab\n* cd', '* ab...'],
+  ['```\nabcdefg\n```', '```\nabcd\n```\n...'],
+])('five characters of the Markdown %j', (markdown, expected) => {
+  expect(truncateMarkdown(markdown, 5)).toBe(expected)
+})
+
+test.each([
+  ['a\nb', '<p>a<br>\nb</p>'],
+  ['~~a~~', '<del>a</del>'],
+  ['see https://a.test', '<a href="https://a.test" target="_blank" rel="noopener noreferrer">'],
+  ['|My day|\n|-|\n|1|', '<th id="my_day">'],
+  ['- [x] done', '<input type="checkbox" checked disabled>'],
+  ['> a\n\n> b', '</blockquote>\n<blockquote>'],
+  ['<SCRIPT src=x>\na()\n</script>', '&lt;SCRIPT src=x&gt;\na()\n&lt;/script&gt;'],
+])('the Markdown %j gives %j', (markdown, html) => {
+  expect(markdownToHtml(markdown)).toContain(html)
+})
