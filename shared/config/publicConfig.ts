@@ -40,6 +40,8 @@ export function resolveConfig(settings: Settings, facts: { version: string; buil
     websiteUrl,
     helpDeskUrl: address('HELP_DESK_URL', 'https://help.rideva.invalid'),
     blogUrl: address('BLOG_URL', 'https://blog.rideva.invalid'),
+    chatBoxId: text('CHAT_BOX_ID', 'Vd8xNq2sLm5tPw9cBz4J'),
+    whatsAppChatUrl: address('WHATSAPP_CHAT_URL', 'https://whatsapp.rideva.invalid'),
 
     firebase: {
       apiKey: text('FIREBASE_API_KEY'),
@@ -55,6 +57,7 @@ export function resolveConfig(settings: Settings, facts: { version: string; buil
       storageUrl: address('FIREBASE_STORAGE_EMULATOR_URL'),
     },
     recaptcha: {
+      scriptUrl: address('RECAPTCHA_SCRIPT_URL', 'https://www.google.com/recaptcha/api.js'),
       v3SiteKey: text('RECAPTCHA_SITE_KEY', '9Tq3ZbRw8PkYm2VnXc5HsLd7GfJe4UaQo1WiKt6B'),
     },
     errorReporting: {

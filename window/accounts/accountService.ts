@@ -3,6 +3,7 @@ import { bridge } from '@window/services/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { deleteDatabases } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
+import type { CloudAccount } from '@window/services/sessionState'
 import { syncRunning } from './syncRunning'
 
 const SYNC_END_TIMEOUT_MS = 30_000
@@ -34,4 +35,10 @@ export const accountService = {
   refreshIdTokenIfExpired: (): Promise<void> => Promise.resolve(),
   reloadCurrentUser: (): Promise<void> => Promise.resolve(),
   sendEmailVerification: (): Promise<void> => Promise.reject(new Error('Nobody is signed in')),
+  /** True once the store's `userClouds` is current; false without a user, null on failure. */
+  fetchUserClouds: (): Promise<boolean | null> => Promise.resolve(false),
+  createSyncDrive: (
+    _displayName: string,
+    _encryption: CloudAccount['encryption'],
+  ): Promise<CloudAccount | undefined> => Promise.reject(new Error('Nobody is signed in')),
 }

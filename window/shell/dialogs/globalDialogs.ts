@@ -39,6 +39,14 @@ export interface GlobalDialog {
 
 export const globalDialogs: Partial<Record<DialogName, GlobalDialog>> = {
   // Settings, onboarding and the lock
+  settings: { opens: 'method', load: () => import('../settings/SettingsDialog.vue') },
+  onboarding: {
+    opens: 'method',
+    load: () => import('../onboarding/OnboardingDialogView.vue'),
+    props: ['showSystemBar'],
+  },
+  lockScreen: { opens: 'method', load: () => import('../lock/PasscodeLoginDialogView.vue') },
+  whatsAppJournal: { opens: 'model', load: () => import('../whatsapp/WhatsAppJournalDialog.vue') },
 
   // Writing
 

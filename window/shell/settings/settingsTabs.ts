@@ -1,0 +1,23 @@
+import type { MessageKey } from '@window/services/i18n'
+import type { Component } from 'vue'
+import SettingsGeneral from './general/SettingsGeneral.vue'
+import SettingsHelp from './help/SettingsHelp.vue'
+import SettingsSecurity from './security/SettingsSecurity.vue'
+
+/** An entry of the tab strip, or of a tab's own navigation column. */
+export interface SettingsPage {
+  id: string
+  icon: string
+  label: MessageKey
+  content?: Component
+  disabled?: boolean
+}
+
+/** The bus event SETTINGS names a tab by its index here. */
+export const settingsTabs: SettingsPage[] = [
+  { id: 'general', icon: 'mdi-cog-outline', label: 'profile.general', content: SettingsGeneral },
+  { id: 'account', icon: 'mdi-account-circle-outline', label: 'profile.account' },
+  { id: 'security', icon: 'mdi-key-outline', label: 'profile.security', content: SettingsSecurity },
+  { id: 'data', icon: 'mdi-cloud-outline', label: 'profile.data' },
+  { id: 'help', icon: 'mdi-lifebuoy', label: 'profile.help', content: SettingsHelp },
+]
