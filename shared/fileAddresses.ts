@@ -1,6 +1,5 @@
-/** The addresses under which the host serves local files to the window. */
-
-export const FILES_SCHEME = 'rideva-files://'
+// The addresses under which the host serves local files to the window.
+import { FILES_SCHEME } from './config/addresses'
 
 type MediaTable = 'mediaFilesV1' | 'mediaFilesV2'
 

@@ -1,6 +1,7 @@
 import type { MessageChannel, Messages } from '@shared/channels/table'
 import type { PublicConfig, Settings } from '@shared/config/publicConfig'
 import type { DesktopPlatform } from '../platform/desktopPlatform'
+import type { AppWindow } from '../platform/window'
 import type { Channels } from './channels'
 
 export interface SecretsProvider {
@@ -25,6 +26,10 @@ export interface HostContext {
   /** The build's `RIDEVA_*` settings, overridden by the environment. */
   settings: Settings
   channels: Channels
+  /** The main window of the moment. */
+  mainWindow(): AppWindow | null
+  /** The listener runs at every `appReady`: whatever page was there before is gone. */
+  onPageLoad(listener: () => void): void
   /** Posts to the main window of the moment; to nobody when there is none. */
   post<C extends MessageChannel>(channel: C, payload: Messages[C]): void
   /** The hook runs, and is awaited, before the process ends. */

@@ -69,12 +69,14 @@ export interface FileFilter {
 
 export interface OpenDialogOptions {
   title?: string
+  buttonLabel?: string
   filters?: FileFilter[]
   multiple?: boolean
 }
 
 export interface SaveDialogOptions {
   title?: string
+  buttonLabel?: string
   /** A file name or a full path. */
   defaultPath?: string
   filters?: FileFilter[]

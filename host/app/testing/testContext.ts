@@ -6,6 +6,8 @@ import { join } from 'node:path'
 import { resolveConfig, type Settings } from '@shared/config/publicConfig'
 import { onTestFinished } from 'vitest'
 import { MemoryPlatform } from '../../platform/memory/memoryPlatform'
+import { MemoryWindow } from '../../platform/memory/memoryWindow'
+import type { WindowOptions } from '../../platform/window'
 import { Channels } from '../channels'
 import type { HostContext } from '../context'
 
@@ -22,6 +24,8 @@ export function createTestContext(settings: Settings = {}) {
   const posted: [channel: string, payload: unknown][] = []
   const quitHooks: (() => Promise<void>)[] = []
   const resetHooks: (() => Promise<void>)[] = []
+  const pageListeners: (() => void)[] = []
+  const window = new MemoryWindow({} as WindowOptions, () => {})
   const context = {
     platform: new MemoryPlatform({ userDataFolder }),
     userDataFolder,
@@ -39,6 +43,8 @@ export function createTestContext(settings: Settings = {}) {
     config: resolveConfig(settings, { version: '0.0.0', build: 'linux' }),
     settings,
     channels: new Channels(),
+    mainWindow: () => window,
+    onPageLoad: (listener) => void pageListeners.push(listener),
     post: (channel, payload) => void posted.push([channel, payload]),
     onQuit: (hook) => void quitHooks.push(hook),
     onReset: (hook) => void resetHooks.push(hook),
@@ -46,6 +52,7 @@ export function createTestContext(settings: Settings = {}) {
   return {
     ...context,
     posted,
+    loadPage: () => pageListeners.forEach((listener) => listener()),
     quit: () => Promise.all(quitHooks.map((hook) => hook())),
     reset: () => Promise.all(resetHooks.map((hook) => hook())),
   }

@@ -1,0 +1,64 @@
+import { mkdir } from 'node:fs/promises'
+import { join, posix } from 'node:path'
+import type { HostContext } from '@host/app/context'
+import { safeSegment } from '@host/disk/safeSegment'
+import { writeAtomically } from '@host/disk/writeAtomically'
+import { downloadToFile } from '@host/media/byteStreams'
+import { lastSegment, removeTree, treePath } from '@host/media/folders'
+import { z } from 'zod'
+import { replaceTree } from './replaceTree'
+import { readMemberText, withZipMembers, type ZipMember } from './zipArchive'
+
+const MAX_UNPACKED_BYTES = 500 * 1024 * 1024
+
+function fileNameOf(url: string): string {
+  return safeSegment(lastSegment(new URL(url).pathname))
+}
+
+async function unpack(members: ZipMember[], folder: string): Promise<void> {
+  const total = members.reduce((sum, member) => sum + member.size, 0)
+  if (total > MAX_UNPACKED_BYTES) throw new Error('The program is too large')
+  await mkdir(folder)
+  for (const member of members) {
+    if (member.isLink) throw new Error('The program holds a link')
+    const segments = member.name.replace(/^\.\//, '').split('/').map(safeSegment)
+    await writeAtomically(join(folder, ...segments), member.bytes())
+  }
+}
+
+/** Installs the program in place of the previous one, and gives its prompts, one for each day. */
+function installProgram(userDataFolder: string, url: string, portraitUrl?: string | null) {
+  const program = safeSegment(posix.parse(fileNameOf(url)).name)
+
+  return replaceTree(userDataFolder, 'coachFiles', async (coachFiles, scratch) => {
+    const folder = join(coachFiles, program)
+    const archive = join(scratch, 'program.zip')
+    await downloadToFile(url, archive)
+    const lines = await withZipMembers(archive, async (members) => {
+      await unpack(members, folder)
+      const prompts = members.find((member) => member.name === program)
+      return prompts ? (await readMemberText(prompts)).split('\n') : []
+    })
+    if (portraitUrl) {
+      await downloadToFile(portraitUrl, join(folder, 'author', fileNameOf(portraitUrl)))
+    }
+    return lines
+  })
+}
+
+export function registerCoachChannels({ channels, userDataFolder }: HostContext): void {
+  channels.handle(
+    'renderer->main:downloadCoachProgram',
+    {
+      argument: z.object({ coachUrl: z.string(), coachAuthorImageUrl: z.string().nullish() }),
+      failure: '',
+    },
+    (request) => installProgram(userDataFolder, request.coachUrl, request.coachAuthorImageUrl),
+  )
+
+  channels.handle(
+    'renderer->main:deleteCoachProgram',
+    { argument: z.string(), failure: undefined },
+    (program) => removeTree(treePath(userDataFolder, 'coachFiles', program)),
+  )
+}

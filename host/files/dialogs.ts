@@ -1,0 +1,59 @@
+import { basename } from 'node:path'
+import type { HostContext } from '@host/app/context'
+import type { FileFilter } from '@host/platform/desktopPlatform'
+import type { OpenDialogTexts, SaveDialogTexts } from '@shared/channels/files'
+import { z } from 'zod'
+
+const FLASH_MS = 2000
+
+export const openDialogTexts = z.object({
+  exts: z.array(z.string()),
+  title: z.string(),
+  selectBtnLabel: z.string(),
+  filterNameExt: z.string(),
+})
+
+export const saveDialogTexts = z.object({
+  ext: z.string(),
+  title: z.string(),
+  saveBtnLabel: z.string(),
+  filterNameExt: z.string(),
+})
+
+/** The chosen paths; none when the dialog is cancelled. */
+export function chooseFiles(
+  { platform }: HostContext,
+  texts: OpenDialogTexts,
+  { multiple = false } = {},
+): Promise<string[]> {
+  return platform.dialogs.open({
+    title: texts.title,
+    buttonLabel: texts.selectBtnLabel,
+    filters: [{ name: texts.filterNameExt, extensions: texts.exts }],
+    multiple,
+  })
+}
+
+/** Null when the dialog is cancelled or there is no window to hold it. */
+export async function chooseTarget(
+  context: HostContext,
+  texts: SaveDialogTexts,
+  proposedName: string,
+  moreFilters: FileFilter[] = [],
+): Promise<string | null> {
+  if (!context.mainWindow()) return null
+  return context.platform.dialogs.save({
+    title: texts.title,
+    buttonLabel: texts.saveBtnLabel,
+    defaultPath: basename(proposedName),
+    filters: [{ name: texts.filterNameExt, extensions: [texts.ext] }, ...moreFilters],
+  })
+}
+
+/** The user may have turned to something else while a long download ran. */
+export function signalAttention({ platform, mainWindow }: HostContext): void {
+  if (platform.app.os === 'darwin') platform.app.bounceDockIcon()
+  if (platform.app.os !== 'win32') return
+  mainWindow()?.flashFrame(true)
+  setTimeout(() => mainWindow()?.flashFrame(false), FLASH_MS).unref()
+}

@@ -1,0 +1,64 @@
+import { stat } from 'node:fs/promises'
+import type { PickedMetadata } from '@shared/channels/files'
+import { DateTime } from 'luxon'
+
+/** The library calls the tag `DateTime` "ModifyDate", and works out the signed degrees itself. */
+interface ExifTags {
+  ModifyDate?: unknown
+  OffsetTime?: unknown
+  GPSLatitudeRef?: unknown
+  GPSLongitudeRef?: unknown
+  latitude?: number
+  longitude?: number
+}
+
+function dateOf(text: unknown): Date | null {
+  const [year, month, day, hour, minute, second] = String(text).match(/\d+/g)?.map(Number) ?? []
+  if (second === undefined) return null
+  const date = DateTime.fromObject({ year, month, day, hour, minute, second })
+  return date.isValid ? date.toJSDate() : null
+}
+
+/** These zone names count against the offset: +09:00 is "Etc/GMT-9". */
+function zoneOf(offset: unknown): string | null {
+  const hours = Number.parseInt(String(offset), 10)
+  return Number.isNaN(hours) ? null : `Etc/GMT${hours >= 0 ? '-' : '+'}${Math.abs(hours)}`
+}
+
+function locationOf({
+  GPSLatitudeRef,
+  GPSLongitudeRef,
+  latitude = NaN,
+  longitude = NaN,
+}: ExifTags) {
+  if (!GPSLatitudeRef || !GPSLongitudeRef || !Number.isFinite(latitude + longitude)) return null
+  return { lat: latitude, lng: longitude }
+}
+
+async function readExif(photo: string): Promise<PickedMetadata> {
+  const { default: exifr } = await import('exifr')
+  const tags: ExifTags = (await exifr.parse(photo, { reviveValues: false })) ?? {}
+  const date = dateOf(tags.ModifyDate)
+  const timezone = date && zoneOf(tags.OffsetTime)
+  const location = locationOf(tags)
+  return { ...(date && { date }), ...(timezone && { timezone }), ...(location && { location }) }
+}
+
+async function readBirthTime(file: string): Promise<PickedMetadata> {
+  const { birthtime, birthtimeMs } = await stat(file)
+  return birthtimeMs > 0 ? { date: birthtime } : {}
+}
+
+/** From the first JPEG photo, else from the first file's age. Null when nothing can be read. */
+export async function readPickedMetadata(files: string[]): Promise<PickedMetadata | null> {
+  const [first] = files
+  if (!first) return null
+  const photo = files.find((file) => /\.jpe?g$/.test(file))
+  try {
+    const metadata = await (photo ? readExif(photo) : readBirthTime(first))
+    return Object.keys(metadata).length > 0 ? metadata : null
+  } catch (error) {
+    console.error('Unable to read when and where a file was made: ', error)
+    return null
+  }
+}

@@ -1,0 +1,81 @@
+import { randomUUID } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { HostContext } from '@host/app/context'
+import { withScratchFolder } from '@host/disk/scratchFolder'
+import { writeAtomically } from '@host/disk/writeAtomically'
+import { convert } from '@host/media/ffmpeg'
+import { editorFileAddress } from '@shared/fileAddresses'
+import { z } from 'zod'
+import { editorPath } from './picking'
+
+/** FFmpeg's name for each container that a recorder may deliver, by MIME subtype. */
+const INPUT_FORMATS = new Map([
+  ['webm', 'matroska'],
+  ['x-matroska', 'matroska'],
+  ['mp4', 'mov'],
+  ['quicktime', 'mov'],
+  ['ogg', 'ogg'],
+  ['wav', 'wav'],
+  ['x-wav', 'wav'],
+  ['mpeg', 'mp3'],
+  ['mp3', 'mp3'],
+])
+
+const OUTPUTS = {
+  // A browser's recording names no frame rate, which FFmpeg takes for 1000 frames a second.
+  video: { outputFormat: 'mp4', options: ['-r', '30', '-max_muxing_queue_size', '4096'] },
+  audio: { outputFormat: 'mp3', options: [] },
+}
+
+async function savePhoto(context: HostContext, bytes: Uint8Array, subtype: string) {
+  const name = `${randomUUID()}.${subtype}`
+  await writeAtomically(editorPath(context, name), bytes, { durable: false })
+  return name
+}
+
+async function saveConverted(
+  context: HostContext,
+  bytes: Uint8Array,
+  subtype: string,
+  kind: keyof typeof OUTPUTS,
+) {
+  const inputFormat = INPUT_FORMATS.get(subtype)
+  if (!inputFormat) throw new Error(`Unknown kind of recording "${subtype}"`)
+  const name = `${randomUUID()}.${OUTPUTS[kind].outputFormat}`
+
+  await withScratchFolder(context.userDataFolder, async (folder) => {
+    const input = join(folder, 'recording')
+    await writeFile(input, bytes)
+    const write = (output: string) =>
+      convert(context.settings, { input, inputFormat, output, ...OUTPUTS[kind] })
+    await writeAtomically(editorPath(context, name), write, { durable: false })
+  })
+  return name
+}
+
+export function registerRecordingChannel(context: HostContext): void {
+  const argument = z.object({
+    arrayBuffer: z.union([z.instanceof(ArrayBuffer), z.instanceof(Uint8Array)]),
+    type: z.string(),
+  })
+
+  context.channels.handle(
+    'renderer->main:saveRecordedFile',
+    { argument, failure: '' },
+    async ({ arrayBuffer, type }) => {
+      const [, kind, subtype] = /^(image|video|audio)\/([\w+-]+)\s*(?:;|$)/.exec(type) ?? []
+      if (!subtype) return ''
+      const bytes = arrayBuffer instanceof Uint8Array ? arrayBuffer : new Uint8Array(arrayBuffer)
+      try {
+        const name = await (kind === 'video' || kind === 'audio'
+          ? saveConverted(context, bytes, subtype, kind)
+          : savePhoto(context, bytes, subtype))
+        return editorFileAddress(name)
+      } catch (error) {
+        console.error(`Save ${kind} failed: `, error)
+        return ''
+      }
+    },
+  )
+}

@@ -1,0 +1,44 @@
+import type { HostContext } from '@host/app/context'
+import { writeAtomically } from '@host/disk/writeAtomically'
+import { bearer, download, throughCipher } from '@host/media/byteStreams'
+import { mediaDecipher, mediaEncryption } from '@host/media/endToEnd'
+import { z } from 'zod'
+import { chooseTarget, saveDialogTexts, signalAttention } from './dialogs'
+
+const saveFileRequest = saveDialogTexts.extend({
+  url: z.string(),
+  name: z.string(),
+  filterNameAll: z.string(),
+  encryption: mediaEncryption.nullish(),
+  accessToken: z.string().nullish(),
+})
+
+export function registerSavingChannels(context: HostContext): void {
+  context.channels.handle(
+    'renderer->main:saveFile',
+    { argument: saveFileRequest, failure: false },
+    async (request) => {
+      const { url, name, filterNameAll, encryption, accessToken } = request
+      const allFiles = { name: filterNameAll, extensions: ['*'] }
+      const target = await chooseTarget(context, request, name, [allFiles])
+      if (!target) return false
+
+      const bytes = download(url, bearer(accessToken))
+      const plain = encryption ? throughCipher(bytes, mediaDecipher(encryption)) : bytes
+      await writeAtomically(target, plain)
+      signalAttention(context)
+      return true
+    },
+  )
+
+  context.channels.handle(
+    'renderer->main:exportBase64',
+    { argument: saveDialogTexts.extend({ base64: z.string(), name: z.string() }), failure: false },
+    async (request) => {
+      const target = await chooseTarget(context, request, request.name)
+      if (!target) return false
+      await writeAtomically(target, Buffer.from(request.base64, 'base64'))
+      return true
+    },
+  )
+}

@@ -1,0 +1,113 @@
+import { jsonText } from '@host/app/channels'
+import type { HostContext } from '@host/app/context'
+import { bearer, download, throughCipher } from '@host/media/byteStreams'
+import { fileDecipher, fileKey, importEncryptedPrivateKey } from '@host/media/endToEnd'
+import { lastSegment } from '@host/media/folders'
+import type { MediaStore } from '@host/media/mediaStore'
+import { accountFolder } from '@shared/fileAddresses'
+import { z } from 'zod'
+import { chooseTarget, saveDialogTexts, signalAttention } from './dialogs'
+import { writeArchive, type ExportMember } from './zipWriter'
+
+const text = z.string()
+
+const requestV2 = saveDialogTexts.extend({
+  externalEntryId: text,
+  json: text,
+  resolvedRemoteFiles: z.array(z.object({ name: text, url: text, encryption: fileKey.nullish() })),
+  incomingFiles: z.array(z.object({ linkedAccountId: text, fileName: text })),
+  encryptionInfo: z
+    .object({ encryption: z.object({ encryptedPrivateKey: text }), passphrase: text })
+    .nullish(),
+})
+
+const mediaList = z.array(z.object({ googleFId: text.nullish(), name: text })).nullable()
+const requestV1 = saveDialogTexts.extend({
+  accessToken: text.nullish(),
+  linkedAccountId: text,
+  data: z.array(z.object({ jId: text, json: text, mediaFilesJson: jsonText(mediaList) })),
+  original: z.boolean(),
+})
+
+function membersV2(store: MediaStore, request: z.output<typeof requestV2>): ExportMember[] {
+  const { encryptionInfo: drive } = request
+  const privateKey = drive
+    ? importEncryptedPrivateKey(drive.encryption.encryptedPrivateKey, drive.passphrase)
+    : null
+
+  const remote = request.resolvedRemoteFiles.map(({ name, url, encryption }) => ({
+    name: lastSegment(name),
+    content: async () =>
+      encryption
+        ? throughCipher(download(url), fileDecipher(encryption, privateKey))
+        : download(url),
+  }))
+  const incoming = request.incomingFiles.map(({ linkedAccountId, fileName }) => ({
+    name: fileName,
+    content: async () => {
+      const bytes = await store.read('incomingFiles', ['mediaFilesV2', linkedAccountId, fileName])
+      if (!bytes) throw new Error('The file is not in the store')
+      return bytes
+    },
+  }))
+  return [
+    { name: `${request.externalEntryId}.json`, content: request.json },
+    ...remote,
+    ...incoming,
+  ]
+}
+
+function membersV1(
+  { config }: HostContext,
+  store: MediaStore,
+  request: z.output<typeof requestV1>,
+): ExportMember[] {
+  const prefixes = ['mediaFilesV1', accountFolder(request.linkedAccountId)]
+  const downloadDriveFile = (id: string) =>
+    download(
+      `${config.googleApisBaseUrl}/drive/v3/files/${encodeURIComponent(id)}?alt=media`,
+      bearer(request.accessToken),
+    )
+
+  return request.data.flatMap(({ jId, json, mediaFilesJson }) => [
+    { name: `${jId}.json`, content: json },
+    ...(mediaFilesJson ?? []).map(({ googleFId, name }) => ({
+      name,
+      content: async () =>
+        googleFId && request.original
+          ? downloadDriveFile(googleFId)
+          : store.read(googleFId ? 'files' : 'incomingFiles', [...prefixes, name]),
+    })),
+  ])
+}
+
+function proposedNameV1(entries: { jId: string }[]): string {
+  const [first, second] = entries
+  return first && !second ? `rideva-single-${first.jId}.zip` : `rideva-multiple-${Date.now()}.zip`
+}
+
+export function registerZipExportChannels(context: HostContext, store: MediaStore): void {
+  async function exportTo(target: string, members: ExportMember[], concurrency: number) {
+    const complete = await writeArchive(context.userDataFolder, target, members, concurrency)
+    if (complete) signalAttention(context)
+    return complete
+  }
+
+  context.channels.handle(
+    'renderer->main:exportToZipFromV2',
+    { argument: requestV2, failure: false },
+    async (request) => {
+      const target = await chooseTarget(context, request, `${request.externalEntryId}.zip`)
+      return target ? exportTo(target, membersV2(store, request), Infinity) : false
+    },
+  )
+
+  context.channels.handle(
+    'renderer->main:exportToGoogleDriveZip',
+    { argument: requestV1, failure: false },
+    async (request) => {
+      const target = await chooseTarget(context, request, proposedNameV1(request.data))
+      return target ? exportTo(target, membersV1(context, store, request), 1) : false
+    },
+  )
+}

@@ -1,0 +1,47 @@
+import type { ImportEntryContent } from '@shared/channels/import'
+import { escapeHtml } from '@shared/html/escapeHtml'
+import { z } from 'zod'
+
+type Essentials = Pick<ImportEntryContent, 'text' | 'type' | 'entryDate'>
+
+/** Fills in what a source does not carry. Refuses an entry that has no valid date. */
+export function entryContent(fields: Essentials & Partial<ImportEntryContent>): ImportEntryContent {
+  if (Number.isNaN(fields.entryDate.getTime())) throw new Error('The entry has no valid date')
+  return {
+    timezone: null,
+    address: '',
+    location: null,
+    activity: 0,
+    sentiment: 0,
+    music: null,
+    weather: null,
+    tags: [],
+    favourite: false,
+    ...fields,
+  }
+}
+
+export function titleHeading(title: string): string {
+  return title ? `<h1>${escapeHtml(title)}</h1>` : ''
+}
+
+/** Absent and null give the fallback; a value of the wrong kind fails the entry. */
+export function orElse<Schema extends z.ZodType, Fallback>(schema: Schema, fallback: Fallback) {
+  return schema.nullish().transform((value) => value ?? fallback)
+}
+
+/** The fields that the sources have in common. */
+export const field = {
+  text: orElse(z.string(), ''),
+  zone: orElse(z.string(), null),
+  code: orElse(z.number(), 0),
+  measure: orElse(z.number(), null),
+  flag: z.unknown().optional().transform(Boolean),
+  tags: orElse(z.array(z.string()), [] as string[]),
+  date: z.union([z.string(), z.number()]).transform((value) => new Date(value)),
+}
+
+/** The first generation marks an absent coordinate with the largest double. */
+export function locationOf(lat: number | null = null, lng: number | null = null) {
+  return lat !== null && lng !== null && lat <= 90 && lng <= 180 ? { lat, lng } : null
+}

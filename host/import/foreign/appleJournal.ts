@@ -1,0 +1,79 @@
+import { posix } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { readMemberText, type ZipMember } from '@host/files/zipArchive'
+import type { ImportEntryContent } from '@shared/channels/import'
+import type { Root } from 'hast'
+import { fromHtml } from 'hast-util-from-html'
+import { select, selectAll } from 'hast-util-select'
+import { toHtml } from 'hast-util-to-html'
+import { toText } from 'hast-util-to-text'
+import { entryContent, titleHeading } from '../entryContent'
+import type { ImportRun } from '../importRun'
+import { folderName, hasExtension, isMedia } from '../members'
+import { readEnglishDate } from './englishDate'
+
+async function readPage(member: ZipMember): Promise<Root> {
+  return fromHtml(await readMemberText(member))
+}
+
+function textOf(page: Root, selector: string): string {
+  const texts = selectAll(selector, page).map((element) => toText(element))
+  return texts.join('').trim()
+}
+
+function dateOf(page: Root): Date | null {
+  return readEnglishDate(textOf(page, '.pageHeader'))
+}
+
+export async function probeAppleJournalPage(member: ZipMember): Promise<boolean> {
+  return dateOf(await readPage(member)) !== null
+}
+
+function mapAppleJournalPage(page: Root): ImportEntryContent {
+  const entryDate = dateOf(page)
+  if (!entryDate) throw new Error('The page has no date')
+  const body = toHtml(select('.bodyText', page)?.children ?? [])
+  return entryContent({
+    text: titleHeading(textOf(page, '.title')) + body,
+    type: 'html',
+    entryDate,
+  })
+}
+
+function listAppleJournalMedia(page: Root): string[] {
+  const shown = ':is(img[src], video source[src], audio source[src]):not(.mediaPlayIcon)'
+  return selectAll(shown, page).map(({ properties }) => posix.basename(String(properties.src)))
+}
+
+async function heicToJpeg(member: ZipMember): Promise<AsyncIterable<Buffer>> {
+  const { default: decode } = await import('heic-decode')
+  const { default: sharp } = await import('sharp')
+  const { width, height, data } = await decode({ buffer: await buffer(member.bytes()) })
+  return sharp(data, { raw: { width, height, channels: 4 } }).jpeg({ quality: 100 })
+}
+
+export async function importAppleJournal(
+  members: ZipMember[],
+  pages: ZipMember[],
+  run: ImportRun,
+): Promise<void> {
+  const resources = new Map(
+    members
+      .filter((member) => folderName(member) === 'Resources' && isMedia(member))
+      .map((member) => [member.fileName, member]),
+  )
+
+  for (const [position, member] of pages.entries()) {
+    await run.importEntry('Apple Journal', position + 1, async (draft) => {
+      const page = await readPage(member)
+      const content = mapAppleJournalPage(page)
+      for (const name of listAppleJournalMedia(page)) {
+        const media = resources.get(name)
+        if (!media || !draft.admits(media.size)) continue
+        if (hasExtension(media, '.heic')) await draft.addBytes(await heicToJpeg(media), '.jpg')
+        else await draft.addBytes(media.bytes(), media.extension)
+      }
+      return content
+    })
+  }
+}

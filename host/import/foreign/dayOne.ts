@@ -1,0 +1,99 @@
+import { readMemberText, type ZipMember } from '@host/files/zipArchive'
+import type { ImportEntryContent } from '@shared/channels/import'
+import { z } from 'zod'
+import { entryContent, field, locationOf, orElse } from '../entryContent'
+import type { ImportRun } from '../importRun'
+import { folderName, groupMembers, isMedia } from '../members'
+import { readPropertyList } from './propertyList'
+
+/** Pictures become attachments, so their references in the text would lead nowhere. */
+const entryText = field.text.transform((text) =>
+  text.replace(/!\[\]\(dayone-moment:[^)\n]*\)/g, '').trim(),
+)
+const coordinate = field.text.transform((text) => Number(text) || null)
+
+const entryV1 = z.object({
+  'Entry Text': entryText,
+  'Creation Date': field.date,
+  'Time Zone': field.zone,
+  Location: z
+    .object({ 'Place Name': field.text, Latitude: coordinate, Longitude: coordinate })
+    .nullish(),
+  Starred: z.unknown().optional(),
+  Tags: field.tags,
+})
+
+function mapDayOneV1Entry(propertyList: unknown): ImportEntryContent {
+  const entry = entryV1.parse(propertyList)
+  return entryContent({
+    text: entry['Entry Text'],
+    type: 'markdown',
+    entryDate: entry['Creation Date'],
+    timezone: entry['Time Zone'],
+    address: entry.Location?.['Place Name'] ?? '',
+    location: locationOf(entry.Location?.Latitude, entry.Location?.Longitude),
+    favourite: entry.Starred === true,
+    tags: entry.Tags,
+  })
+}
+
+export async function importDayOneV1(
+  members: ZipMember[],
+  entries: ZipMember[],
+  run: ImportRun,
+): Promise<void> {
+  const photos = members.filter((member) => folderName(member) === 'photos' && isMedia(member))
+  const photosByEntry = groupMembers(photos, (photo) => [photo.stem])
+
+  for (const [position, entry] of entries.entries()) {
+    await run.importEntry('Dayone V1', position + 1, async (draft) => {
+      const content = mapDayOneV1Entry(readPropertyList(await readMemberText(entry)))
+      await draft.addMembers(photosByEntry.get(entry.stem))
+      return content
+    })
+  }
+}
+
+const entryV2 = z.object({
+  text: entryText,
+  creationDate: field.date,
+  timeZone: field.zone,
+  location: z
+    .object({ placeName: field.text, latitude: field.measure, longitude: field.measure })
+    .nullish(),
+  starred: field.flag,
+  tags: field.tags,
+  photos: orElse(z.array(z.object({ md5: field.text })), []),
+})
+
+function mapDayOneV2Entry(entry: z.output<typeof entryV2>): ImportEntryContent {
+  return entryContent({
+    text: entry.text,
+    type: 'markdown',
+    entryDate: entry.creationDate,
+    timezone: entry.timeZone,
+    address: entry.location?.placeName ?? '',
+    location: locationOf(entry.location?.latitude, entry.location?.longitude),
+    favourite: entry.starred,
+    tags: entry.tags,
+  })
+}
+
+export async function importDayOneV2(
+  members: ZipMember[],
+  entries: unknown,
+  run: ImportRun,
+): Promise<void> {
+  if (!Array.isArray(entries)) return run.reportUnreadable('JSON', 'Its entries are not a list')
+  const photos = members.filter((member) => member.folder === 'photos' && isMedia(member))
+
+  for (const [position, json] of entries.entries()) {
+    await run.importEntry('Dayone V2', position + 1, async (draft) => {
+      const entry = entryV2.parse(json)
+      const content = mapDayOneV2Entry(entry)
+      const digests = new Set(entry.photos.map(({ md5 }) => md5))
+      if (digests.size > 0) await draft.addMembers(photos.filter(({ stem }) => digests.has(stem)))
+      return content
+    })
+  }
+}

@@ -1,0 +1,88 @@
+import { randomUUID } from 'node:crypto'
+import { appendFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
+import { readXmlEvents } from './xmlEvents'
+
+/** An attachment, decoded into a file as its text goes by. */
+class EnexResource {
+  fileName = ''
+  hasData = false
+  private textLength = 0
+  private undecoded = ''
+
+  constructor(readonly path: string) {}
+
+  get estimatedSize(): number {
+    return Math.ceil(this.textLength / 4) * 3
+  }
+
+  async append(base64: string): Promise<void> {
+    this.textLength += base64.length
+    if (this.estimatedSize > MAX_MEDIA_FILE_SIZE) return
+    const digits = this.undecoded + base64.replace(/\s+/g, '')
+    const whole = digits.length - (digits.length % 4)
+    this.undecoded = digits.slice(whole)
+    await appendFile(this.path, digits.slice(0, whole), 'base64')
+  }
+
+  async end(): Promise<void> {
+    this.hasData = true
+    if (this.estimatedSize > MAX_MEDIA_FILE_SIZE) await rm(this.path, { force: true })
+    else await appendFile(this.path, this.undecoded, 'base64')
+  }
+}
+
+export interface EnexNote {
+  title: string
+  content: string
+  created: string
+  resources: EnexResource[]
+  /** Set when the note's XML is not well formed. */
+  damage?: Error
+}
+
+async function addText(note: EnexNote, path: string, text: string): Promise<void> {
+  const resource = note.resources.at(-1)
+  if (path === 'title' || path === 'content' || path === 'created') note[path] += text
+  else if (resource && path === 'resource/data') await resource.append(text)
+  else if (resource && path === 'resource/resource-attributes/file-name') resource.fileName += text
+}
+
+/** Gives the notes one by one, their attachments in `folder`. Throws, last, if the file is damaged. */
+export async function* readEnexNotes(file: string, folder: string): AsyncGenerator<EnexNote> {
+  let root: string | undefined
+  let note: EnexNote | undefined
+  let fileDamage: Error | undefined
+  const path: string[] = []
+
+  for await (const event of readXmlEvents(file, 'data')) {
+    if (event.kind === 'error') {
+      if (note) note.damage ??= event.error
+      else fileDamage ??= event.error
+    } else if (event.kind === 'text') {
+      if (note) await addText(note, path.join('/'), event.text)
+    } else if (event.kind === 'open') {
+      root ??= event.name
+      if (root === 'en-export' && event.name === 'note') {
+        if (note) yield { ...note, damage: new Error('The note is not closed') }
+        note = { title: '', content: '', created: '', resources: [] }
+        path.length = 0
+      } else if (note) {
+        path.push(event.name)
+        if (path.join('/') !== 'resource') continue
+        note.resources.push(new EnexResource(join(folder, randomUUID())))
+      }
+    } else if (note) {
+      if (path.join('/') === 'resource/data') await note.resources.at(-1)?.end()
+      if (path.pop() !== undefined) continue
+      yield note
+      note = undefined
+    }
+  }
+
+  // A note still open was cut off, and whatever followed it is missing too.
+  if (note) yield note
+  const damage = fileDamage ?? note?.damage
+  if (damage) throw damage
+}

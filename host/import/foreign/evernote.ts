@@ -1,0 +1,35 @@
+import type { ImportEntryContent } from '@shared/channels/import'
+import { DateTime } from 'luxon'
+import { entryContent, titleHeading } from '../entryContent'
+import type { ImportRun } from '../importRun'
+import { readEnexNotes, type EnexNote } from './enexNotes'
+
+const NOTE_WRAPPING = /<\?xml[^>]*\?>|<!DOCTYPE[^>[]*(?:\[[^\]]*\])?\s*>|<\/?en-note\s*>/g
+
+function mapEvernoteNote({ title, content, created }: EnexNote): ImportEntryContent {
+  const date = DateTime.fromISO(created.trim(), { zone: 'utc' })
+  return entryContent({
+    text: titleHeading(title) + content.replace(NOTE_WRAPPING, ''),
+    type: 'html',
+    entryDate: date.isValid ? date.toJSDate() : new Date(),
+  })
+}
+
+/** Only letters and digits: the extension becomes part of a path and of an address. */
+function extensionOf(fileName: string): string {
+  return /\.[a-z\d]{1,16}$/i.exec(fileName.trim())?.[0] ?? ''
+}
+
+export async function importEvernote(file: string, run: ImportRun): Promise<void> {
+  let index = 0
+  for await (const note of readEnexNotes(file, run.workFolder)) {
+    await run.importEntry('Evernote', ++index, async (draft) => {
+      if (note.damage) throw note.damage
+      for (const { hasData, estimatedSize, path, fileName } of note.resources) {
+        if (!hasData) throw new Error('An attachment has no data')
+        if (draft.admits(estimatedSize)) await draft.addFile(path, extensionOf(fileName))
+      }
+      return mapEvernoteNote(note)
+    })
+  }
+}

@@ -1,0 +1,50 @@
+import { createReadStream } from 'node:fs'
+import { SaxesParser } from 'saxes'
+
+export type XmlEvent =
+  | { kind: 'open' | 'close'; name: string }
+  | { kind: 'text'; text: string }
+  | { kind: 'error'; error: Error }
+
+/**
+ * Reads an XML file piece by piece, and goes on after errors. The parser would gather a text whole
+ * before it reports it, so the plain text of each `bulkElement` is led past the parser.
+ */
+export async function* readXmlEvents(file: string, bulkElement: string): AsyncGenerator<XmlEvent> {
+  const events: XmlEvent[] = []
+  let inBulkText = false
+
+  const parser = new SaxesParser({ position: false })
+  parser.on('opentag', ({ name, isSelfClosing }) => {
+    events.push({ kind: 'open', name })
+    inBulkText = name === bulkElement && !isSelfClosing
+  })
+  parser.on('closetag', ({ name }) => void events.push({ kind: 'close', name }))
+  parser.on('text', (text) => void events.push({ kind: 'text', text }))
+  parser.on('cdata', (text) => void events.push({ kind: 'text', text }))
+  parser.on('error', (error) => {
+    // Exporters let control characters through, and those harm nothing. Other errors go before
+    // the closings that they forced, so that they are seen within the damaged element.
+    if (!error.message.includes('disallowed character.')) events.unshift({ kind: 'error', error })
+  })
+
+  for await (const chunk of createReadStream(file, 'utf8') as AsyncIterable<string>) {
+    let start = 0
+    while (start < chunk.length) {
+      if (inBulkText) {
+        const length = chunk.slice(start).search(/[<&]/)
+        inBulkText = length < 0
+        const end = inBulkText ? chunk.length : start + length
+        yield { kind: 'text', text: chunk.slice(start, end) }
+        start = end
+      } else {
+        const end = chunk.indexOf('>', start) + 1 || chunk.length
+        parser.write(chunk.slice(start, end))
+        if (events.length > 0) yield* events.splice(0)
+        start = end
+      }
+    }
+  }
+  parser.close()
+  yield* events
+}

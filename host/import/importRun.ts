@@ -1,0 +1,106 @@
+import type { ImportedEntry, ImportEntryContent, ImportError } from '@shared/channels/import'
+import { importerFileAddress } from '@shared/fileAddresses'
+import { EntryDraft } from './entryDraft'
+
+/** Enough to keep the window busy, and few enough that neither side's memory grows. */
+const MAX_UNSAVED_ENTRIES = 64
+
+let lastTicket = 0
+
+interface Destination {
+  linkedAccountId: string
+  workFolder: string
+  send(entry: ImportedEntry): void
+}
+
+/** One import under way: sends entries no faster than they are saved, and collects the errors. */
+export class ImportRun {
+  readonly workFolder: string
+  private readonly errors: ImportError[] = []
+  private readonly unsaved = new Map<number, Pick<ImportError, 'name' | 'index'>>()
+  private readonly cancellation = new AbortController()
+  private wake = () => {}
+
+  constructor(private readonly destination: Destination) {
+    this.workFolder = destination.workFolder
+  }
+
+  /** Reads and sends one entry. A failure of `read` costs only that entry. */
+  async importEntry(
+    name: string,
+    index: number,
+    read: (draft: EntryDraft) => ImportEntryContent | Promise<ImportEntryContent>,
+  ): Promise<void> {
+    await this.untilUnsavedAtMost(MAX_UNSAVED_ENTRIES - 1)
+    this.cancellation.signal.throwIfAborted()
+
+    const draft = new EntryDraft(this.workFolder, (errorCode) =>
+      this.report({ errorCode, name, index }),
+    )
+    let entryContent: ImportEntryContent
+    try {
+      entryContent = await read(draft)
+    } catch (error) {
+      console.error(`Import of ${name} entry ${index} failed: `, error)
+      this.report({ errorCode: 'error.errorMessageImportFailed', name, index })
+      return
+    }
+
+    this.cancellation.signal.throwIfAborted()
+    const { linkedAccountId, send } = this.destination
+    const ticket = ++lastTicket
+    const mediaFilePaths = draft.fileNames.map((file) => importerFileAddress(linkedAccountId, file))
+    this.unsaved.set(ticket, { name, index })
+    send({ ticket, mediaFilePaths, entryContent })
+  }
+
+  /** Runs a reader of the whole file; what it sent before a failure stays imported. */
+  async readFile<T>(name: string, read: () => Promise<T>): Promise<T | undefined> {
+    try {
+      return await read()
+    } catch (error) {
+      if (error !== this.cancellation.signal.reason) this.reportUnreadable(name, error)
+      else this.errors.push({ errorCode: 'error.errorMessageImportCancelled' })
+      return undefined
+    }
+  }
+
+  reportUnreadable(name: string, cause: unknown): void {
+    console.error(`Reading of ${name} file failed: `, cause)
+    if (this.errors.some((error) => error.name === name && error.index === undefined)) return
+    this.report({ errorCode: 'error.errorMessageReadImportFileFailed', name })
+  }
+
+  acknowledge(ticket: number, saved: boolean): void {
+    const entry = this.unsaved.get(ticket)
+    if (!entry) return
+    this.unsaved.delete(ticket)
+    if (!saved) this.report({ errorCode: 'error.errorMessageImportFailed', ...entry })
+    this.wake()
+  }
+
+  cancel(): void {
+    this.cancellation.abort()
+  }
+
+  /** For when the page is gone, and no acknowledgement can come any more. */
+  abandon(): void {
+    this.cancel()
+    for (const ticket of this.unsaved.keys()) this.acknowledge(ticket, false)
+  }
+
+  /** Waits for the last save, and gives the errors in the order of the file. */
+  async finish(): Promise<ImportError[]> {
+    await this.untilUnsavedAtMost(0)
+    const position = (error: ImportError) => error.index ?? Number.MAX_SAFE_INTEGER
+    return this.errors.toSorted((a, b) => position(a) - position(b))
+  }
+
+  private report(error: ImportError): void {
+    this.errors.push(error)
+  }
+
+  private async untilUnsavedAtMost(count: number): Promise<void> {
+    while (this.unsaved.size > count) await new Promise<void>((wake) => (this.wake = wake))
+  }
+}

@@ -1,0 +1,53 @@
+import { posix } from 'node:path'
+import { readMemberText, type ZipMember } from '@host/files/zipArchive'
+
+const IMPORT_MEDIA_EXTENSIONS = [
+  '.jpeg',
+  '.jpg',
+  '.png',
+  '.gif',
+  '.heic',
+  '.bmp',
+  '.mp3',
+  '.mp4',
+  '.mov',
+]
+
+export function hasExtension(member: ZipMember, extension: string): boolean {
+  return member.extension.toLowerCase() === extension
+}
+
+export function isMedia(member: ZipMember): boolean {
+  return IMPORT_MEDIA_EXTENSIONS.includes(member.extension.toLowerCase())
+}
+
+/** The own name of the member's folder, at whatever depth that lies. */
+export function folderName(member: ZipMember): string {
+  return posix.basename(member.folder)
+}
+
+export function jsonMembers(members: ZipMember[]): ZipMember[] {
+  return members
+    .filter((member) => hasExtension(member, '.json') && !member.fileName.startsWith('.'))
+    .sort((a, b) => Number(a.name > b.name) - Number(a.name < b.name))
+}
+
+export async function readMemberJson(member: ZipMember): Promise<unknown> {
+  return JSON.parse(await readMemberText(member))
+}
+
+/** Groups keep the archive's order. A member joins one group for each of its keys. */
+export function groupMembers(
+  members: ZipMember[],
+  keysOf: (member: ZipMember) => string[],
+): Map<string, ZipMember[]> {
+  const groups = new Map<string, ZipMember[]>()
+  for (const member of members) {
+    for (const key of keysOf(member)) {
+      const group = groups.get(key)
+      if (group) group.push(member)
+      else groups.set(key, [member])
+    }
+  }
+  return groups
+}

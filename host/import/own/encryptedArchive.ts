@@ -1,0 +1,74 @@
+import type { KeyObject } from 'node:crypto'
+import { posix } from 'node:path'
+import { readMemberText, type ZipMember } from '@host/files/zipArchive'
+import { throughCipher } from '@host/media/byteStreams'
+import { fileDecipher, unwrapSharedKey } from '@host/media/endToEnd'
+import type { ImportEntryContent } from '@shared/channels/import'
+import type { EntryDraft } from '../entryDraft'
+import type { ImportRun } from '../importRun'
+import { readMemberJson } from '../members'
+import { mapRidevaV2Entry } from './entryMapping'
+import { entriesWithMedia } from './plainArchives'
+
+/** Blocks are joined before decoding: a character may straddle two of them. */
+function decryptFieldLines(field: string, privateKey: KeyObject): string {
+  const lines = field.split('\n').filter((line) => line.trim())
+  return Buffer.concat(lines.map((line) => unwrapSharedKey(line, privateKey))).toString()
+}
+
+/** A field that does not decrypt is left empty, and the entry is reported. */
+function decryptEntryFields(
+  content: ImportEntryContent,
+  privateKey: KeyObject,
+  draft: EntryDraft,
+): ImportEntryContent {
+  let complete = true
+  const decrypt = (field: string) => {
+    try {
+      return decryptFieldLines(field, privateKey)
+    } catch (error) {
+      console.error('Unable to decrypt a field of an imported entry: ', error)
+      complete = false
+      return ''
+    }
+  }
+  const { text, address, weather } = content
+  const decrypted = {
+    ...content,
+    text: decrypt(text),
+    address: decrypt(address),
+    weather: weather && { ...weather, place: decrypt(weather.place) },
+  }
+  if (!complete) draft.reportLoss()
+  return decrypted
+}
+
+async function decryptArchiveMedia(
+  media: ZipMember,
+  membersByName: Map<string, ZipMember>,
+  privateKey: KeyObject,
+): Promise<AsyncIterable<Buffer>> {
+  const keyMember = membersByName.get(posix.join(media.folder, `${media.stem}-key.txt`))
+  if (!keyMember) throw new Error('A media file has no key')
+  const [iv = '', encryptedSharedKey = ''] = (await readMemberText(keyMember)).split('\n')
+  return throughCipher(media.bytes(), fileDecipher({ iv, encryptedSharedKey }, privateKey))
+}
+
+export async function importEncryptedV2Archive(
+  members: ZipMember[],
+  run: ImportRun,
+  privateKey: KeyObject,
+): Promise<void> {
+  const membersByName = new Map(members.map((member) => [member.name, member]))
+  for (const { entry, index, media } of entriesWithMedia(members)) {
+    await run.importEntry('Encrypted Rideva V2', index, async (draft) => {
+      const content = mapRidevaV2Entry(await readMemberJson(entry))
+      for (const member of media) {
+        if (!draft.admits(member.size)) continue
+        const bytes = await decryptArchiveMedia(member, membersByName, privateKey)
+        await draft.addBytes(bytes, member.extension)
+      }
+      return decryptEntryFields(content, privateKey, draft)
+    })
+  }
+}

@@ -1,0 +1,93 @@
+import type { KeyObject } from 'node:crypto'
+import { extname } from 'node:path'
+import { readMemberText, withZipMembers, type ZipMember } from '@host/files/zipArchive'
+import type { EncryptedArchivePrompt } from '@shared/channels/import'
+import { importAppleJournal, probeAppleJournalPage } from './foreign/appleJournal'
+import { importDaylio } from './foreign/daylio'
+import { importDayOneV1, importDayOneV2 } from './foreign/dayOne'
+import { importEvernote } from './foreign/evernote'
+import type { ImportRun } from './importRun'
+import { folderName, hasExtension, jsonMembers, readMemberJson } from './members'
+import { importEncryptedV2Archive } from './own/encryptedArchive'
+import { importRidevaV1, importRidevaV2 } from './own/plainArchives'
+
+const PRIVATE_KEY_MEMBER = 'encryptedPrivateKey.p8'
+
+function readArchive<T>(file: string, run: ImportRun, use: (members: ZipMember[]) => Promise<T>) {
+  // The macOS archiver adds a folder of attribute files that are named like the real ones.
+  const isContent = (member: ZipMember) => !member.name.startsWith('__MACOSX/')
+  return run.readFile('ZIP', () => withZipMembers(file, (all) => use(all.filter(isContent))))
+}
+
+/** Tells the archive's kind from its content, and runs the importer of that kind. */
+async function importArchive(members: ZipMember[], run: ImportRun): Promise<void> {
+  const [firstJson] = jsonMembers(members)
+  const json = firstJson ? await run.readFile('JSON', () => readMemberJson(firstJson)) : null
+  if (json === undefined) return
+
+  if (json && typeof json === 'object') {
+    if ('schemaVersion' in json && json.schemaVersion === 2) {
+      console.log('Archive is guppy blue version 2')
+      return importRidevaV2(members, run)
+    }
+    if ('entries' in json) {
+      console.log('Archive is bee day one 2')
+      return importDayOneV2(members, json.entries, run)
+    }
+  }
+
+  const propertyLists = members.filter((member) => hasExtension(member, '.doentry'))
+  if (propertyLists.length > 0) {
+    console.log('Archive is ape day one')
+    return importDayOneV1(members, propertyLists, run)
+  }
+
+  const pages = members.filter(
+    (page) => hasExtension(page, '.html') && folderName(page) === 'Entries',
+  )
+  if (pages[0]) {
+    if (!(await probeAppleJournalPage(pages[0]))) return
+    console.log('Archive is cat apple journal')
+    return importAppleJournal(members, pages, run)
+  }
+
+  console.log('Archive is frog version 1')
+  return importRidevaV1(members, run)
+}
+
+/** Imports the file into the run, unless it needs a passphrase first. */
+export async function readImportFile(
+  file: string,
+  run: ImportRun,
+): Promise<EncryptedArchivePrompt | void> {
+  switch (extname(file).toLowerCase()) {
+    case '.zip':
+      return readArchive(file, run, async (members): Promise<EncryptedArchivePrompt | void> => {
+        const key = members.find((member) => member.name === PRIVATE_KEY_MEMBER)
+        if (!key) return importArchive(members, run)
+        return {
+          passphrase: true,
+          encryptedPrivateKey: await readMemberText(key),
+          encryptedFilePath: file,
+          linkedAccountIdDirPath: run.workFolder,
+        }
+      })
+    case '.enex':
+      console.log('Archive is Evernote (dog)')
+      return run.readFile('Evernote', () => importEvernote(file, run))
+    default:
+      console.log('Archive is Daylio v2 (cat)')
+      return run.readFile('Daylio', () => importDaylio(file, run))
+  }
+}
+
+export async function readEncryptedArchive(
+  file: string,
+  run: ImportRun,
+  privateKey: KeyObject,
+): Promise<void> {
+  await readArchive(file, run, (members) => {
+    console.log('Archive is guppy red version 2')
+    return importEncryptedV2Archive(members, run, privateKey)
+  })
+}

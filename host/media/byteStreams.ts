@@ -1,0 +1,45 @@
+import type { Cipher, Decipher } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { writeAtomically } from '@host/disk/writeAtomically'
+
+export type Bytes = AsyncIterable<Uint8Array>
+
+/** Opens the file only when the first bytes are asked for, so that its errors have a listener. */
+export async function* fileBytes(path: string): AsyncGenerator<Buffer> {
+  yield* createReadStream(path, { highWaterMark: 256 * 1024 })
+}
+
+/** Follows redirects, and fails on any status but a success. */
+export async function* download(url: string, headers: Record<string, string> = {}): Bytes {
+  if (!/^https?:\/\//i.test(url)) throw new Error('Only web addresses can be downloaded')
+  const response = await fetch(url, { headers })
+  if (!response.ok) {
+    await response.body?.cancel()
+    throw new Error(`The server answered ${response.status}`)
+  }
+  if (response.body) yield* response.body
+}
+
+export function bearer(token: string | null | undefined): Record<string, string> {
+  return token ? { Authorization: `Bearer ${token}` } : {}
+}
+
+export async function* throughCipher(
+  bytes: Bytes,
+  cipher: Cipher | Decipher,
+): AsyncGenerator<Buffer> {
+  for await (const chunk of bytes) yield cipher.update(chunk)
+  yield cipher.final()
+}
+
+export function copyThroughCipher(bytes: Bytes, target: string, cipher: Cipher): Promise<void> {
+  return writeAtomically(target, throughCipher(bytes, cipher))
+}
+
+export function decryptToCache(source: string, target: string, decipher: Decipher): Promise<void> {
+  return writeAtomically(target, throughCipher(fileBytes(source), decipher), { durable: false })
+}
+
+export function downloadToFile(url: string, target: string): Promise<void> {
+  return writeAtomically(target, download(url))
+}

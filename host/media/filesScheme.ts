@@ -1,0 +1,105 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { SchemeHandler } from '@host/platform/web'
+import { FILES_SCHEME } from '@shared/config/addresses'
+import { fileResponse, notFound } from './fileResponse'
+import { exists, type EncryptedTree } from './folders'
+import type { MediaStore } from './mediaStore'
+import type { Thumbnails } from './thumbnails'
+
+interface Route {
+  /** How many segments follow the route's name. */
+  segments: number
+  /** What the console calls the thing that could not be fetched. */
+  subject?: string
+  find(segments: string[], query: URLSearchParams): Promise<string | null>
+}
+
+async function pictureIn(folder: string): Promise<string | null> {
+  if (!(await exists(folder))) return null
+  const names = (await readdir(folder)).filter((name) => name.indexOf('.') > 0)
+  const name = names.findLast((name) => /\.(jpe?g|png|gif|webp|bmp)$/i.test(name)) ?? names.at(-1)
+  return name ? join(folder, name) : null
+}
+
+function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string, Route> {
+  const media = (tree: EncryptedTree): Route => ({
+    segments: 3,
+    find: (segments) => store.plainCopy(tree, segments),
+  })
+
+  const thumbnail = (tree: EncryptedTree): Route => ({
+    segments: 3,
+    subject: 'thumbnail',
+    async find(segments, query) {
+      const prefixes = segments.slice(0, 2)
+      const name = query.get('name') ?? ''
+      if (!(await exists(store.path(tree, [...prefixes, name])))) return null
+      const plainFile = () => store.plainCopy(tree, [...prefixes, name])
+      return thumbnails.generateMediaThumbnail({ prefixes, name, plainFile })
+    },
+  })
+
+  const coachPicture = (segments: number): Route => ({
+    segments,
+    subject: 'coach-program-thumbnail',
+    find: (folders) => pictureIn(store.path('coachFiles', folders)),
+  })
+
+  async function editorFile([name = '']: string[]) {
+    const file = store.path('cachedFiles', ['editor', name])
+    if (!(await exists(file))) return null
+    if (!/\.(mp4|mp3|mov)$/.test(name)) return file
+    const picture = await thumbnails
+      .generateMediaThumbnail({ prefixes: ['editor'], name, plainFile: async () => file })
+      .catch(console.error)
+    return picture ?? file
+  }
+
+  return {
+    fetch: media('files'),
+    'incoming-fetch': media('incomingFiles'),
+    thumbnail: thumbnail('files'),
+    'incoming-thumbnail': thumbnail('incomingFiles'),
+    thumbnail2: {
+      segments: 4,
+      subject: 'thumbnail2',
+      find: ([, ...variant], query) =>
+        store.plainCopy('thumbnailFiles', ['mediaFilesV2', ...variant], query.has('reload')),
+    },
+    'coach-program-thumbnail': coachPicture(1),
+    'coach-program-author-thumbnail': coachPicture(2),
+    'lockscreen-wallpaper': {
+      segments: 1,
+      subject: 'lockscreen wallpaper',
+      find: () => pictureIn(store.path('wallpaperFiles')),
+    },
+    editor: { segments: 1, subject: 'editor thumbnail', find: editorFile },
+  }
+}
+
+/** Segments are taken as they stand, without percent-decoding. */
+function parseAddress(url: string) {
+  const [path = '', ...query] = url.slice(FILES_SCHEME.length).split('?')
+  // Not every runtime gives an address without a path its final "/".
+  const [name = '', first = '', ...rest] = path.trim().split('/')
+  return { name, segments: [first, ...rest], query: new URLSearchParams(query.join('?')) }
+}
+
+export function filesSchemeHandler(store: MediaStore, thumbnails: Thumbnails): SchemeHandler {
+  const routes = new Map(Object.entries(createRoutes(store, thumbnails)))
+
+  return async (request) => {
+    const { name, segments, query } = parseAddress(request.url)
+    const route = routes.get(name)
+    if (route?.segments !== segments.length) return notFound()
+    try {
+      const file = await route.find(segments, query)
+      return file ? await fileResponse(file, request.headers.get('Range')) : notFound()
+    } catch (error) {
+      const subject = route.subject ? `${route.subject} ` : ''
+      console.error(`Unable to fetch ${subject}in rideva-file://`, error)
+      return notFound()
+    }
+  }
+}

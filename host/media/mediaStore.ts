@@ -1,0 +1,106 @@
+import { createCipheriv, createDecipheriv } from 'node:crypto'
+import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { HostContext } from '@host/app/context'
+import { copyThroughCipher, decryptToCache, fileBytes, throughCipher } from './byteStreams'
+import type { Bytes } from './byteStreams'
+import { exists, removeTree, treePath, type EncryptedTree, type Tree } from './folders'
+import { KeyedQueue } from './keyedQueue'
+
+/** The prefixes and the name of a file, below a tree. */
+type Segments = string[]
+
+const AT_REST_CIPHER = 'aes-256-cbc'
+
+/**
+ * The media of all journals, encrypted at rest. A file that is shown gets a plain copy under the
+ * same segments in `cachedFiles`, which lasts until the file changes or the host quits.
+ */
+export class MediaStore {
+  private readonly copying = new KeyedQueue(4)
+  /** Which version of which file each plain copy was made from: the trees share their copies. */
+  private readonly originOfCopy = new Map<string, string>()
+
+  constructor(private readonly context: Pick<HostContext, 'userDataFolder' | 'secrets'>) {}
+
+  path(tree: Tree, segments: Segments = []): string {
+    return treePath(this.context.userDataFolder, tree, ...segments)
+  }
+
+  /** An existing file is replaced only once the new one is complete. */
+  async write(tree: EncryptedTree, segments: Segments, bytes: Bytes): Promise<void> {
+    const { fileSystemEncryptionKey: key, fileSystemEncryptionIV: iv } = this.context.secrets
+    const cipher = createCipheriv(AT_REST_CIPHER, key, iv)
+    await copyThroughCipher(bytes, this.path(tree, segments), cipher)
+    await this.dropPlainCopy(segments)
+  }
+
+  /** The file's plain bytes; null when it is not stored. */
+  async read(tree: EncryptedTree, segments: Segments): Promise<Bytes | null> {
+    const source = this.path(tree, segments)
+    return (await exists(source)) ? throughCipher(fileBytes(source), this.decipher()) : null
+  }
+
+  /** The path of the file's plain copy; null when the file is not stored. */
+  plainCopy(tree: EncryptedTree, segments: Segments, reload = false): Promise<string | null> {
+    const source = this.path(tree, segments)
+    const copy = this.path('cachedFiles', segments)
+    return this.copying.addQueue(copy, async () => {
+      if (!(await exists(source))) return null
+      const { ino, size, mtimeMs } = await stat(source)
+      const origin = `${ino} ${size} ${mtimeMs}`
+      if (reload || this.originOfCopy.get(copy) !== origin || !(await exists(copy))) {
+        await decryptToCache(source, copy, this.decipher())
+        this.originOfCopy.set(copy, origin)
+      }
+      return copy
+    })
+  }
+
+  /** False when there was nothing to delete. */
+  async delete(tree: EncryptedTree, segments: Segments): Promise<boolean> {
+    const file = this.path(tree, segments)
+    if (!(await exists(file))) return false
+    await rm(file)
+    await this.dropPlainCopy(segments)
+    return true
+  }
+
+  /** False when there was nothing to move. */
+  async move(
+    [fromTree, from]: [EncryptedTree, Segments],
+    [toTree, to]: [EncryptedTree, Segments],
+  ): Promise<boolean> {
+    const source = this.path(fromTree, from)
+    const target = this.path(toTree, to)
+    if (!(await exists(source))) return false
+    await mkdir(dirname(target), { recursive: true })
+    await rename(source, target)
+    await this.dropPlainCopy(from)
+    await this.dropPlainCopy(to)
+    return true
+  }
+
+  /** Tries every tree, and rejects afterwards if any of them stayed. */
+  async removeTrees(trees: Tree[], prefixes: Segments = []): Promise<void> {
+    const folders = trees.map((tree) => this.path(tree, prefixes))
+    const outcomes = await Promise.allSettled(folders.map(removeTree))
+    const failures = outcomes.filter((outcome) => outcome.status === 'rejected')
+    if (failures.length === 0) return
+    const causes = failures.map(({ reason }) => reason)
+    throw new AggregateError(causes, 'Some media files could not be removed')
+  }
+
+  private decipher() {
+    const { fileSystemEncryptionKey: key, fileSystemEncryptionIV: iv } = this.context.secrets
+    return createDecipheriv(AT_REST_CIPHER, key, iv)
+  }
+
+  /** A copy that the system will not let go is harmless: it is never served again. */
+  private async dropPlainCopy(segments: Segments): Promise<void> {
+    const copy = this.path('cachedFiles', segments)
+    await this.copying.addQueue(copy, async () => {
+      if (this.originOfCopy.delete(copy)) await rm(copy, { force: true }).catch(console.error)
+    })
+  }
+}

@@ -1,0 +1,111 @@
+import { mkdir, readdir, rm } from 'node:fs/promises'
+import { jsonText, type Channels } from '@host/app/channels'
+import type { MediaRequests } from '@shared/channels/media'
+import { z } from 'zod'
+import { download, fileBytes, throughCipher } from './byteStreams'
+import { mediaDecipher, mediaEncryption } from './endToEnd'
+import { ENCRYPTED_TREES, exists, lastSegment } from './folders'
+import type { MediaStore } from './mediaStore'
+
+const text = z.string().min(1)
+const base = z.object({ baseFolder: z.literal('userData') })
+const folder = base.extend({ prefixes: z.array(text) })
+const file = folder.extend({ name: text })
+const remoteFile = file.extend({ url: text, headers: z.record(text, z.string()).nullish() })
+const workFile = file.extend({ newPath: text })
+const treeAndPrefixes = z.tuple([z.enum(ENCRYPTED_TREES)], text)
+const relocation = base.extend({
+  prefixesFrom: treeAndPrefixes,
+  prefixesTo: treeAndPrefixes,
+  nameFrom: text,
+  nameTo: text,
+})
+
+function segmentsOf({ prefixes, name }: z.output<typeof file>): string[] {
+  return [...prefixes, name]
+}
+
+export function registerPersistChannels(channels: Channels, store: MediaStore): void {
+  /** An operation that ends without an answer of its own has succeeded. */
+  function handle<Request>(
+    channel: keyof MediaRequests,
+    request: z.ZodType<Request>,
+    operation: (request: Request) => Promise<boolean | void>,
+  ) {
+    const contract = { argument: jsonText(request), failure: false }
+    channels.handle(channel, contract, async (parsed) => (await operation(parsed)) ?? true)
+  }
+
+  async function moveIntoIncoming(workFolder: string[], request: z.output<typeof workFile>) {
+    const source = store.path('cachedFiles', [...workFolder, lastSegment(request.newPath)])
+    if (!(await exists(source))) return false
+    await store.write('incomingFiles', segmentsOf(request), fileBytes(source))
+    // The file is safe by now, and must be recorded even if its work copy is still in use.
+    await rm(source, { force: true }).catch(console.error)
+    return true
+  }
+
+  handle('renderer->main:persistResource', remoteFile, (request) =>
+    store.write('files', segmentsOf(request), download(request.url, request.headers ?? {})),
+  )
+
+  handle(
+    'renderer->main:persistThumbnailResource',
+    remoteFile.extend({ encryption: mediaEncryption.nullish() }),
+    (request) => {
+      const bytes = download(request.url, request.headers ?? {})
+      const { encryption } = request
+      const plain = encryption ? throughCipher(bytes, mediaDecipher(encryption)) : bytes
+      return store.write('thumbnailFiles', segmentsOf(request), plain)
+    },
+  )
+
+  channels.handle(
+    'renderer->main:findPersistThumbnailResource',
+    { argument: jsonText(folder.extend({ baseFolder: text, nameStart: text })), failure: null },
+    async ({ baseFolder, prefixes, nameStart }) => {
+      if (baseFolder !== 'userData') return false
+      const thumbnails = store.path('thumbnailFiles', prefixes)
+      await mkdir(thumbnails, { recursive: true })
+      return (await readdir(thumbnails)).find((name) => name.startsWith(nameStart)) ?? null
+    },
+  )
+
+  handle('renderer->main:deletePersistResource', file, async (request) => {
+    await store.delete('files', segmentsOf(request))
+  })
+
+  handle('renderer->main:deletePersistedThumbnailFile', file, async (request) => {
+    await store.delete('thumbnailFiles', segmentsOf(request))
+  })
+
+  handle('renderer->main:deletePersistedIncomingFile', file, (request) =>
+    store.delete('incomingFiles', segmentsOf(request)),
+  )
+
+  handle('renderer->main:deletePersistResources', folder, ({ prefixes }) =>
+    store.removeTrees(['files', 'thumbnailFiles', 'cachedFiles'], prefixes),
+  )
+
+  handle('renderer->main:deletePersistCachedResources', folder, ({ prefixes }) =>
+    store.removeTrees(['thumbnailFiles', 'cachedFiles'], prefixes),
+  )
+
+  handle('renderer->main:moveFromEditorToIncomingPersistedFile', workFile, (request) =>
+    moveIntoIncoming(['editor'], request),
+  )
+
+  handle('renderer->main:moveFromImporterToIncomingPersistedFile', workFile, (request) =>
+    moveIntoIncoming(['importer', request.prefixes[1] ?? ''], request),
+  )
+
+  handle('renderer->main:movePersistedIncomingFileAfterUploaded', file, (request) =>
+    store.move(['incomingFiles', segmentsOf(request)], ['files', segmentsOf(request)]),
+  )
+
+  handle('renderer->main:movePersistedFile', relocation, (request) => {
+    const [fromTree, ...from] = request.prefixesFrom
+    const [toTree, ...to] = request.prefixesTo
+    return store.move([fromTree, [...from, request.nameFrom]], [toTree, [...to, request.nameTo]])
+  })
+}

@@ -1,0 +1,68 @@
+import { readFile } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import { Readable } from 'node:stream'
+import type { HostContext } from '@host/app/context'
+import { withScratchFolder } from '@host/disk/scratchFolder'
+import { convert } from './ffmpeg'
+import { KeyedQueue } from './keyedQueue'
+import type { MediaStore } from './mediaStore'
+
+const JPEG_TYPES = ['image/jpeg', 'image/jpg', 'jpg', 'jpeg']
+
+export interface ThumbnailSource {
+  prefixes: string[]
+  name: string
+  /** Asked for only when no thumbnail is stored: it may mean decrypting a whole video. */
+  plainFile(): Promise<string | null>
+}
+
+async function jpegCover(mp3: string): Promise<Uint8Array | undefined> {
+  const { parseFile } = await import('music-metadata')
+  const { picture = [] } = (await parseFile(mp3)).common
+  return picture.find(({ format }) => JPEG_TYPES.includes(format.toLowerCase()))?.data
+}
+
+/** The pictures that stand for sounds and videos. Each is made once and then kept in the store. */
+export class Thumbnails {
+  private readonly making = new KeyedQueue(1)
+
+  constructor(
+    private readonly context: Pick<HostContext, 'userDataFolder' | 'settings'>,
+    private readonly store: MediaStore,
+  ) {}
+
+  /** The path of the plain thumbnail; null for a file that has none. */
+  async generateMediaThumbnail(source: ThumbnailSource): Promise<string | null> {
+    const extension = extname(source.name).toLowerCase()
+    if (!['.mp3', '.mp4', '.mov'].includes(extension)) return null
+    const segments = [...source.prefixes, `${basename(source.name, extension)}.jpg`]
+    const stored = () => this.store.plainCopy('thumbnailFiles', segments)
+
+    const make = async () => {
+      const file = await source.plainFile()
+      const picture = file && (await (extension === '.mp3' ? jpegCover(file) : this.frame(file)))
+      if (!picture) return null
+      await this.store.write('thumbnailFiles', segments, Readable.from([picture]))
+      return stored()
+    }
+    // The second look finds what an earlier request made while this one waited for its turn.
+    const makeOnce = async () => (await stored()) ?? make()
+    return (await stored()) ?? this.making.addQueue(segments.join('/'), makeOnce)
+  }
+
+  private frame(video: string): Promise<Uint8Array> {
+    return withScratchFolder(this.context.userDataFolder, async (folder) => {
+      const output = join(folder, 'frame.jpg')
+      await convert(this.context.settings, {
+        input: video,
+        inputFormat: 'mov',
+        options: ['-vframes', '1', '-an', '-vf', 'scale=768:-1', '-ss', '00:00:00.050'],
+        output,
+        outputFormat: 'mjpeg',
+      })
+      const frame = await readFile(output)
+      if (frame.length === 0) throw new Error('The video has no frame to show')
+      return frame
+    })
+  }
+}
