@@ -23,9 +23,9 @@ const common: UserConfig = {
   build: { reportCompressedSize: false, chunkSizeWarningLimit: 4000 },
 }
 
-/** Every folder of `ziduruve3/pages` that holds an `index.html` is a page. */
+/** `ziduruve3/pages` and each of its folders that holds an `index.html` is a page. */
 function framePages(): string[] {
-  return readdirSync(at('ziduruve3/pages'))
+  return ['.', ...readdirSync(at('ziduruve3/pages'))]
     .map((page) => at('ziduruve3/pages', page, 'index.html'))
     .filter((page) => existsSync(page))
 }
@@ -40,6 +40,7 @@ const targets = {
   ziduruve3: (): UserConfig => ({
     root: at('ziduruve3/pages'),
     base: '/ziduruve3/',
+    define: { 'import.meta.env.BUILD_TIME': Date.now() },
     plugins: [vue(), vuetify()],
     build: {
       outDir: at('.output/public/ziduruve3'),

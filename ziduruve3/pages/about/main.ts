@@ -1,1 +1,4 @@
-export {}
+import { createApp } from 'vue'
+import AboutPage from './AboutPage.vue'
+
+createApp(AboutPage).mount('#app')

@@ -1,0 +1,276 @@
+import type { Editor } from '@tiptap/core'
+import { redoDepth, undoDepth } from '@tiptap/pm/history'
+import { DOMParser as SchemaParser, type Fragment, Node } from '@tiptap/pm/model'
+import { nextTick } from 'vue'
+import type { EditorFrameCommands } from '@shared/frames/editor'
+import { searchResultClass } from '../setup/base/search'
+import type { EditorCallbacks } from './editorCallbacks'
+import { scrollToCentre, setSurfaceAttributes } from './editorView'
+import { GenericCommands } from './generic'
+import { loadSample } from './samples'
+
+const COMPOSITION_END_MS = 200
+const SWALLOWED_REPEATS = 3
+
+/** What the commands objects of the word, screenplay and LaTeX pages share. */
+export abstract class EditorCommands extends GenericCommands implements EditorFrameCommands {
+  private savedSelection: { from: number; to: number } | null = null
+  private repeatCount = 0
+  private beforeTestIO: string | null = null
+
+  constructor(
+    readonly editor: Editor,
+    readonly callback: EditorCallbacks,
+  ) {
+    super()
+  }
+
+  abstract toggle(key: string, value?: string, extra?: string): void
+  /** Converts the text and hands it to `loadText`. */
+  abstract setupText(text: string, format: string): Promise<void>
+  abstract content(postAction: string, format: string): Promise<void>
+  /** The document as it is stored in that format. */
+  protected abstract storedText(format: string): Promise<string>
+
+  toggleDelay(key: string, value?: string, extra?: string): void {
+    if (!this.editor.view.composing) return this.toggle(key, value, extra)
+    this.editor.commands.blur()
+    setTimeout(() => this.toggle(key, value, extra), COMPOSITION_END_MS)
+  }
+
+  wrapText(prefix: string, suffix: string): void {
+    const { view } = this.editor
+    const { from, to } = view.state.selection
+    if (suffix) view.dispatch(view.state.tr.insertText(suffix, to))
+    if (prefix) view.dispatch(view.state.tr.insertText(prefix, from))
+  }
+
+  saveFocus(): void {
+    const { from, to } = this.editor.state.selection
+    this.savedSelection = { from, to }
+  }
+
+  restoreAndRequestFocus(): void {
+    if (this.savedSelection) this.editor.commands.setTextSelection(this.savedSelection)
+    this.savedSelection = null
+    this.editor.chain().focus().scrollIntoView().run()
+  }
+
+  requestFocus(): void {
+    this.editor.commands.focus()
+  }
+
+  requestFocusAt(position: 'start' | 'end' | number, scroll = true): void {
+    this.editor.commands.focus(position, { scrollIntoView: scroll })
+  }
+
+  scrollIntoView(): void {
+    this.editor.commands.scrollIntoView()
+  }
+
+  history(action: string): void {
+    if (action === 'undo' || action === 'redo') this.editor.commands[action]()
+  }
+
+  configureEditorLook(
+    accentColor: string,
+    theme: string,
+    nightVision = false,
+    wantsBottom = false,
+    showScroll = false,
+  ): void {
+    this.callback.changeAccentColor(accentColor)
+    this.callback.changeTheme(theme)
+    this.callback.changeWantsBottom(wantsBottom)
+    this.callback.changeNightVision(nightVision)
+    this.callback.changeShowScroll(showScroll)
+  }
+
+  configureEditorText(
+    fontFamily: string,
+    baseFontSize: number,
+    fontSize: string,
+    lineHeight: number,
+    lineWidth: number,
+    ligatures: boolean,
+  ): void {
+    this.callback.changeFontFamily(fontFamily)
+    this.callback.changeBaseFontSize(baseFontSize)
+    this.callback.changeFontSize(fontSize)
+    this.callback.changeLineHeight(lineHeight)
+    this.callback.changeLineWidth(lineWidth)
+    this.callback.changeLigatures(ligatures)
+  }
+
+  injectCssRules(css: string): void {
+    this.callback.overrideStyleCss(css)
+  }
+
+  injectLinkHead(rel?: string, type?: string, href?: string): void {
+    this.callback.injectLinkHead(rel, type, href)
+  }
+
+  configureEditable(editable: boolean): void {
+    this.callback.changeEditable(editable)
+  }
+
+  configureScrollMode(mode: string): void {
+    this.callback.changeEditable(true)
+    this.callback.changeScrollMode(mode)
+  }
+
+  configureManuallyAdjustHeight(enabled: boolean, offset: number): void {
+    this.callback.changeManuallyAdjustHeight(enabled, offset)
+  }
+
+  configurePlaceholder(style: string, text: string): void {
+    this.callback.changePlaceholder(style, text)
+  }
+
+  requestSetupText(format: string): Promise<void> {
+    return this.setupText(this.sendToClientRequest('requestText') ?? '', format)
+  }
+
+  setupTextAsync(text: string, format: string): Promise<void> {
+    return this.setupText(text, format)
+  }
+
+  sendActiveStates(states: object): void {
+    this.sendToClientObject('activeStates', states)
+  }
+
+  sendHistoryStates(canUndo: boolean, canRedo: boolean): void {
+    this.sendToClientBooleanBoolean('history', 'canUndo', canUndo, 'canRedo', canRedo)
+  }
+
+  sendLiftSinkStates(canLift: boolean, canSink: boolean): void {
+    this.sendToClientBooleanBoolean('liftSink', 'canLift', canLift, 'canSink', canSink)
+  }
+
+  sendDirtyState(dirty: boolean): void {
+    this.sendToClientBoolean('dirty', 'dirtyState', dirty)
+  }
+
+  sendWordCharCount(characters: number, words: number): void {
+    this.sendToClientNumberNumber('wordCharCount', 'wordCount', words, 'charCount', characters)
+  }
+
+  getSelectedText(): string {
+    return this.gatherText(this.editor.state.selection.content().content).trim()
+  }
+
+  startFind(term: string, caseSensitive = false, wholeWord = false): number {
+    this.editor.commands.setSearchTerm(term, caseSensitive, wholeWord)
+    this.scrollToActiveSearchResult()
+    return this.editor.storage.search.count.value
+  }
+
+  findNext(): void {
+    this.editor.commands.findNext()
+    this.scrollToActiveSearchResult()
+  }
+
+  findPrev(): void {
+    this.editor.commands.findPrev()
+    this.scrollToActiveSearchResult()
+  }
+
+  endFind(): void {
+    this.editor.commands.setSearchTerm('', true, false)
+  }
+
+  replace(replacement: string, all: boolean): void {
+    const chain = this.editor.chain().setReplaceTerm(replacement)
+    if (all) chain.replaceAll().run()
+    else chain.replace().run()
+  }
+
+  save(): void {
+    this.callback.didSave()
+  }
+
+  /** A load is not an edit: it cannot be undone and leaves the unsaved-changes flag alone. */
+  setContent(html: string): void {
+    const { editor } = this
+    // Blanks that the writer typed are part of the text.
+    const options = { preserveWhitespace: true }
+    const doc = SchemaParser.fromSchema(editor.schema).parse(this.parseHtml(html), options)
+    this.forgetHistory()
+    editor.chain().setMeta('addToHistory', false).setContent(doc, { emitUpdate: false }).run()
+  }
+
+  onPlaceholderButtonClicked(id?: string): void {
+    this.sendToClientStringString('open', 'what', 'placeholder', 'val', id ?? '')
+  }
+
+  nudge(): void {
+    this.sendToClientString('trigger', 'what', 'nudge')
+  }
+
+  /** Keeps the caret inside the document, and slows held arrow keys to a quarter. */
+  handleMacCatalystBug(): void {
+    setSurfaceAttributes(this.editor, { spellcheck: 'false' })
+    document.addEventListener('keydown', (event) => {
+      const backwards = event.key === 'ArrowLeft' || event.key === 'ArrowUp'
+      const forwards = event.key === 'ArrowRight' || event.key === 'ArrowDown'
+      const { selection, doc } = this.editor.state
+      const atEnd = selection.anchor >= doc.content.size - 1
+      if ((backwards && selection.anchor < 1) || (forwards && atEnd)) {
+        event.preventDefault()
+      } else if (event.repeat && (backwards || forwards)) {
+        this.repeatCount = (this.repeatCount + 1) % (SWALLOWED_REPEATS + 1)
+        if (this.repeatCount > 0) event.preventDefault()
+      }
+    })
+  }
+
+  /** For developers: shows what saving in that format and opening again would give. */
+  async testIO(format: string): Promise<void> {
+    const stored = await this.storedText(format)
+    this.beforeTestIO = this.editor.getHTML()
+    await this.setupText(stored, format)
+  }
+
+  undoTestIO(): void {
+    if (this.beforeTestIO !== null) this.setContent(this.beforeTestIO)
+    this.beforeTestIO = null
+  }
+
+  /** For developers: loads a sample by its file name, whose extension is its format. */
+  async testText(name: string): Promise<void> {
+    await this.setupText(await loadSample(name), name.slice(name.lastIndexOf('.') + 1))
+  }
+
+  scrollToActiveSearchResult(): void {
+    scrollToCentre(document.querySelector(`.${searchResultClass}.active`))
+  }
+
+  gatherText(parent: Node | Fragment): string {
+    const { content } = parent instanceof Node ? parent.content : parent
+    return content
+      .map((node) => node.text ?? this.gatherText(node) + (node.isBlock ? '\n' : ''))
+      .join('')
+  }
+
+  /** The end of every `setupText`: the host hears of the text once it is on the page. */
+  protected async loadText(editorHtml: string): Promise<void> {
+    this.setContent(editorHtml)
+    this.callback.textHandled()
+    await nextTick()
+    this.sendToClientBoolean('textHandled', 'isHandled', true)
+  }
+
+  /** The elements belong to an inert document: nothing in them runs or loads. */
+  protected parseHtml(html: string): HTMLElement {
+    return new DOMParser().parseFromString(`<body>${html}`, 'text/html').body
+  }
+
+  /** Undoing an earlier deletion would bring text of the previous document into this one. */
+  private forgetHistory(): void {
+    const { editor } = this
+    if (!undoDepth(editor.state) && !redoDepth(editor.state)) return
+    const { plugins } = editor.state
+    editor.unregisterPlugin('history')
+    editor.view.updateState(editor.state.reconfigure({ plugins }))
+  }
+}

@@ -1,0 +1,26 @@
+import type { ChainedCommands, Editor } from '@tiptap/core'
+
+/** Adds its commands to the chain; null stands for nothing to do. A missing value is "". */
+export type KeyAction = (
+  chain: ChainedCommands,
+  values: { first: string; second: string; editor: Editor },
+) => ChainedCommands | null
+
+/** What each key of an editing operation does, by the key in lower case. */
+export type KeyTable = Record<string, KeyAction>
+
+export type KeyValue = string | number | null
+
+/** An unknown key does nothing. One whose command the schema lacks throws before any change. */
+export function runKey(
+  editor: Editor,
+  table: KeyTable,
+  key: string,
+  first?: KeyValue,
+  second?: KeyValue,
+): void {
+  const name = key.toLowerCase()
+  if (!Object.hasOwn(table, name)) return
+  const values = { first: String(first ?? ''), second: String(second ?? ''), editor }
+  table[name]?.(editor.chain(), values)?.run()
+}

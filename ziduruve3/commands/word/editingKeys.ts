@@ -1,0 +1,120 @@
+// What each key of `toggle`, `insert`, `update` and `remove` does to the document.
+import type { ChainedCommands } from '@tiptap/core'
+import { isScriptAddress } from '../../formats/html/vocabulary'
+import { withoutBrackets } from '../../setup/word/markdown/citationName'
+import type { KeyAction, KeyTable } from '../keyTable'
+
+const DEFAULT_TABLE_SIZE = 3
+
+function tableSize(text: string): number {
+  const count = parseInt(text, 10)
+  return count > 0 ? count : DEFAULT_TABLE_SIZE
+}
+
+/** The editor would refuse such a picture when the document is next opened. */
+const isEmbedded = (source: string) => source.startsWith('data:')
+
+function insertLink(chain: ChainedCommands, href: string, text: string) {
+  if (!href || isScriptAddress(href)) return null
+  return chain.insertContent({ type: 'text', text, marks: [{ type: 'link', attrs: { href } }] })
+}
+
+/** Setting the attributes of a type that this document's format lacks does nothing. */
+function setAttribute(type: string, name: string, clean = (text: string) => text): KeyAction {
+  return (chain, { first, editor }) =>
+    first && editor.schema.nodes[type]
+      ? chain.updateAttributes(type, { [name]: clean(first) })
+      : null
+}
+
+const heading =
+  (level: 1 | 2 | 3 | 4 | 5 | 6): KeyAction =>
+  (chain) =>
+    chain.focus().toggleHeading({ level })
+const bold: KeyAction = (chain) => chain.focus().toggleBold()
+const italic: KeyAction = (chain) => chain.focus().toggleItalic()
+const strike: KeyAction = (chain) => chain.focus().toggleStrike()
+const highlight: KeyAction = (chain, { first: color }) =>
+  color ? chain.focus().setHighlight({ color }) : chain.focus().unsetHighlight()
+
+export const TOGGLES: KeyTable = {
+  h1: heading(1),
+  h2: heading(2),
+  h3: heading(3),
+  h4: heading(4),
+  h5: heading(5),
+  h6: heading(6),
+  p: (chain) => chain.focus().setParagraph(),
+  b: bold,
+  strong: bold,
+  i: italic,
+  em: italic,
+  strike,
+  del: strike,
+  s: strike,
+  u: (chain) => chain.focus().toggleUnderline(),
+  code: (chain) => chain.focus().toggleCode(),
+  codeblock: (chain) => chain.focus().toggleCodeBlock(),
+  highlight,
+  mark: highlight,
+  color: (chain, { first }) => (first ? chain.focus().setColor(first) : chain.focus().unsetColor()),
+  a(chain, { first: href, editor }) {
+    const isNew = href && editor.state.selection.empty && !editor.isActive('link')
+    if (isNew) return insertLink(chain, href, href)
+    // A link without an address could not be read back.
+    return href ? chain.focus().toggleLink({ href }) : chain.focus().unsetLink()
+  },
+  ul: (chain) => chain.focus().toggleBulletList(),
+  ol: (chain) => chain.focus().toggleOrderedList(),
+  task: (chain) => chain.focus().toggleTaskList(),
+  blockquote: (chain) => chain.focus().toggleBlockquote(),
+}
+
+export const INSERTIONS: KeyTable = {
+  hr: (chain) => chain.focus().setHorizontalRule(),
+  pagebreak: (chain) => chain.focus().setPageBreak(),
+  img: (chain, { first: src, second: alt }) =>
+    isEmbedded(src) ? null : chain.focus().setImage({ src, alt }),
+  table: (chain, { first, second }) =>
+    chain
+      .focus()
+      .insertTable({ rows: tableSize(first), cols: tableSize(second), withHeaderRow: true }),
+  tr: (chain) => chain.focus().addRowAfter(),
+  td: (chain) => chain.focus().addColumnAfter(),
+  a: (chain, { first, second }) => insertLink(chain, first, second || first),
+  blocktex: (chain, { first }) => (first ? chain.setBlockTex(first) : null),
+  tex: (chain, { first }) => (first ? chain.setInlineTex(first) : null),
+  reference: (chain, { first }) =>
+    first ? chain.focus().insertReference(withoutBrackets(first)) : null,
+  footnote: (chain, { first }) =>
+    first ? chain.focus().insertFootnote(withoutBrackets(first)) : null,
+  citation: (chain, { first }) =>
+    first ? chain.focus().insertCitation(withoutBrackets(first)) : null,
+  content: (chain, { first }) => chain.focus().insertContent(first).scrollIntoView(),
+}
+
+export const UPDATES: KeyTable = {
+  img: (chain, { first: src, second: alt }) =>
+    src && !isEmbedded(src) ? chain.updateAttributes('image', { src, alt }) : null,
+  a: (chain, { first: href }) =>
+    href ? chain.focus().extendMarkRange('link').setLink({ href }) : chain.unsetLink(),
+  blocktex: setAttribute('blockTex', 'tex'),
+  tex: setAttribute('inlineTex', 'tex'),
+  reference: setAttribute('reference', 'name', withoutBrackets),
+  footnote: (chain, { first, editor }) =>
+    first && editor.schema.nodes.footnote
+      ? chain.updateFootnote({ name: withoutBrackets(first) })
+      : null,
+  citation: (chain, { first, second }) =>
+    first ? chain.updateCitation(first, second !== 'nowrap') : null,
+  codeblock: (chain, { first, second }) =>
+    chain.updateAttributes('codeBlock', {
+      language: first.trim().replaceAll(' ', '') || null,
+      meta: (first && second) || null,
+    }),
+}
+
+export const REMOVALS: KeyTable = {
+  tr: (chain) => chain.focus().deleteRow(),
+  td: (chain) => chain.focus().deleteColumn(),
+}

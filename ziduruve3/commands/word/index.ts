@@ -1,0 +1,219 @@
+import type { OutlineEntry, WordDialog, WordFrameCommands } from '@shared/frames/word'
+import { analyzeText, lintText, measureWordDensity } from '../../analysis/requests'
+import { movableItemType } from '../../setup/shared/listItems'
+import { type FrontMatter, isRecord } from '../../setup/word/markdown/yamlStorage'
+import { EditorCommands } from '../editor'
+import { headingElements, scrollToCentre, setSurfaceAttributes } from '../editorView'
+import { type KeyValue, runKey } from '../keyTable'
+import { INSERTIONS, REMOVALS, TOGGLES, UPDATES } from './editingKeys'
+import { readData, writeFrontMatter } from './frontMatterText'
+import { dropLayoutBlanks } from './layoutBlanks'
+
+/** From this many characters of HTML on, checking the spelling makes typing lag. */
+const SPELLCHECK_LIMIT = 50_000
+
+class WordCommands extends EditorCommands implements WordFrameCommands {
+  toggle(key: string, value?: string): void {
+    runKey(this.editor, TOGGLES, key, value)
+  }
+
+  insert(key: string, first?: KeyValue, second?: KeyValue): void {
+    runKey(this.editor, INSERTIONS, key, first, second)
+  }
+
+  update(key: string, first = '', second = ''): void {
+    const name = key.toLowerCase()
+    if (name === 'bib') this.updateBibliography(first, second)
+    else if (name === 'yaml') this.updateFrontMatter(first, second)
+    else runKey(this.editor, UPDATES, name, first, second)
+    if (name === 'a') this.callback.didUpdate()
+  }
+
+  remove(key: string): void {
+    runKey(this.editor, REMOVALS, key)
+  }
+
+  sink(): void {
+    this.editor.commands.focus()
+    const type = movableItemType(this.editor.state, 'sink')
+    if (type) this.editor.commands.sinkListItem(type)
+  }
+
+  lift(): void {
+    const type = movableItemType(this.editor.state, 'lift')
+    if (type) this.editor.chain().focus().liftListItem(type).run()
+  }
+
+  async setupText(text: string, format: string): Promise<void> {
+    const { html, frontMatter = {} } = await this.read(text, format)
+    setSurfaceAttributes(this.editor, { spellcheck: String(html.length < SPELLCHECK_LIMIT) })
+    this.store?.update(frontMatter)
+    await this.loadText(html)
+  }
+
+  async content(postAction: string, format: string): Promise<void> {
+    if (format === 'html' || format === 'md') {
+      const data = await this.storedText(format)
+      this.sendToClientStringString('content', 'postAction', postAction, 'data', data)
+    } else if (format === 'html|json') {
+      const json = JSON.stringify(this.store?.get() ?? {})
+      const data = await this.storedText('html')
+      this.sendToClientStringStringString(
+        'content',
+        'postAction',
+        postAction,
+        'data',
+        data,
+        'data2',
+        json,
+      )
+    }
+  }
+
+  sendOpenLinkDialog(): void {
+    this.openAttributeDialog('a', this.attribute('link', 'href'))
+  }
+
+  sendOpenImageDialog(): void {
+    this.openAttributesDialog('img', this.attribute('image', 'src'), this.attribute('image', 'alt'))
+  }
+
+  sendOpenTexDialog(): void {
+    if (this.editor.isActive('blockTex')) {
+      this.openAttributeDialog('blocktex', this.attribute('blockTex', 'tex'))
+    } else {
+      this.openAttributeDialog('inlinetex', this.attribute('inlineTex', 'tex'))
+    }
+  }
+
+  sendOpenLanguageDialog(
+    language = this.attribute('codeBlock', 'language'),
+    meta = this.attribute('codeBlock', 'meta'),
+  ): void {
+    this.openAttributesDialog('lang', language, language && meta)
+  }
+
+  openAttributeDialog(what: WordDialog, val: string): void {
+    this.sendToClientStringString('open', 'what', what, 'val', val)
+  }
+
+  openAttributesDialog(what: WordDialog, val: string, val2: string): void {
+    this.sendToClientStringStringString('open', 'what', what, 'val', val, 'val2', val2)
+  }
+
+  scrollTo(kind: string, value?: string | number): void {
+    if (kind === 'view') this.scrollIntoView()
+    if (kind === 'id' && typeof value === 'string') scrollToCentre(document.getElementById(value))
+    if (typeof value !== 'number') return
+    if (kind === 'outline') scrollToCentre(headingElements(this.editor)[value])
+    if (kind === 'lint') this.editor.commands.setTextSelection(Math.trunc(value) || 0)
+  }
+
+  outline(): OutlineEntry[] {
+    return headingElements(this.editor).map(({ localName, textContent }) => ({
+      tagName: localName,
+      textContent: textContent.trim(),
+    }))
+  }
+
+  requestOutline(): void {
+    this.sendToClientObject('outline', this.outline())
+  }
+
+  async lint(): Promise<void> {
+    const { suggestions } = await lintText(this.editor.getText())
+    this.sendToClientObject('lint', suggestions)
+  }
+
+  async analyze(): Promise<void> {
+    this.sendToClientObject('analyze', await analyzeText(this.editor.getText()))
+  }
+
+  async wordDensity(): Promise<void> {
+    this.sendToClientObject('density', await measureWordDensity(this.editor.getText()))
+  }
+
+  configureLinter(enabled: boolean): void {
+    this.editor.commands.enableLinter(enabled)
+  }
+
+  yaml(format?: string): string {
+    return writeFrontMatter(this.store?.get() ?? {}, format)
+  }
+
+  requestYaml(format?: string): void {
+    this.sendToClientString('yaml', 'val', this.yaml(format))
+  }
+
+  requestYaml2(postAction: string, format?: string): void {
+    this.sendToClientStringString('yaml', 'postAction', postAction, 'val', this.yaml(format))
+  }
+
+  bibIds(): string[] {
+    return this.store?.getBibIds() ?? []
+  }
+
+  requestBibIds(): void {
+    this.sendToClientObject('bibIds', this.bibIds())
+  }
+
+  protected async storedText(format: string): Promise<string> {
+    await Promise.all(this.editor.storage.appleGlyph.readings)
+    const html = this.editor.getHTML()
+    if (format === 'md') {
+      const { convert } = await import('../../formats/markdown/editorHtmlToMarkdown')
+      return (await convert(html, this.yaml().trim())).value
+    }
+    const { convert } = await import('../../formats/html/editorHtmlToHtml')
+    return (await convert(html)).value
+  }
+
+  protected override parseHtml(html: string): HTMLElement {
+    return dropLayoutBlanks(super.parseHtml(html))
+  }
+
+  private get store() {
+    return this.editor.storage.yamlStorage
+  }
+
+  private attribute(type: string, name: string): string {
+    return this.editor.getAttributes(type)[name] ?? ''
+  }
+
+  private async read(
+    text: string,
+    format: string,
+  ): Promise<{ html: string; frontMatter?: FrontMatter }> {
+    // A new entry need not wait for a converter.
+    if (!text) return { html: '' }
+    if (format === 'html') {
+      const { convert } = await import('../../formats/html/htmlToEditorHtml')
+      return { html: (await convert(text, 'edit')).value }
+    }
+    if (format === 'md') {
+      const { convert } = await import('../../formats/markdown/markdownToEditorHtml')
+      // An HTML document has no place for formulas and the like: it gets their source text.
+      const { value, metadata } = await convert(text, 'edit', this.store ? 'md' : 'html')
+      return { html: value, frontMatter: metadata.yaml }
+    }
+    return { html: '' }
+  }
+
+  private updateBibliography(text: string, format: string): void {
+    const entries = format === 'json' ? readData(text, format) : undefined
+    if (entries === undefined) return
+    if (Array.isArray(entries)) this.store?.updateBib(entries)
+    this.callback.didUpdate()
+  }
+
+  private updateFrontMatter(text: string, format: string): void {
+    if (!format) return
+    const value = text ? readData(text, format) : {}
+    // Anything but a record could not be read back as front matter.
+    if (value === undefined || (value && !isRecord(value))) return
+    this.store?.update(isRecord(value) ? value : {})
+    this.callback.didUpdate()
+  }
+}
+
+export { WordCommands as Commands }

@@ -1,0 +1,29 @@
+import type { Editor } from '@tiptap/core'
+import type { EditorCommands } from '../../commands/editor'
+import type { EditorCallbacks } from '../../commands/editorCallbacks'
+import type { EditorSetup } from '../../setup/base'
+
+type Mode = 'word' | 'screenplay' | 'latex'
+
+type ModeModules = [
+  { Setup: new () => EditorSetup },
+  { Commands: new (editor: Editor, callbacks: EditorCallbacks) => EditorCommands },
+]
+
+const MODULES: Partial<Record<Mode, () => Promise<ModeModules>>> = {
+  word: () => Promise.all([import('../../setup/word'), import('../../commands/word')]),
+}
+
+function modeOf(formatType: string): Mode {
+  if (formatType === 'fountain') return 'screenplay'
+  return formatType === 'latex' ? 'latex' : 'word'
+}
+
+/** The format alone picks the mode, whichever of the editor pages asks. */
+export async function loadMode(formatType: string) {
+  const mode = modeOf(formatType)
+  const load = MODULES[mode]
+  if (!load) throw new Error(`Unknown variable dynamic import: setup/${mode}`)
+  const [{ Setup }, { Commands }] = await load()
+  return { Setup, Commands }
+}

@@ -1,0 +1,21 @@
+import type { AnyExtension } from '@tiptap/core'
+import { CharacterCount, Dropcursor } from '@tiptap/extensions'
+import { keyboardShortcuts } from './keyboardShortcuts'
+import { placeholder } from './placeholder'
+import { search } from './search'
+import { trailingNode } from './trailingNode'
+
+/** What the page shell and `EditorCommands` count on in every mode. */
+export const baseExtensions: AnyExtension[] = [
+  Dropcursor.configure({ color: 'var(--accent-color, #00c8ab)' }),
+  CharacterCount,
+  search,
+  trailingNode,
+  keyboardShortcuts,
+  placeholder,
+]
+
+/** The `Setup` of a mode: its schema and behaviour. */
+export interface EditorSetup {
+  getExtensions(formatType: string): AnyExtension[]
+}

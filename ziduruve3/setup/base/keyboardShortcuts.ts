@@ -1,0 +1,24 @@
+import { Extension } from '@tiptap/core'
+import type { HostShortcut } from '@shared/frames/editor'
+import { GenericCommands } from '../../commands/generic'
+
+class KeyCommands extends GenericCommands {
+  sendKey(shortcut: HostShortcut): true {
+    this.sendToClientString('key', 'val', shortcut)
+    return true
+  }
+}
+
+/** Saving, printing and finding are the host's business. */
+export const keyboardShortcuts = Extension.create({
+  name: 'keyboardShortcuts',
+
+  addKeyboardShortcuts() {
+    const bridge = new KeyCommands()
+    return {
+      'Mod-s': () => bridge.sendKey('mod-s'),
+      'Mod-p': () => bridge.sendKey('mod-p'),
+      'Mod-f': () => bridge.sendKey('mod-f'),
+    }
+  },
+})

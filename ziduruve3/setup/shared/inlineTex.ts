@@ -1,0 +1,44 @@
+import { InputRule, Node } from '@tiptap/core'
+import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { textAttribute } from './attributes'
+import TexView from './TexView.vue'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    inlineTex: { setInlineTex(tex: string): ReturnType }
+  }
+}
+
+export const inlineTex = Node.create({
+  name: 'inlineTex',
+  group: 'inline',
+  inline: true,
+  atom: true,
+  draggable: true,
+
+  addAttributes: () => ({ tex: textAttribute('tex') }),
+  parseHTML: () => [{ tag: 'span[data-type="inline-tex"]' }],
+  renderHTML: ({ HTMLAttributes }) => ['span', { 'data-type': 'inline-tex', ...HTMLAttributes }],
+  addNodeView: () => VueNodeViewRenderer(TexView),
+
+  addCommands() {
+    return {
+      setInlineTex:
+        (tex) =>
+        ({ chain }) =>
+          chain().focus().insertContent({ type: this.name, attrs: { tex } }).scrollIntoView().run(),
+    }
+  },
+
+  addInputRules: () => [
+    new InputRule({
+      find: /\$([^\s$]+)\$$/,
+      handler({ state, range, match: [, tex = ''], chain }) {
+        // The matched text stands for an atom by a made-up word, which must not become TeX.
+        const onlyText = state.doc.textBetween(range.from, range.to) === `$${tex}`
+        if (!state.selection.empty || !onlyText) return null
+        chain().deleteRange(range).setInlineTex(tex).run()
+      },
+    }),
+  ],
+})

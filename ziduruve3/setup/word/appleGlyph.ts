@@ -1,0 +1,74 @@
+import { Node } from '@tiptap/core'
+import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import AppleGlyphView from './views/AppleGlyphView.vue'
+
+interface GlyphStorage {
+  /** The data URL of the picture behind each blob address, which dies with the page. */
+  blobUrls: Map<string, string>
+  /** A document written before these end would lose its pictures. */
+  readings: Promise<void>[]
+}
+
+declare module '@tiptap/core' {
+  interface Storage {
+    appleGlyph: GlyphStorage
+  }
+}
+
+const GLYPH_TYPE = 'image/x-apple-adaptive-glyph'
+
+async function readAsDataUrl(address: string): Promise<string> {
+  const picture = await (await fetch(address)).blob()
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(picture)
+  })
+}
+
+function keepPicture({ blobUrls, readings }: GlyphStorage, address: string): void {
+  if (!address.startsWith('blob:') || blobUrls.has(address)) return
+  blobUrls.set(address, '')
+  readings.push(
+    readAsDataUrl(address).then(
+      (dataUrl) => void blobUrls.set(address, dataUrl),
+      (error) => console.warn('A glyph could not be read', error),
+    ),
+  )
+}
+
+export const appleGlyph = Node.create<object, GlyphStorage>({
+  name: 'appleGlyph',
+  group: 'inline',
+  inline: true,
+  atom: true,
+
+  addStorage: () => ({ blobUrls: new Map(), readings: [] }),
+  addAttributes: () => ({ srcset: { default: '' }, src: { default: '' }, alt: { default: '' } }),
+
+  parseHTML() {
+    const getAttrs = (picture: HTMLElement) => {
+      const source = picture.querySelector(`source[type="${GLYPH_TYPE}"]`)
+      const image = picture.querySelector('img')
+      if (!source || !image) return false
+      const srcset = source.getAttribute('srcset') ?? ''
+      const src = image.getAttribute('src') ?? ''
+      keepPicture(this.storage, srcset)
+      keepPicture(this.storage, src)
+      return { srcset, src, alt: image.alt }
+    }
+    return [{ tag: 'picture', getAttrs }]
+  },
+
+  renderHTML({ node: { attrs } }) {
+    const lasting = (address: string) => this.storage.blobUrls.get(address) ?? address
+    return [
+      'picture',
+      ['source', { srcset: lasting(attrs.srcset), type: GLYPH_TYPE }],
+      ['img', { src: lasting(attrs.src), alt: attrs.alt }],
+    ]
+  },
+
+  addNodeView: () => VueNodeViewRenderer(AppleGlyphView),
+})

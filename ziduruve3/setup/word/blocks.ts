@@ -1,0 +1,42 @@
+import { wrappingInputRule } from '@tiptap/core'
+import { Blockquote } from '@tiptap/extension-blockquote'
+import { CodeBlock } from '@tiptap/extension-code-block'
+import { Image } from '@tiptap/extension-image'
+import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { textAttribute } from '../shared/attributes'
+import CodeBlockView from './views/CodeBlockView.vue'
+import ImageView from './views/ImageView.vue'
+
+export const blockquote = Blockquote.extend({
+  content: '(paragraph | blockquote)+',
+
+  addInputRules() {
+    return [wrappingInputRule({ find: /^>\s$/, type: this.type })]
+  },
+})
+
+export const image = Image.extend({
+  addAttributes: () => ({
+    src: textAttribute('src', null),
+    alt: textAttribute('alt', null),
+    title: textAttribute('title', null),
+    style: textAttribute('style', null),
+  }),
+  addNodeView: () => VueNodeViewRenderer(ImageView),
+}).configure({ inline: true, allowBase64: false })
+
+function metaOf(element: Element | null): string | null {
+  return element?.getAttribute('data-meta') || element?.getAttribute('meta') || null
+}
+
+export const codeBlock = CodeBlock.extend({
+  isolating: true,
+
+  addAttributes() {
+    return {
+      ...this.parent?.(),
+      meta: { default: null, parseHTML: (pre) => metaOf(pre.firstElementChild) ?? metaOf(pre) },
+    }
+  },
+  addNodeView: () => VueNodeViewRenderer(CodeBlockView),
+})

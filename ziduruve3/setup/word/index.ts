@@ -1,0 +1,52 @@
+import type { AnyExtension } from '@tiptap/core'
+import { TaskItem, TaskList } from '@tiptap/extension-list'
+import { Color } from '@tiptap/extension-text-style'
+import { Underline } from '@tiptap/extension-underline'
+import { StarterKit } from '@tiptap/starter-kit'
+import { baseExtensions, type EditorSetup } from '../base'
+import { inlineTex } from '../shared/inlineTex'
+import { link } from '../shared/link'
+import { pageBreak } from '../shared/pageBreak'
+import { appleGlyph } from './appleGlyph'
+import { blockquote, codeBlock, image } from './blocks'
+import { highlight, textStyle } from './colors'
+import { linter } from './linter'
+import { blockTex } from './markdown/blockTex'
+import { citation } from './markdown/citation'
+import { footnote, reference } from './markdown/footnote'
+import { yamlStorage } from './markdown/yamlStorage'
+import { tableExtensions } from './table'
+
+const MARKDOWN_ONLY = [blockTex, inlineTex, yamlStorage, reference, footnote, citation]
+const HTML_ONLY = [Underline, textStyle, Color, highlight]
+
+const COMMON = [
+  StarterKit.configure({
+    paragraph: { HTMLAttributes: { dir: 'auto' } },
+    blockquote: false,
+    codeBlock: false,
+    dropcursor: false,
+    link: false,
+    trailingNode: false,
+    underline: false,
+  }),
+  blockquote,
+  link,
+  appleGlyph,
+  image,
+  TaskList,
+  TaskItem.configure({ nested: true }),
+  ...tableExtensions,
+  codeBlock,
+  pageBreak,
+  linter,
+  ...baseExtensions,
+]
+
+class WordSetup implements EditorSetup {
+  getExtensions(format: string): AnyExtension[] {
+    return [...(format === 'html' ? HTML_ONLY : MARKDOWN_ONLY), ...COMMON]
+  }
+}
+
+export { WordSetup as Setup }

@@ -1,0 +1,28 @@
+import { Node } from '@tiptap/core'
+import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { textAttribute } from '../../shared/attributes'
+import TexView from '../../shared/TexView.vue'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    blockTex: { setBlockTex(tex: string): ReturnType }
+  }
+}
+
+export const blockTex = Node.create({
+  name: 'blockTex',
+  group: 'block',
+  atom: true,
+
+  addAttributes: () => ({ tex: textAttribute('tex') }),
+  parseHTML: () => [{ tag: 'div[data-type="block-tex"]' }],
+  renderHTML: ({ HTMLAttributes }) => ['div', { 'data-type': 'block-tex', ...HTMLAttributes }],
+  addNodeView: () => VueNodeViewRenderer(TexView),
+
+  addCommands: () => ({
+    setBlockTex:
+      (tex) =>
+      ({ chain }) =>
+        chain().focus().insertContent({ type: 'blockTex', attrs: { tex } }).scrollIntoView().run(),
+  }),
+})

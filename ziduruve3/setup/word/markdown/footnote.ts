@@ -1,0 +1,89 @@
+import { type Editor, Node } from '@tiptap/core'
+import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { textAttribute } from '../../shared/attributes'
+import FootnoteView from '../views/FootnoteView.vue'
+import ReferenceView from '../views/ReferenceView.vue'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    footnote: {
+      insertFootnote(name: string): ReturnType
+      updateFootnote(attributes: { name: string }): ReturnType
+    }
+    reference: { insertReference(name: string): ReturnType }
+  }
+}
+
+function footnoteAtCaret({ state: { selection } }: Editor) {
+  const { $from } = selection
+  return $from.depth > 1 && $from.node(-1).type.name === 'footnote' ? $from.node(-1) : null
+}
+
+export const footnote = Node.create({
+  name: 'footnote',
+  group: 'block',
+  content: 'paragraph',
+  selectable: false,
+  draggable: true,
+  isolating: true,
+
+  addAttributes: () => ({ name: textAttribute('name') }),
+  parseHTML: () => [{ tag: 'div[data-type="footnote"]' }],
+  renderHTML: ({ HTMLAttributes }) => ['div', { 'data-type': 'footnote', ...HTMLAttributes }, 0],
+  addNodeView: () => VueNodeViewRenderer(FootnoteView),
+
+  addCommands() {
+    return {
+      insertFootnote:
+        (name) =>
+        ({ commands }) =>
+          commands.insertContent({
+            type: this.name,
+            attrs: { name },
+            content: [{ type: 'paragraph' }],
+          }),
+      updateFootnote:
+        (attributes) =>
+        ({ tr }) => {
+          for (const { $from, $to } of tr.selection.ranges) {
+            let last: number | undefined
+            tr.doc.nodesBetween($from.pos, $to.pos, ({ type }, position) => {
+              if (type === this.type) last = position
+            })
+            if (last !== undefined) tr.setNodeAttribute(last, 'name', attributes.name)
+          }
+          return true
+        },
+    }
+  },
+
+  addKeyboardShortcuts: () => ({
+    Enter: ({ editor }) =>
+      footnoteAtCaret(editor) !== null && editor.commands.insertContent({ type: 'hardBreak' }),
+    Backspace({ editor }) {
+      const { empty, $from } = editor.state.selection
+      // A formula or a picture is no text, but still worth keeping.
+      if (!empty || !footnoteAtCaret(editor) || $from.parent.childCount > 0) return false
+      return editor.commands.deleteRange({ from: $from.before(-1), to: $from.after(-1) })
+    },
+  }),
+})
+
+export const reference = Node.create({
+  name: 'reference',
+  group: 'inline',
+  inline: true,
+  atom: true,
+
+  addAttributes: () => ({ name: textAttribute('name') }),
+  parseHTML: () => [{ tag: 'span[data-type="reference"]' }],
+  renderHTML: ({ HTMLAttributes }) => ['span', { 'data-type': 'reference', ...HTMLAttributes }],
+  addNodeView: () => VueNodeViewRenderer(ReferenceView),
+
+  addCommands: () => ({
+    insertReference:
+      (name) =>
+      ({ commands }) =>
+        commands.insertContent({ type: 'reference', attrs: { name } }),
+  }),
+})

@@ -1,0 +1,78 @@
+import { type Node as NodeExtension, Node } from '@tiptap/core'
+import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import { tableAlignment } from '../shared/tableAlignment'
+import { TableWrapperView } from '../shared/TableWrapperView'
+
+const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, pre, hr, table, tr, td, th'
+
+/** The one line of a cell. It is in no group, so that nothing else can hold it. */
+const simpleInlineParagraph = Node.create({
+  name: 'simpleInlineParagraph',
+  content: 'inline*',
+  parseHTML: () => [{ tag: 'p', context: 'tableCell/|tableHeader/', priority: 60 }],
+  renderHTML: () => ['p', 0],
+})
+
+/** A cell from elsewhere may hold several blocks. As lines they stay in it; else the table splits. */
+function asOneParagraph(cell: HTMLElement): HTMLElement {
+  const page = cell.ownerDocument
+  const lines: globalThis.Node[][] = [[]]
+  const collect = (parent: globalThis.Node) => {
+    for (const child of parent.childNodes) {
+      if (child instanceof Element && child.matches(BLOCKS)) {
+        lines.push([])
+        collect(child)
+        lines.push([])
+      } else {
+        lines.at(-1)?.push(child.cloneNode(true))
+      }
+    }
+  }
+  collect(cell)
+
+  const paragraph = page.createElement('p')
+  for (const line of lines) {
+    if (!line.some((node) => node instanceof Element || node.textContent?.trim())) continue
+    if (paragraph.hasChildNodes()) paragraph.append(page.createElement('br'))
+    paragraph.append(...line)
+  }
+  const content = page.createElement('div')
+  content.append(paragraph)
+  return content
+}
+
+function wordCell<Options>(base: NodeExtension<Options>, tag: 'td' | 'th') {
+  return base.extend({
+    content: 'simpleInlineParagraph',
+
+    addAttributes() {
+      return {
+        ...this.parent?.(),
+        align: {
+          default: '',
+          parseHTML: (cell) => cell.getAttribute('align')?.match(/^(right|center)$/)?.[0] ?? '',
+          renderHTML: ({ align }) => (align ? { align } : {}),
+        },
+      }
+    },
+    parseHTML: () => [{ tag, contentElement: asOneParagraph }],
+    renderHTML: ({ HTMLAttributes }) => [tag, HTMLAttributes, 0],
+  })
+}
+
+const table = Table.extend({
+  renderHTML: () => ['table', ['tbody', 0]],
+  addNodeView:
+    () =>
+    ({ node }) =>
+      new TableWrapperView(node),
+})
+
+export const tableExtensions = [
+  simpleInlineParagraph,
+  table,
+  TableRow,
+  wordCell(TableHeader, 'th'),
+  wordCell(TableCell, 'td'),
+  tableAlignment,
+]

@@ -1,0 +1,15 @@
+import type { NodeViewProps } from '@tiptap/core'
+import type { WordFrameCommands } from '@shared/frames/word'
+
+/** The dialogs are the host's: a view only asks for one. */
+export function wordCommands(): WordFrameCommands | undefined {
+  return window.commands as WordFrameCommands | undefined
+}
+
+/** The dialog's outcome is applied to the selection, so the node must be in it. */
+export function selectAfterClick({ editor, getPos }: NodeViewProps): void {
+  setTimeout(() => {
+    const position = getPos()
+    if (position !== undefined) editor.commands.setNodeSelection(position)
+  })
+}
