@@ -146,7 +146,8 @@ function inlineAtom(node: InlineAtom): Element {
 }
 
 function embeddedHtml(value: string, parent: Parents): ElementContent | ElementContent[] {
-  if (knownTag.test(value)) return { type: 'raw', value: value.trim() }
+  // A comment stays text too: the editor would drop it, and an open one all that follows.
+  if (knownTag.test(value)) return { type: 'raw', value: value.trim().replaceAll('<!', '&lt;!') }
   const isBlock = ['root', 'blockquote', 'listItem'].includes(parent.type)
   return isBlock ? textParagraphs(value) : text(value)
 }
