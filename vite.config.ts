@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig, mergeConfig, type UserConfig } from 'vite'
+import { build, defineConfig, mergeConfig, type Plugin, type UserConfig } from 'vite'
 import vuetify from 'vite-plugin-vuetify'
 
 const at = (...segments: string[]) => join(import.meta.dirname, ...segments)
@@ -15,8 +15,7 @@ export const alias = {
 }
 
 const common: UserConfig = {
-  envDir: at(),
-  envPrefix: 'RIDEVA_',
+  envDir: false,
   cacheDir: at('.cache/vite'),
   resolve: { alias },
   worker: { format: 'es' },
@@ -28,6 +27,23 @@ function framePages(): string[] {
   return ['.', ...readdirSync(at('ziduruve3/pages'))]
     .map((page) => at('ziduruve3/pages', page, 'index.html'))
     .filter((page) => existsSync(page))
+}
+
+/** Bundles a script that the host puts into the window's pages into one file beside the host's. */
+function pageScript(entry: string, fileName: string, format: 'iife' | 'cjs'): Plugin {
+  const lib = { entry: at(entry), name: 'rideva', formats: [format], fileName: () => fileName }
+  const options = {
+    lib,
+    outDir: at('.output/host'),
+    emptyOutDir: false,
+    rolldownOptions: { external: ['electron'] },
+  }
+  return {
+    name: `page-script:${fileName}`,
+    async closeBundle() {
+      await build({ ...common, configFile: false, logLevel: 'warn', build: options })
+    },
+  }
 }
 
 const targets = {
@@ -50,12 +66,17 @@ const targets = {
   }),
   host: (): UserConfig => ({
     root: at('host'),
+    plugins: [pageScript('host/platform/chromium/page/main.ts', 'chromiumPage.js', 'iife')],
     build: {
       ssr: true,
       target: 'node20',
       outDir: at('.output/host'),
       emptyOutDir: true,
-      rolldownOptions: { input: { main: at('host/main.ts') } },
+      rolldownOptions: {
+        input: { main: at('host/main.ts') },
+        // Scripts find their neighbours and the application folder by their own address.
+        output: { chunkFileNames: '[name]-[hash].js' },
+      },
     },
   }),
 }

@@ -4,8 +4,9 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:f
 import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { projectRoot, run } from './run.js'
+import { buildSettings } from './settings.js'
 
-const COMMON_INPUTS = ['shared', 'i18n', 'vite.config.ts', 'package-lock.json', '.env']
+const COMMON_INPUTS = ['shared', 'i18n', 'vite.config.ts', 'package-lock.json']
 const TARGETS = ['host', 'window', 'ziduruve3']
 const output = join(projectRoot, '.output')
 
@@ -22,8 +23,7 @@ function fingerprint(target) {
   const files = [target, ...COMMON_INPUTS].flatMap((input) => [
     ...filesUnder(join(projectRoot, input)),
   ])
-  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('RIDEVA_'))
-  return createHash('sha256').update(JSON.stringify({ files, settings })).digest('hex')
+  return createHash('sha256').update(files.join('\n')).digest('hex')
 }
 
 function build(target) {
@@ -35,9 +35,12 @@ function build(target) {
   rmSync(stamp, { force: true })
   if (target === 'window') rmSync(join(output, 'public/assets'), { recursive: true, force: true })
   run('vite', ['build', '--logLevel', 'warn'], { BUILD_TARGET: target })
-  mkdirSync(output, { recursive: true })
   writeFileSync(stamp, current)
 }
+
+// The host reads these at launch, so a changed setting needs no rebuild.
+mkdirSync(output, { recursive: true })
+writeFileSync(join(output, 'settings.json'), JSON.stringify(buildSettings(), null, 2))
 
 const requested = process.argv.slice(2)
 for (const target of requested.length > 0 ? requested : TARGETS) build(target)

@@ -1,0 +1,66 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from '../harness'
+import { recordMessages } from './messages'
+
+test('settings, browser storage and the window size outlast a restart', async ({ app }) => {
+  await app.invoke('renderer->main:saveToStore', JSON.stringify({ key: 'note', val: 'marigold' }))
+  const sealed = await app.invoke('renderer->main:protectPassphrase', 'correct horse')
+  await app.page.evaluate(() => localStorage.setItem('note', 'kept'))
+  const session = await app.page.context().newCDPSession(app.page)
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { width: 1111, height: 777 } })
+  await expect
+    .poll(() => app.invoke('renderer->main:retrieveFromStore', 'mainWindowWidth'))
+    .toBe(1111)
+
+  const page = await app.restart()
+
+  expect(await app.invoke('renderer->main:retrieveFromStore', 'note')).toBe('marigold')
+  expect(await app.invoke('renderer->main:unprotectPassphrase', sealed ?? '')).toBe('correct horse')
+  expect(await page.evaluate(() => localStorage.getItem('note'))).toBe('kept')
+  expect(await page.evaluate(() => [outerWidth, outerHeight])).toEqual([1111, 777])
+  expect(readFileSync(join(app.userData, 'settings.bin'), 'latin1')).not.toContain('marigold')
+})
+
+test('a second launch hands its arguments over and quits', async ({ app, page }) => {
+  const actions = await recordMessages(page, 'main->renderer:postOpenWinMessage')
+  expect(await app.launchAgain('--new-window', '--jump-elsewhere')).toBe(0)
+  await expect.poll(actions).toEqual(['elsewhere'])
+})
+
+test('the browser goes with a killed host, and the next start works', async ({ app }) => {
+  await app.quit('SIGKILL')
+  await app.start()
+  expect(await app.invoke('renderer->main:retrieve', 'platform')).toBe(process.platform)
+})
+
+test('a damaged key stops the start and stays as it is', async ({ app }) => {
+  await app.quit()
+  const keyFile = join(app.userData, 'keys.json')
+  writeFileSync(keyFile, 'damaged')
+  await expect(app.start()).rejects.toThrow(/encryption key .* cannot be read/)
+  expect(readFileSync(keyFile, 'utf8')).toBe('damaged')
+})
+
+test('a window with unsaved text refuses to close until it is safe', async ({ app, page }) => {
+  const saves = await recordMessages(page, 'main->renderer:saveAndCloseIfDirty')
+  // The browser honours a close guard only on a page that has been used.
+  await page.keyboard.press('a')
+  await app.invoke('renderer->main:handle', { key: 'setClosable', closable: false })
+
+  await page.close({ runBeforeUnload: true })
+  await expect.poll(saves).toHaveLength(1)
+  expect(page.isClosed()).toBe(false)
+
+  await page.evaluate(
+    () => void window.ridevaBridge.invoke('renderer->main:handle', { key: 'safeToClose' }),
+  )
+  expect(await app.host.exited).toBe(0)
+  expect(existsSync(join(app.userData, 'cachedFiles'))).toBe(false)
+})
+
+test('closing the window quits the host', async ({ app, page }) => {
+  await page.close({ runBeforeUnload: true })
+  expect(await app.host.exited).toBe(0)
+})

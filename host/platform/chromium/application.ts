@@ -1,0 +1,89 @@
+import { spawn } from 'node:child_process'
+import type { EventEmitter } from 'node:events'
+import { once } from 'node:events'
+import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+import type { Application, ThemeSource } from '../desktopPlatform'
+import { appFolder, operatingSystem } from '../system/installation'
+import { requestSingleInstance } from './singleInstance'
+
+interface ApplicationOptions {
+  isProduction: boolean
+  events: EventEmitter
+  closeBrowser(): Promise<void>
+  applyTheme(source: ThemeSource): void
+}
+
+function applicationDataFolder(): string {
+  const { APPDATA, XDG_CONFIG_HOME } = process.env
+  if (operatingSystem === 'win32') return APPDATA || join(homedir(), 'AppData', 'Roaming')
+  if (operatingSystem === 'darwin') return join(homedir(), 'Library', 'Application Support')
+  return XDG_CONFIG_HOME || join(homedir(), '.config')
+}
+
+async function openExternal(url: string): Promise<void> {
+  const [command = '', ...args] = {
+    darwin: ['open'],
+    linux: ['xdg-open'],
+    win32: ['rundll32', 'url.dll,FileProtocolHandler'],
+  }[operatingSystem]
+  const opener = spawn(command, [...args, url], { detached: true, stdio: 'ignore' })
+  opener.unref()
+  await once(opener, 'spawn')
+}
+
+export function createApplication(options: ApplicationOptions): Application {
+  const { isProduction, events, closeBrowser, applyTheme } = options
+  // Electron's profile is not interchangeable with this one, so each runtime has its own folder.
+  const folderName = isProduction ? 'Rideva Desktop Chromium' : 'Rideva Desktop Chromium Debug'
+  const userDataFolder = resolve(
+    process.env.RIDEVA_USER_DATA || join(applicationDataFolder(), folderName),
+  )
+  mkdirSync(userDataFolder, { recursive: true, mode: 0o700 })
+
+  const args = process.argv.slice(2)
+  let cleanUp = async () => {}
+  let ending: Promise<void> | undefined
+  let theme: ThemeSource = 'system'
+
+  async function end(exitCode: number): Promise<void> {
+    await closeBrowser().catch(console.error)
+    await cleanUp().catch(console.error)
+    process.exit(exitCode)
+  }
+
+  const quit = () => void (ending ??= end(0))
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, quit)
+
+  return {
+    os: operatingSystem,
+    name: 'Rideva Desktop',
+    isPackaged: false,
+    args,
+    userDataFolder,
+    appFolder,
+    resourcesFolder: appFolder,
+    executable: process.execPath,
+    needsAppFolderArgument: true,
+    on: (event, listener) => void events.on(event, listener as () => void),
+    requestSingleInstance: () =>
+      requestSingleInstance(userDataFolder, args, (handed) => events.emit('secondLaunch', handed)),
+    whenReady: async () => {},
+    beforeQuit: (hook) => void (cleanUp = hook),
+    quit,
+    abort(message) {
+      if (!ending) console.error(message)
+      return (ending ??= end(1))
+    },
+    setTheme(source) {
+      theme = source
+      applyTheme(source)
+    },
+    usesDarkColors: () => theme === 'dark',
+    openExternal,
+    // Nothing is installed that could own a link scheme or a dock icon.
+    registerLinkScheme() {},
+    bounceDockIcon() {},
+  }
+}

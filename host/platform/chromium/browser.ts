@@ -1,0 +1,100 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { launch, type Browser } from 'puppeteer-core'
+import { writeAtomically } from '../../disk/writeAtomically'
+import type { Size } from '../window'
+import { findBrowser } from './findBrowser.js'
+import { HOST_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
+
+const LAUNCH_ATTEMPTS = 5
+
+/** The browser's own traffic and prompts have no place in the application. */
+const QUIET_SWITCHES = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-pings',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,NetworkTimeServiceQuerying,BackForwardCache',
+  '--hide-crash-restore-bubble',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  // Keeps the bar about unsupported switches out of the window.
+  '--test-type',
+]
+
+const QUIET_PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  safebrowsing: { enabled: false },
+  signin: { allowed: false },
+}
+
+export const isHeadless = process.env.RIDEVA_HEADLESS === '1'
+
+function switchesFor(profile: string, serverPort: number, { width, height }: Size): string[] {
+  const { RIDEVA_DEBUG_PORT: debugPort, RIDEVA_BROWSER_ARGS: extra = '' } = process.env
+  return [
+    ...QUIET_SWITCHES,
+    `--app=${ORIGIN}${LAUNCH_PATH}`,
+    `--user-data-dir=${profile}`,
+    `--window-size=${width},${height}`,
+    `--host-resolver-rules=MAP ${HOST_NAME} 127.0.0.1:${serverPort}`,
+    '--autoplay-policy=no-user-gesture-required',
+    '--block-new-web-contents',
+    '--class=Rideva',
+    '--enable-experimental-web-platform-features',
+    // The browser ends by itself when this pipe closes, so it cannot outlive a killed host.
+    '--remote-debugging-pipe',
+    ...(debugPort ? [`--remote-debugging-port=${debugPort}`] : []),
+    ...(isHeadless ? ['--headless=new', '--mute-audio', '--screen-info={1920x1200}'] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...extra.split(' ').filter(Boolean),
+  ]
+}
+
+export async function launchBrowser(
+  userDataFolder: string,
+  serverPort: number,
+  size: Size,
+): Promise<Browser> {
+  const executablePath = findBrowser()
+  if (!executablePath) {
+    throw new Error('No Chromium, Chrome or Edge was found. Install one, or set RIDEVA_BROWSER.')
+  }
+  const profile = join(userDataFolder, 'browser')
+  const preferences = join(profile, 'Default', 'Preferences')
+  if (!existsSync(preferences))
+    await writeAtomically(preferences, JSON.stringify(QUIET_PREFERENCES))
+
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await launch({
+        executablePath,
+        args: switchesFor(profile, serverPort, size),
+        ignoreDefaultArgs: true,
+        defaultViewport: null,
+        handleSIGINT: false,
+        handleSIGTERM: false,
+        handleSIGHUP: false,
+        timeout: 120_000,
+        // A menu or a dialog answers whenever the user does.
+        protocolTimeout: 0,
+      })
+    } catch (error) {
+      // The browser of a host that has just been killed may still hold the profile.
+      if (attempt === LAUNCH_ATTEMPTS) throw error
+      await delay(attempt * 300)
+    }
+  }
+}

@@ -1,0 +1,71 @@
+import type { Browser, CDPSession } from 'puppeteer-core'
+import type { HeaderRewriter } from '../web'
+import { rewriteHeaders, routePageRequests } from './interception'
+import { COOKIE_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
+
+// Persistent storage keeps the browser from evicting the journal when the disk runs low.
+const PERMISSIONS = ['persistent-storage', 'camera', 'microphone', 'geolocation', 'clipboard-read']
+
+export interface BrowserSession {
+  page: CDPSession
+  topFrameId: string
+  windowId: number
+}
+
+interface SessionOptions {
+  token: string
+  rewriter: HeaderRewriter | null
+  openLink(url: string): void
+  onClosed(): void
+}
+
+/** Takes over the browser's one window, and sees to it that there is never another. */
+export async function takeOverWindow(
+  browser: Browser,
+  { token, rewriter, openLink, onClosed }: SessionOptions,
+): Promise<BrowserSession> {
+  const target = await browser.waitForTarget((each) => each.url() === ORIGIN + LAUNCH_PATH)
+  const [page, root] = await Promise.all([
+    target.createCDPSession(),
+    browser.target().createCDPSession(),
+  ])
+  const [{ frameTree }, { windowId }] = await Promise.all([
+    page.send('Page.getFrameTree'),
+    page.send('Browser.getWindowForTarget'),
+  ])
+  const topFrameId = frameTree.frame.id
+
+  browser.on('disconnected', onClosed)
+  browser.on('targetdestroyed', (destroyed) => destroyed === target && onClosed())
+  page.on('Inspector.targetCrashed', onClosed)
+  page.on('Page.windowOpen', ({ url }) => openLink(url))
+  // A middle click gets past the switch that blocks new windows.
+  browser.on('targetcreated', async (stray) => {
+    const url = stray.url()
+    const isOurs = stray.browserContext() === browser.defaultBrowserContext()
+    if (!isOurs || stray.type() !== 'page' || url.startsWith('devtools:')) return
+    await stray
+      .page()
+      .then((opened) => opened?.close())
+      .catch(console.error)
+    if (!url.startsWith(ORIGIN)) openLink(url)
+  })
+
+  await Promise.all([
+    page.send('Network.setCookie', {
+      name: COOKIE_NAME,
+      value: token,
+      url: ORIGIN,
+      httpOnly: true,
+      sameSite: 'Strict',
+    }),
+    routePageRequests(page, topFrameId),
+    rewriter && rewriteHeaders(root, rewriter),
+    ...PERMISSIONS.map((name) =>
+      root
+        .send('Browser.setPermission', { origin: ORIGIN, permission: { name }, setting: 'granted' })
+        .catch((error) => console.warn(`Could not grant "${name}":`, error)),
+    ),
+  ])
+  return { page, topFrameId, windowId }
+}

@@ -1,0 +1,151 @@
+import { PAGES_URL } from '@shared/config/addresses'
+import type { Protocol } from 'puppeteer-core'
+import type { ThemeSource } from '../desktopPlatform'
+import type { BridgeHost } from '../web'
+import type { AppWindow, TitleBarOverlay, WindowOptions } from '../window'
+import { isHeadless } from './browser'
+import type { BrowserSession } from './browserSession'
+import { ORIGIN } from './loopbackServer'
+import { linkToPage, type TopDocument } from './pageLink'
+import type { PageMessage, PageState } from './protocol'
+
+export interface WindowOwner {
+  bridge: BridgeHost
+  shortcuts: Map<string, () => void>
+  onFocusChanged(focused: boolean): void
+  onClosed(): void
+}
+
+/** The browser's application window. It cannot be hidden, flash or show an edited mark. */
+export class ChromiumWindow implements AppWindow {
+  document: TopDocument | null = null
+  private session: BrowserSession | null = null
+  private readonly pageState: Omit<PageState, 'shortcuts'>
+  private edited = false
+
+  constructor(
+    private readonly options: WindowOptions,
+    private readonly owner: WindowOwner,
+  ) {
+    this.pageState = { closable: true, spellcheck: options.spellcheck, titleBarColor: null }
+  }
+
+  async load(session: BrowserSession, theme: ThemeSource): Promise<void> {
+    const { page, topFrameId } = session
+    this.session = session
+    this.setTheme(theme)
+    page.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return
+      const { closable } = this.pageState
+      this.command(page.send('Page.handleJavaScriptDialog', { accept: closable }))
+      if (!closable) this.options.onCloseRefused()
+    })
+    await linkToPage(page, topFrameId, (message, sender) => this.receive(message, sender))
+    // Going back must not lead to the empty page on which the browser started.
+    page.once('Page.frameNavigated', () => this.command(page.send('Page.resetNavigationHistory')))
+    await page.send('Page.navigate', { url: this.options.url.replace(PAGES_URL, `${ORIGIN}/`) })
+  }
+
+  private async receive(message: PageMessage, sender: TopDocument): Promise<void> {
+    const { bridge, shortcuts, onFocusChanged } = this.owner
+    switch (message.type) {
+      case 'invoke': {
+        const outcome = await bridge.invoke(message.channel, message.argument).then(
+          (result) => ({ result }),
+          (error) => ({ error: error instanceof Error ? error.message : String(error) }),
+        )
+        return sender.call('settle', message.id, outcome)
+      }
+      case 'pathForFile':
+        return sender.call('settle', message.id, { result: await sender.pathOfFile(message.id) })
+      case 'send':
+        return bridge.send(message.signal, message.payload)
+      case 'openLink':
+        return bridge.openLink(message.url)
+      case 'focus':
+        return onFocusChanged(message.focused)
+      case 'shortcut':
+        return shortcuts.get(message.accelerator)?.()
+      case 'resize':
+        return this.resized()
+      case 'loaded':
+        this.document = sender
+        return this.updatePage({ closable: true })
+    }
+  }
+
+  private async resized(): Promise<void> {
+    const { minWidth, minHeight, onResize } = this.options
+    const { width = minWidth, height = minHeight } = await this.bounds()
+    const size = { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
+    if (!isHeadless && (width < minWidth || height < minHeight)) this.setBounds(size)
+    onResize(size)
+  }
+
+  /** A command fails only when the window is going or the system declines; neither matters. */
+  private command(sent: Promise<unknown> | undefined): void {
+    sent?.catch(() => {})
+  }
+
+  private async bounds(): Promise<Protocol.Browser.Bounds> {
+    if (!this.session) return {}
+    const { page, windowId } = this.session
+    return (await page.send('Browser.getWindowBounds', { windowId })).bounds
+  }
+
+  private setBounds(bounds: Protocol.Browser.Bounds): void {
+    if (!this.session) return
+    const { page, windowId } = this.session
+    this.command(page.send('Browser.setWindowBounds', { windowId, bounds }))
+  }
+
+  updatePage(change: Partial<PageState> = {}): void {
+    Object.assign(this.pageState, change)
+    const shortcuts = [...this.owner.shortcuts.keys()]
+    void this.document?.call('update', { ...this.pageState, shortcuts })
+  }
+
+  setTheme(source: ThemeSource): void {
+    const features = [{ name: 'prefers-color-scheme', value: source === 'system' ? '' : source }]
+    this.command(this.session?.page.send('Emulation.setEmulatedMedia', { features }))
+  }
+
+  /** Runs one of the browser's editing commands on the focused frame. */
+  edit(command: string): void {
+    const event = { type: 'rawKeyDown' as const, commands: [command] }
+    this.command(this.session?.page.send('Input.dispatchKeyEvent', event))
+  }
+
+  post(channel: string, payload: unknown): void {
+    void this.document?.call('deliver', channel, payload)
+  }
+
+  close(): void {
+    if (this.pageState.closable) this.owner.onClosed()
+    else this.options.onCloseRefused()
+  }
+
+  async state() {
+    const { windowState } = await this.bounds()
+    return windowState === 'minimized' || windowState === 'maximized' ? windowState : 'normal'
+  }
+
+  toggleDevTools(): void {
+    if (!this.session) return
+    const { page, topFrameId } = this.session
+    this.command(page.send('Target.openDevTools', { targetId: topFrameId }))
+  }
+
+  focus = () => this.command(this.session?.page.send('Page.bringToFront'))
+  minimize = () => this.setBounds({ windowState: 'minimized' })
+  maximize = () => this.setBounds({ windowState: 'maximized' })
+  restore = () => this.setBounds({ windowState: 'normal' })
+  setClosable = (closable: boolean) => this.updatePage({ closable })
+  setTitleBarOverlay = ({ color }: TitleBarOverlay) => this.updatePage({ titleBarColor: color })
+  cursorPoint = async () => (await this.document?.call('pointer')) ?? null
+  isDocumentEdited = () => this.edited
+  setDocumentEdited = (edited: boolean) => void (this.edited = edited)
+  show(): void {}
+  flashFrame(): void {}
+  replaceMisspelling(): void {}
+}

@@ -1,0 +1,89 @@
+import { FILES_PATH, FILES_SCHEME } from '@shared/config/addresses'
+import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { HeaderList, HeaderRewriter } from '../web'
+import { ORIGIN } from './loopbackServer'
+
+type Paused = Protocol.Fetch.RequestPausedEvent
+
+const STREAMED_TYPES = /^(audio\/|video\/|text\/event-stream)/
+
+const isOwn = (url: string) => url.startsWith(`${ORIGIN}/`)
+
+function toEntries(headers: HeaderList): Protocol.Fetch.HeaderEntry[] {
+  return Object.entries(headers).flatMap(([name, values]) =>
+    [values].flat().map((value) => ({ name, value })),
+  )
+}
+
+async function intercept(
+  session: CDPSession,
+  patterns: Protocol.Fetch.RequestPattern[],
+  answer: (paused: Paused) => Promise<unknown>,
+): Promise<void> {
+  session.on('Fetch.requestPaused', (paused) => {
+    const { requestId } = paused
+    answer(paused)
+      .catch(() => session.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }))
+      // The page has given the request up.
+      .catch(() => {})
+  })
+  await session.send('Fetch.enable', { patterns })
+}
+
+/** Leads `rideva-files://` to the loopback server, and keeps the top frame on its own origin. */
+export function routePageRequests(page: CDPSession, topFrameId: string): Promise<void> {
+  const patterns = [{ urlPattern: `${FILES_SCHEME}*` }, { resourceType: 'Document' as const }]
+  return intercept(page, patterns, ({ requestId, request: { url }, resourceType, frameId }) => {
+    const isTopNavigation = resourceType === 'Document' && frameId === topFrameId
+    if (isTopNavigation && (!isOwn(url) || url.startsWith(ORIGIN + FILES_PATH))) {
+      return page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    }
+    if (!url.startsWith(FILES_SCHEME)) return page.send('Fetch.continueRequest', { requestId })
+    return page.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: 307,
+      responseHeaders: toEntries({
+        Location: ORIGIN + FILES_PATH + url.slice(FILES_SCHEME.length),
+      }),
+    })
+  })
+}
+
+async function rewriteResponse(browser: CDPSession, paused: Paused, rewriter: HeaderRewriter) {
+  const { requestId, responseStatusCode: responseCode = 200, responseHeaders = [] } = paused
+  const received: Record<string, string[]> = {}
+  for (const { name, value } of responseHeaders) (received[name.toLowerCase()] ??= []).push(value)
+
+  // Only a fulfilled response has its new headers honoured, and fulfilling buffers the body.
+  const isStream = STREAMED_TYPES.test(received['content-type']?.[0] ?? '')
+  if (isStream && 'access-control-allow-origin' in received) {
+    return browser.send('Fetch.continueRequest', { requestId })
+  }
+  const isBodiless = 'location' in received && responseCode >= 300 && responseCode < 400
+  const content = isBodiless ? null : await browser.send('Fetch.getResponseBody', { requestId })
+  return browser.send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode,
+    responseHeaders: toEntries(rewriter.response(received)),
+    body: content?.base64Encoded
+      ? content.body
+      : Buffer.from(content?.body ?? '').toString('base64'),
+  })
+}
+
+/** Rewrites the headers of script requests. On the browser's session it covers workers too. */
+export function rewriteHeaders(browser: CDPSession, rewriter: HeaderRewriter): Promise<void> {
+  const patterns = (['XHR', 'Fetch'] as const).map((resourceType) => ({ resourceType }))
+  return intercept(browser, patterns, (paused) => {
+    const { requestId, request, responseStatusCode, responseErrorReason } = paused
+    if (responseStatusCode) return rewriteResponse(browser, paused, rewriter)
+    if (responseErrorReason || isOwn(request.url) || !request.url.startsWith('http')) {
+      return browser.send('Fetch.continueRequest', { requestId })
+    }
+    return browser.send('Fetch.continueRequest', {
+      requestId,
+      headers: toEntries(rewriter.request(request.headers)),
+      interceptResponse: true,
+    })
+  })
+}

@@ -1,0 +1,37 @@
+import { element, openOverlay } from './overlay'
+
+/** The browser's file chooser is the system's own. */
+export function chooseFiles(accept: string, multiple: boolean): Promise<File[]> {
+  return new Promise((resolve) => {
+    const input = element('input', { type: 'file', accept, multiple })
+    input.onchange = input.oncancel = () => resolve([...(input.files ?? [])])
+    input.click()
+  })
+}
+
+/** Stands in for a save dialog on a system that has no dialog program. */
+export function askForPath(title: string, suggestion: string): Promise<string | null> {
+  const input = element('input', { value: suggestion, required: true, spellcheck: false })
+  const cancel = element('button', { type: 'button' }, 'Cancel')
+  const save = element('button', { value: 'save' }, 'Save')
+  const form = element(
+    'form',
+    { method: 'dialog' },
+    element('label', {}, title, input),
+    cancel,
+    save,
+  )
+  const dialog = element('dialog', {}, form)
+  const overlay = openOverlay()
+  overlay.append(dialog)
+  cancel.onclick = () => dialog.close()
+  dialog.onkeydown = dialog.onclick = (event: Event) => event.stopPropagation()
+  dialog.showModal()
+
+  return new Promise((resolve) => {
+    dialog.onclose = () => {
+      overlay.host.remove()
+      resolve(dialog.returnValue === 'save' ? input.value : null)
+    }
+  })
+}

@@ -1,0 +1,52 @@
+// Runs in every frame before its first script. Only the top frame gets the bridge.
+import { AGENT_KEY, type PageAgent } from '../protocol'
+import { createBridge } from './bridge'
+import { askForPath, chooseFiles } from './dialogs'
+import { watchFrame, type FrameObserver } from './frame'
+import { createMenu } from './menu'
+import { codec, post } from './post'
+import { createWindowState } from './windowState'
+
+const OBSERVER_KEY = Symbol.for('rideva.observer')
+
+function startTopPage(): void {
+  const { bridge, ...answers } = createBridge()
+  const windowState = createWindowState()
+  const menu = createMenu(windowState.pointer)
+
+  const observer: FrameObserver = {
+    ...windowState.observer,
+    onInput: (event) => menu.handle(event) || windowState.takeShortcut(event),
+  }
+  const agent: PageAgent = {
+    ...answers,
+    update: windowState.update,
+    pointer: windowState.pointer,
+    showMenu: menu.show,
+    chooseFiles: async (accept, multiple) =>
+      Promise.all((await chooseFiles(accept, multiple)).map(bridge.pathForFile)),
+    askForPath,
+  }
+  const callAgent = (method: keyof PageAgent, encodedArguments: string): unknown =>
+    Reflect.apply(agent[method], agent, codec.decode(encodedArguments) as unknown[])
+
+  Object.defineProperties(window, {
+    ridevaBridge: { value: Object.freeze(bridge) },
+    [Symbol.for(AGENT_KEY)]: { value: callAgent },
+    [OBSERVER_KEY]: { value: observer },
+  })
+  post({ type: 'loaded' })
+}
+
+function topObserver(): FrameObserver | undefined {
+  try {
+    return Reflect.get(window.top ?? window, OBSERVER_KEY)
+  } catch {
+    // A frame of another origin.
+    return undefined
+  }
+}
+
+if (window === window.top) startTopPage()
+const observer = topObserver()
+if (observer) watchFrame(observer)

@@ -1,0 +1,83 @@
+import type { Point } from '../../window'
+import type { PageState } from '../protocol'
+import { post } from './post'
+
+const OUTSIDE: Point = { x: -1, y: -1 }
+
+function acceleratorOf(event: KeyboardEvent): string {
+  const command = navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey
+  // On a layout without Latin letters, the key's place stands for its letter.
+  const key = /^[ -~]+$/.test(event.key) ? event.key : event.code?.replace('Key', '')
+  const parts = [command && 'CommandOrControl', event.altKey && 'Alt', event.shiftKey && 'Shift']
+  return [...parts, key?.toUpperCase()].filter(Boolean).join('+')
+}
+
+function* documentsUnder(root: Document): Generator<Document> {
+  yield root
+  for (const { contentDocument } of root.querySelectorAll('iframe')) {
+    if (contentDocument) yield* documentsUnder(contentDocument)
+  }
+}
+
+function refuseOutsideNavigation(): void {
+  window.navigation.addEventListener('navigate', (event) => {
+    const { url } = event.destination
+    if (event.downloadRequest !== null || url.startsWith(`${location.origin}/`)) return
+    event.preventDefault()
+    if (event.userInitiated) post({ type: 'openLink', url })
+  })
+}
+
+/** What a native window would know by itself: focus, pointer, size, shortcuts, closability. */
+export function createWindowState() {
+  let state: PageState = { closable: true, spellcheck: true, shortcuts: [], titleBarColor: null }
+  let pointer: Point | null = null
+  let focused: boolean | null = null
+  const themeColor = Object.assign(document.createElement('meta'), { name: 'theme-color' })
+
+  function onFocusChange(): void {
+    // Focus that moves into a frame blurs the top window, so look once it has arrived.
+    setTimeout(() => {
+      if (document.hasFocus() === focused) return
+      focused = document.hasFocus()
+      post({ type: 'focus', focused })
+    })
+  }
+
+  function onDocument({ documentElement }: Document): void {
+    if (documentElement) documentElement.spellcheck = state.spellcheck
+  }
+
+  function update(next: PageState): void {
+    state = next
+    for (const each of documentsUnder(document)) onDocument(each)
+    if (state.titleBarColor === null) return
+    themeColor.content = state.titleBarColor
+    document.head?.append(themeColor)
+  }
+
+  function takeShortcut(event: Event): boolean {
+    if (event.type !== 'keydown') return false
+    const accelerator = acceleratorOf(event as KeyboardEvent)
+    if (!state.shortcuts.includes(accelerator)) return false
+    post({ type: 'shortcut', accelerator })
+    return true
+  }
+
+  addEventListener('DOMContentLoaded', onFocusChange)
+  addEventListener('resize', () => post({ type: 'resize' }))
+  addEventListener('mouseout', (event) => {
+    if (!event.relatedTarget) pointer = OUTSIDE
+  })
+  addEventListener('beforeunload', (event) => {
+    if (!state.closable) event.preventDefault()
+  })
+  refuseOutsideNavigation()
+
+  return {
+    update,
+    takeShortcut,
+    pointer: () => pointer,
+    observer: { onFocusChange, onDocument, onPointer: (point: Point) => void (pointer = point) },
+  }
+}

@@ -1,0 +1,84 @@
+import { readFile } from 'node:fs/promises'
+import type { CDPSession } from 'puppeteer-core'
+import { ORIGIN } from './loopbackServer'
+import { AGENT_KEY, BINDING, createCodec, type PageAgent, type PageMessage } from './protocol'
+
+const CALL_AGENT = `(method, args) => window[Symbol.for('${AGENT_KEY}')](method, args)`
+
+const codec = createCodec({
+  encode: (bytes) => Buffer.from(bytes).toString('base64'),
+  decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
+})
+
+type AgentResult<M extends keyof PageAgent> = Awaited<ReturnType<PageAgent[M]>>
+
+/** One loaded document of the top frame. A reload makes a new one, so no answer goes astray. */
+export class TopDocument {
+  constructor(
+    private readonly session: CDPSession,
+    readonly contextId: number,
+  ) {}
+
+  /** Undefined when the document has gone meanwhile. */
+  async call<M extends keyof PageAgent>(
+    method: M,
+    ...args: Parameters<PageAgent[M]>
+  ): Promise<AgentResult<M> | undefined> {
+    return (await this.evaluate(method, args, true))?.value
+  }
+
+  /** Empty for a `File` that is not on the disk. */
+  async pathOfFile(requestId: number): Promise<string> {
+    const { objectId = '' } = (await this.evaluate('fileOf', [requestId], false)) ?? {}
+    try {
+      const { path } = await this.session.send('DOM.getFileInfo', { objectId })
+      await this.session.send('Runtime.releaseObject', { objectId })
+      return path
+    } catch {
+      return ''
+    }
+  }
+
+  private async evaluate(method: keyof PageAgent, args: unknown[], returnByValue: boolean) {
+    const call = this.session.send('Runtime.callFunctionOn', {
+      functionDeclaration: CALL_AGENT,
+      executionContextId: this.contextId,
+      arguments: [{ value: method }, { value: codec.encode(args) }],
+      awaitPromise: true,
+      userGesture: method === 'chooseFiles',
+      returnByValue,
+    })
+    return (await call.catch(() => undefined))?.result
+  }
+}
+
+/** Puts the layer's script into the pages, and passes on what the own top frame alone posts. */
+export async function linkToPage(
+  session: CDPSession,
+  topFrameId: string,
+  onMessage: (message: PageMessage, sender: TopDocument) => Promise<void>,
+): Promise<void> {
+  let top: TopDocument | null = null
+
+  session.on('Runtime.executionContextCreated', ({ context: { id, origin, auxData } }) => {
+    if (!auxData?.isDefault || auxData.frameId !== topFrameId) return
+    top = origin === ORIGIN ? new TopDocument(session, id) : null
+  })
+  session.on('Runtime.bindingCalled', async ({ name, payload, executionContextId }) => {
+    if (name !== BINDING) return
+    if (executionContextId !== top?.contextId) return console.warn('Refused a call from a frame')
+    try {
+      await onMessage(codec.decode(payload) as PageMessage, top)
+    } catch (error) {
+      console.error(error)
+    }
+  })
+
+  const source = await readFile(new URL('./chromiumPage.js', import.meta.url), 'utf8')
+  await Promise.all([
+    session.send('Page.enable'),
+    session.send('Runtime.enable'),
+    session.send('Runtime.addBinding', { name: BINDING }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+  ])
+}
