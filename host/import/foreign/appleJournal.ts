@@ -4,7 +4,7 @@ import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import type { ImportEntryContent } from '@shared/channels/import'
 import type { Root } from 'hast'
 import { fromHtml } from 'hast-util-from-html'
-import { select, selectAll } from 'hast-util-select'
+import { matches, select, selectAll } from 'hast-util-select'
 import { toHtml } from 'hast-util-to-html'
 import { toText } from 'hast-util-to-text'
 import { entryContent, titleHeading } from '../entryContent'
@@ -41,8 +41,9 @@ function mapAppleJournalPage(page: Root): ImportEntryContent {
 }
 
 function listAppleJournalMedia(page: Root): string[] {
-  const shown = ':is(img[src], video source[src], audio source[src]):not(.mediaPlayIcon)'
-  return selectAll(shown, page).map(({ properties }) => posix.basename(String(properties.src)))
+  return selectAll('img[src], video source[src], audio source[src]', page)
+    .filter((element) => !matches('.mediaPlayIcon', element))
+    .map(({ properties }) => posix.basename(String(properties.src)))
 }
 
 async function heicToJpeg(member: ZipMember): Promise<AsyncIterable<Buffer>> {

@@ -1,0 +1,106 @@
+import { readFileSync, statSync, truncateSync } from 'node:fs'
+import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
+import { startMediaHost, temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
+import { samplePicture, sampleRecording } from '@host/media/testing/samples'
+import type { PickedFilesResult } from '@shared/channels/files'
+import { parseBuffer } from 'music-metadata'
+import type { Exif } from 'sharp'
+import { expect, test } from 'vitest'
+
+const NOTHING = { status: false, errorCode: null, metadata: null, filePaths: [] }
+
+function drop(host: MediaHost, filePaths: string[], filesCount = 0) {
+  return host.invoke('pickedFiles', { filePaths, filesCount }) as Promise<PickedFilesResult>
+}
+
+test('copies the chosen files in order, and removes one or all', async () => {
+  const host = await startMediaHost()
+  const request = {
+    exts: ['jpg'],
+    title: '',
+    selectBtnLabel: '',
+    filterNameExt: '',
+    filesCount: 18,
+  }
+  expect(await host.invoke('pickFiles', request)).toEqual(NOTHING)
+
+  const first = temporaryFile('IMG_1.JPG', 'one')
+  host.choose(first, temporaryFile('bare', 'two'))
+  const { filePaths, metadata } = (await host.invoke('pickFiles', request)) as PickedFilesResult
+  expect(filePaths.join(' ')).toMatch(/^\S+\/editor\/[\w-]{36}\.JPG \S+\/editor\/[\w-]{36}$/)
+  expect(await host.textAt(String(filePaths[0]).replace('rideva-files://', ''))).toBe('one')
+  expect(metadata?.date?.getTime() ?? 0).toBe(statSync(first).birthtime.getTime())
+
+  expect(await host.invoke('removePickedFile', { filePath: filePaths[0] })).toBe(true)
+  expect(await host.invoke('removePickedFile', { filePath: filePaths[0] })).toBe(true)
+  expect(await host.invoke('removePickedFile', { filePath: 'editor/..' })).toBe(false)
+  expect(host.files()).toHaveLength(1)
+  await host.invoke('clearPickedFiles')
+  expect(host.files()).toEqual([])
+})
+
+test('copies nothing when a limit is exceeded or a file is missing', async () => {
+  const host = await startMediaHost()
+  const small = temporaryFile('a.png')
+  const large = temporaryFile('b.mp4')
+  truncateSync(large, MAX_MEDIA_FILE_SIZE + 1)
+  expect((await drop(host, [small], 20)).errorCode).toBe('exceed_files_count')
+  expect((await drop(host, [small, large], 20)).errorCode).toBe('exceed_file_size')
+  expect(await drop(host, [small, `${small}.gone`])).toEqual(NOTHING)
+  expect(host.files()).toEqual([])
+})
+
+const taken = { DateTime: '2021:07:04 18:30:05' }
+const date = new Date(2021, 6, 4, 18, 30, 5)
+const place = {
+  GPSLatitude: '33/1 30/1 0/1',
+  GPSLatitudeRef: 'S',
+  GPSLongitude: '151/1 15/1 0/1',
+  GPSLongitudeRef: 'E',
+}
+
+test.each<[Exif, unknown]>([
+  [
+    { IFD0: taken, IFD2: { OffsetTime: '+05:45' } },
+    { date, timezone: 'Etc/GMT-5' },
+  ],
+  [
+    { IFD0: taken, IFD2: { OffsetTime: '-03:00' } },
+    { date, timezone: 'Etc/GMT+3' },
+  ],
+  [{ IFD3: place }, { location: { lat: -33.5, lng: 151.25 } }],
+  [{ IFD0: { DateTime: '0000:00:00 00:00:00' }, IFD2: { OffsetTime: '+01:00' } }, null],
+])('reads %j from the first JPEG photo', async (exif, expected) => {
+  const photo = temporaryFile('b.jpeg', await samplePicture().withExif(exif).jpeg().toBuffer())
+  const picked = await drop(await startMediaHost(), [temporaryFile('a.png'), photo])
+  expect(picked.status).toBe(true)
+  expect(picked.metadata).toEqual(expected)
+})
+
+async function record(host: MediaHost, type: string, bytes: Uint8Array) {
+  const arrayBuffer = new Uint8Array(bytes).buffer
+  return String(await host.invoke('saveRecordedFile', { arrayBuffer, type }))
+}
+
+test.each([
+  ['video/webm;codecs=vp8', 'testsrc=size=64x48:duration=0.3', '.mp4', /^(isom|mp4)/],
+  ['audio/webm;codecs=opus', 'sine=duration=0.3', '.mp3', /^MPEG$/],
+])('converts a recording of the type %s', async (type, source, extension, container) => {
+  const host = await startMediaHost()
+  const address = await record(host, type, sampleRecording(source, '-f', 'webm'))
+  const name = address.replace('rideva-files://editor/', '')
+  expect([name.slice(36), host.files('cachedFiles')]).toEqual([extension, [`editor/${name}`]])
+  const { format } = await parseBuffer(readFileSync(host.at('cachedFiles/editor', name)))
+  expect(format.container).toMatch(container)
+})
+
+test('keeps a photo as it is, and refuses other types and damaged recordings', async () => {
+  const host = await startMediaHost()
+  for (const type of ['text/plain', 'image/../../../x', 'video/webm', 'audio/concat']) {
+    expect(await record(host, type, Buffer.from('noise'))).toBe('')
+  }
+  expect(host.files()).toEqual([])
+  const address = await record(host, 'image/png', Buffer.from('photo'))
+  expect(address).toMatch(/\.png$/)
+  expect(await host.textAt(address.replace('rideva-files://', ''))).toBe('photo')
+})

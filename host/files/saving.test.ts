@@ -1,0 +1,127 @@
+import { readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { temporaryFolder } from '@host/app/testing/testContext'
+import { drive, encryptFile } from '@host/media/testing/encryptedDrive'
+import { filesUnder, LOCAL, serve, startMediaHost } from '@host/media/testing/mediaHost'
+import { temporaryFile, writeFileAt, type MediaHost } from '@host/media/testing/mediaHost'
+import { expect, test } from 'vitest'
+import { contentsOf } from './testing/zips'
+
+const texts = { ext: 'zip', title: '', saveBtnLabel: '', filterNameExt: '', filterNameAll: '' }
+const newTarget = (name = 'out.zip') => join(temporaryFolder(), name)
+
+function save(host: MediaHost, verb: string, target: string, request: object) {
+  host.choose(target)
+  return host.invoke(verb, { ...texts, name: 'file', ...request })
+}
+
+test('saves a download, plain or decrypted, and keeps the old file when that fails', async () => {
+  const host = await startMediaHost()
+  const { bytes, key } = encryptFile('secret')
+  const { url, requests } = await serve({ '/plain': 'plain', '/secret': bytes })
+  const target = temporaryFile('a.jpg', 'old')
+  const secret = { url: `${url}/secret`, encryption: { ...drive, ...key } }
+  const locked = { ...secret, encryption: { ...secret.encryption, passphrase: 'wrong' } }
+
+  for (const [request, answer, content] of [
+    [{ url: `${url}/missing`, accessToken: '' }, false, 'old'],
+    [{ url: `${url}/cut` }, false, 'old'],
+    [locked, false, 'old'],
+    [{ url: `${url}/plain`, accessToken: 't' }, true, 'plain'],
+    [secret, true, 'secret'],
+  ] as const) {
+    expect(await save(host, 'saveFile', target, request)).toBe(answer)
+    expect(readFileSync(target, 'utf8')).toBe(content)
+  }
+  expect(filesUnder(dirname(target))).toEqual(['a.jpg'])
+  expect(requests.flatMap(({ headers }) => headers.authorization ?? [])).toEqual(['Bearer t'])
+})
+
+test('writes a document from base64, unless cancelled or unwritable', async () => {
+  const host = await startMediaHost()
+  const target = newTarget('a.docx')
+  const request = { ...texts, name: 'file', base64: btoa('document') }
+  expect(await host.invoke('exportBase64', request)).toBe(false)
+  expect(await save(host, 'exportBase64', target, request)).toBe(true)
+  expect(await save(host, 'exportBase64', join(target, 'below'), request)).toBe(false)
+  expect(readFileSync(target, 'utf8')).toBe('document')
+})
+
+async function firstGeneration() {
+  const { url } = await serve({ '/drive/v3/files/g1?alt=media': 'original' })
+  const host = await startMediaHost({ RIDEVA_GOOGLE_APIS_URL: url })
+  await host.attach('j-new.jpg', 'new')
+  await host.attach('j-up.jpg', 'reduced')
+  await host.persist('movePersistedIncomingFileAfterUploaded', {
+    prefixes: LOCAL,
+    name: 'j-up.jpg',
+  })
+  const media = [
+    { googleFId: '', name: 'j-new.jpg' },
+    { googleFId: 'g1', name: 'j-up.jpg' },
+    { googleFId: '', name: 'j-missing.jpg' },
+  ]
+  const item = { jId: 'j', googleFId: '', json: '{"é":1}', mediaFilesJson: JSON.stringify(media) }
+  const exportTo = (target: string, request: object = {}) => {
+    const defaults = { accessToken: 't', linkedAccountId: '', data: [item], original: false }
+    return save(host, 'exportToGoogleDriveZip', target, { ...defaults, ...request })
+  }
+  return { host, item, exportTo }
+}
+
+test.each([
+  [false, 'reduced', 'editor.zip'],
+  [true, 'original', '...zip'],
+])('exports first-generation entries (original: %s)', async (original, uploaded, name) => {
+  const { host, exportTo } = await firstGeneration()
+  writeFileAt(host.at('cachedFiles/editor/unsaved.jpg'), 'unsaved')
+  const before = host.files()
+  const target = newTarget(name)
+
+  expect(await exportTo(target, { original })).toBe(true)
+  expect(await contentsOf(target)).toEqual({
+    'j.json': '{"é":1}',
+    'j-new.jpg': 'new',
+    'j-up.jpg': uploaded,
+  })
+  expect(host.files()).toEqual(before)
+  expect(host.context.platform.shownDialogs).toMatchObject([{ defaultPath: 'rideva-single-j.zip' }])
+})
+
+test('writes what it can and answers false, but replaces no file by that', async () => {
+  const { host, item, exportTo } = await firstGeneration()
+  writeFileAt(host.at('files', ...LOCAL, 'j-up.jpg'), 'damaged')
+  const target = newTarget()
+  const hostile = { ...item, jId: '../j', mediaFilesJson: 'null' }
+  expect(await exportTo(target, { data: [item, hostile] })).toBe(false)
+  expect(Object.keys(await contentsOf(target))).toEqual(['j.json', 'j-new.jpg'])
+
+  const backup = temporaryFile('backup.zip', 'complete')
+  expect(await exportTo(backup)).toBe(false)
+  expect(readFileSync(backup, 'utf8')).toBe('complete')
+})
+
+test.each([
+  ['unlocked', { encryption: drive, passphrase: drive.passphrase }, { 'f1.jpg': 'secret' }],
+  ['locked', null, {}],
+])('exports an entry of an %s drive, deciding file by file', async (_, encryptionInfo, opened) => {
+  const host = await startMediaHost()
+  const { bytes, key } = encryptFile('secret')
+  const { url } = await serve({ '/1': bytes, '/2': 'plain' })
+  await host.attach('new.png', 'new', ['mediaFilesV2', 'sync-1'])
+  const target = newTarget()
+
+  const complete = await save(host, 'exportToZipFromV2', target, {
+    externalEntryId: 'e1',
+    json: '{}',
+    resolvedRemoteFiles: [
+      { name: 'files/f1.jpg', url: `${url}/1`, encryption: key },
+      { name: 'f2.jpg', url: `${url}/2` },
+    ],
+    incomingFiles: [{ linkedAccountId: 'sync-1', fileName: 'new.png' }],
+    encryptionInfo,
+  })
+  expect(complete).toBe(encryptionInfo !== null)
+  const expected = { 'e1.json': '{}', 'f2.jpg': 'plain', 'new.png': 'new', ...opened }
+  expect(await contentsOf(target)).toEqual(expected)
+})

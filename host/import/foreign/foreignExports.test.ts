@@ -1,0 +1,191 @@
+import { randomBytes } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { zipOf } from '@host/files/testing/zips'
+import sharp from 'sharp'
+import { expect, test, vi } from 'vitest'
+import { failed, imported, startImportHost, tooLarge, unreadable } from '../testing/importHost'
+import { readEnglishDate } from './englishDate'
+
+vi.mock('@host/media/limits', () => ({ MAX_MEDIA_FILE_SIZE: 500_000 }))
+
+const enex = (...notes: string[]) =>
+  `<?xml version="1.0"?>\n<en-export>${notes.map((n) => `<note>${n}</note>`).join('\n')}</en-export>`
+
+const resource = (data: string, fileName: string) =>
+  `<resource><data encoding="base64">${data}</data>
+   <resource-attributes><file-name>${fileName}</file-name></resource-attributes></resource>`
+
+test('reads ENEX notes with their attachments', async () => {
+  const start = Date.now()
+  const { errors, entries } = await imported(
+    'notes.ENEX',
+    enex(
+      `<title>Milk &lt;&amp; eggs</title><created>20191103T204900Z</created><tag>shop</tag>
+       <content><![CDATA[<?xml version="1.0"?><!DOCTYPE en-note SYSTEM "x" [<!ENTITY a "b">]><en-note><div>milk\x0b</div></en-note>]]></content>
+       ${resource('\nb2\n5l\n', 'a.png')}${resource('dH&#13;dv', '../../b./..')}`,
+      resource('A'.repeat(700_000), 'big.mp4') + resource('<![CDATA[dGhyZWU=]]>', 'c.pdf'),
+    ),
+  )
+  expect(errors).toEqual([tooLarge('Evernote', 2)])
+  expect(entries).toMatchObject([
+    {
+      text: '<h1>Milk &lt;&amp; eggs</h1><div>milk\x0b</div>',
+      type: 'html',
+      entryDate: new Date('2019-11-03T20:49:00Z'),
+      tags: [],
+      media: ['.png one', ' two'],
+    },
+    { text: '', media: ['.pdf three'] },
+  ])
+  expect(entries[1]?.entryDate.getTime()).toBeGreaterThanOrEqual(start)
+})
+
+test('decodes an ENEX attachment that spans many reads', async () => {
+  const photo = randomBytes(300_001)
+  const lines = photo.toString('base64').replace(/.{75}/g, '$&\r\n')
+  const host = await startImportHost()
+  await host.importFile('a.enex', enex(resource(lines, 'a.jpg')))
+  expect(host.mediaBytes(String(host.received[0]?.mediaFilePaths[0])).equals(photo)).toBe(true)
+})
+
+const note = (title: string) => `<title>${title}</title>`
+const LAUGHS =
+  '<!DOCTYPE en-export [<!ENTITY a "ha"><!ENTITY b "&a;&a;"><!ENTITY f SYSTEM "/etc/passwd">]>'
+
+test.each([
+  [
+    'cut off',
+    enex(note('A'), note('B')).slice(0, -25),
+    ['A'],
+    [failed('Evernote', 2), unreadable('Evernote')],
+  ],
+  ['with an open tag', enex(note('A'), '<title>B', note('C')), ['A', 'C'], [failed('Evernote', 2)]],
+  [
+    'with a stray closing tag',
+    enex(note('A'), `${note('B')}</b>`, note('C')),
+    ['A', 'C'],
+    [failed('Evernote', 2), unreadable('Evernote')],
+  ],
+  [
+    'with entities of its own',
+    enex(note('&b;'), note('&f;'), note('C')).replace('\n', LAUGHS),
+    ['C'],
+    [failed('Evernote', 1), failed('Evernote', 2)],
+  ],
+  ['that is no XML', 'plain words', [], [unreadable('Evernote')]],
+  ['without notes', enex(), [], []],
+])('imports what is sound of an ENEX file %s', async (_, file, titles, expectedErrors) => {
+  const { errors, entries } = await imported('a.enex', file)
+  expect(entries.map(({ text }) => text)).toEqual(titles.map((title) => `<h1>${title}</h1>`))
+  expect(errors).toEqual(expectedErrors)
+})
+
+test('reads the mood tracker as real CSV, up to a quote that never closes', async () => {
+  const rows = [
+    '\uFEFFyear,date,weekday,time,mood,note',
+    '2019,November 3,Sunday,8:49 PM,fugly,"Tea, ""cake""\nand rain"',
+    '2019,too short',
+    '2020,March 1,Sunday,07:05,great,',
+    '2020,March 2,Monday,07:05,rad,"cut off',
+  ]
+  const { errors, entries } = await imported('moods.csv', rows.join('\r\n'))
+  expect(errors).toEqual([unreadable('Daylio')])
+  expect(entries).toMatchObject([
+    { text: 'Tea, "cake"\nand rain', sentiment: 0.75, entryDate: new Date(2019, 10, 3, 20, 49) },
+    { text: '', sentiment: 0, entryDate: new Date(2020, 2, 1, 7, 5) },
+  ])
+})
+
+const moment = {
+  text: 'Hello',
+  type: 'markdown',
+  entryDate: new Date('2015-06-07T08:09:10Z'),
+  timezone: 'Asia/Tokyo',
+  address: 'Park',
+  location: { lat: 35.5, lng: 139.5 },
+  favourite: true,
+  tags: ['a', 'b'],
+  media: ['.jpg photo'],
+}
+
+test('reads an archive of property lists', async () => {
+  const plist = (keys: string) => `<?xml version="1.0"?><plist><dict>${keys}</dict></plist>`
+  const created = '<key>Creation Date</key><date>2015-06-07T08:09:10Z</date>'
+  const place = (latitude: number) => `<key>Location</key><dict>
+    <key>Place Name</key><string>Park</string>
+    <key>Latitude</key><real>${latitude}</real><key>Longitude</key><real>139.5</real></dict>`
+  const { errors, entries } = await imported(
+    'a.zip',
+    await zipOf({
+      '__MACOSX/j/entries/._A.doentry': 'attributes',
+      'j/entries/A.doentry': plist(`${created}${place(35.5)}
+        <key>Entry Text</key><string>![](dayone-moment://1)\nHello</string>
+        <key>Time Zone</key><string>Asia/Tokyo</string><key>Starred</key><true/>
+        <key>Tags</key><array><string>a</string><string>b</string></array>`),
+      'j/entries/B.doentry': plist(`${created}${place(0)}<key>Entry Text</key><string/>`),
+      'j/entries/C.doentry': plist('<key>Entry Text</key><string>undated</string>'),
+      'j/photos/A.jpg': 'photo',
+    }),
+  )
+  expect(errors).toEqual([failed('Dayone V1', 3)])
+  expect(entries).toMatchObject([moment, { text: '', location: null, tags: [], media: [] }])
+})
+
+test('reads an archive with one JSON list of entries', async () => {
+  const entry = {
+    text: 'Hello ![](dayone-moment://1)',
+    creationDate: '2015-06-07T08:09:10Z',
+    timeZone: 'Asia/Tokyo',
+    location: { placeName: 'Park', latitude: 35.5, longitude: 139.5 },
+    starred: true,
+    tags: ['a', 'b'],
+    photos: [{ md5: 'm1' }, { md5: 'missing' }],
+  }
+  const { errors, entries } = await imported(
+    'a.zip',
+    await zipOf({
+      'Journal.json': JSON.stringify({ entries: [null, entry] }),
+      'photos/m1.jpg': 'photo',
+      'photos/m2.jpg': 'of no entry',
+    }),
+  )
+  expect(errors).toEqual([failed('Dayone V2', 1)])
+  expect(entries).toMatchObject([moment])
+})
+
+test('reads an archive of pages, and turns HEIC pictures into JPEG', async () => {
+  const host = await startImportHost()
+  const archive = await zipOf({
+    'J/Entries/1.html': `<div class="pageHeader"> Sunday, November 3, 2019 </div>
+      <img src="../Resources/a.HEIC"><img src="../Resources/gone.png">
+      <img class="mediaPlayIcon" src="../Resources/play.png">
+      <video><source src="../Resources/b.mov"></video>
+      <div class="title">A &lt;b&gt; day</div><div class="bodyText"><p>Text</p></div>`,
+    'J/Entries/2.html': '<div class="pageHeader">Entry 2</div>',
+    'J/Resources/a.HEIC': readFileSync(new URL('fixtures/red.heic', import.meta.url)),
+    'J/Resources/b.mov': 'video',
+    'J/Resources/play.png': 'icon',
+  })
+  expect(await host.importFile('a.zip', archive)).toEqual([failed('Apple Journal', 2)])
+  expect(host.entries()).toMatchObject([
+    {
+      text: '<h1>A &lt;b&gt; day</h1><p>Text</p>',
+      entryDate: new Date(2019, 10, 3),
+      media: [expect.stringMatching(/^\.jpg /), '.mov video'],
+    },
+  ])
+  const picture = sharp(host.mediaBytes(String(host.received[0]?.mediaFilePaths[0])))
+  expect(await picture.metadata()).toMatchObject({ format: 'jpeg', width: 64, height: 64 })
+})
+
+test.each([
+  ['2019-11-03T20:49:00Z', new Date('2019-11-03T20:49:00Z')],
+  ['2019-11-03', new Date(2019, 10, 3)],
+  ['Sunday 3 November 2019', new Date(2019, 10, 3)],
+  ['Sept. 3rd, 2019 at 12:05\u202FAM', new Date(2019, 8, 3, 0, 5)],
+  ['February 30, 2019', null],
+  ['Entry 1 2019', null],
+  ['12', null],
+])('reads the date %j', (text, date) => {
+  expect(readEnglishDate(text)).toEqual(date)
+})

@@ -1,0 +1,117 @@
+import { zipOf } from '@host/files/testing/zips'
+import { drive, encryptBlock, encryptFile } from '@host/media/testing/encryptedDrive'
+import { expect, test } from 'vitest'
+import { failed, imported, startImportHost } from '../testing/importHost'
+
+const entryDate = new Date('2020-02-03T04:05:06Z')
+const weather = { id: 800, description: 'clear', icon: '01d', place: 'Oslo' }
+const v1 = (fields: object = {}) => JSON.stringify({ date_journal: +entryDate, ...fields })
+const v2 = (fields: object = {}) =>
+  JSON.stringify({ schemaVersion: 2, dateOfJournal: entryDate, ...fields })
+const common = {
+  text: '<p>Hi</p>',
+  type: 'html',
+  timezone: 'Europe/Oslo',
+  address: 'Oslo',
+  sentiment: 1.25,
+  favourite: true,
+  tags: ['snow'],
+}
+
+test('reads a first-generation archive, each entry with the media named after it', async () => {
+  const absent = Number.MAX_VALUE
+  const { errors, entries } = await imported(
+    'journal.ZIP',
+    await zipOf({
+      '22-b.json': v1({ lat: absent, lon: absent, weather: { ...weather, degree_c: absent } }),
+      '1-a.json': v1({ ...common, mood: 3, lat: 59, lon: 10, music_artist: 'A', music_title: 'T' }),
+      '3-c.json': v1({ date_journal: 'never' }),
+      '4-d.json': '{"text": "cut o',
+      '1-a-x.jpg': 'first',
+      '1-a-y.JPG': 'second',
+      '1-a-z.exe': 'no media',
+      'deep/22-b-x.jpg': 'not at the root',
+      'other.jpg': 'of no entry',
+      '.hidden.json': 'ignored',
+    }),
+  )
+  expect(errors).toEqual([failed('Rideva V1', 3), failed('Rideva V1', 4)])
+  expect(entries).toMatchObject([
+    {
+      ...common,
+      entryDate,
+      activity: 3,
+      location: { lat: 59, lng: 10 },
+      music: { artist: 'A', title: 'T' },
+      media: ['.jpg first', '.JPG second'],
+    },
+    {
+      type: 'markdown',
+      tags: [],
+      location: null,
+      weather: { ...weather, degreeC: null },
+      media: [],
+    },
+  ])
+})
+
+test('reads a second-generation archive, each entry with the media of its folder', async () => {
+  const full = {
+    ...common,
+    activity: 2,
+    location: { lat: -1, lng: 2 },
+    music: { artist: 'A', title: 'T' },
+    weather: { ...weather, degreeC: -4 },
+  }
+  const { errors, entries } = await imported(
+    'journal.zip',
+    await zipOf({
+      'e1/e1.json': v2(full),
+      'e1/a.png': 'one',
+      'e1/deeper/b.png': 'too deep',
+      'e2/e2.json': v2({ text: null }),
+      'e2/a.png': 'two',
+      'root.json': v2(),
+      'c.mp4': 'three',
+    }),
+  )
+  expect(errors).toEqual([])
+  expect(entries).toMatchObject([
+    { ...full, entryDate, media: ['.png one'] },
+    { text: '', media: ['.png two'] },
+    { media: ['.mp4 three'] },
+  ])
+})
+
+test('asks for the passphrase of an encrypted archive, and reports what stays shut', async () => {
+  const text = Buffer.from('Grüße')
+  const block = (plain: string) => encryptBlock(Buffer.from(plain))
+  const photo = encryptFile('photo')
+  const archive = await zipOf({
+    'encryptedPrivateKey.p8': drive.encryptedPrivateKey,
+    'e1/e.json': v2({
+      text: [text.subarray(0, 3), text.subarray(3)].map(encryptBlock).join('\n'),
+      weather: { ...weather, place: block('Bergen') },
+    }),
+    'e1/a.jpg': photo.bytes,
+    'e1/a-key.txt': `${photo.key.iv}\n${photo.key.encryptedSharedKey}`,
+    'e2/e.json': v2({ text: 'damaged', address: block('Oslo') }),
+    'e3/e.json': v2(),
+    'e3/keyless.jpg': photo.bytes,
+  })
+  const host = await startImportHost()
+  const prompt = (await host.importFile('backup.zip', archive)) as object
+  const unlock = (passphrase: string) =>
+    host.invoke('importEncryptedRidevaV2', { ...prompt, linkedAccountId: '', passphrase })
+
+  expect(prompt).toMatchObject({ passphrase: true, encryptedPrivateKey: drive.encryptedPrivateKey })
+  await expect(unlock('wrong')).rejects.toThrow()
+  expect(host.received).toEqual([])
+
+  const name = 'Encrypted Rideva V2'
+  expect(await unlock(drive.passphrase)).toEqual([failed(name, 2), failed(name, 3)])
+  expect(host.entries()).toMatchObject([
+    { text: 'Grüße', weather: { place: 'Bergen' }, media: ['.jpg photo'] },
+    { text: '', address: 'Oslo' },
+  ])
+})

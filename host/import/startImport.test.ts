@@ -1,0 +1,128 @@
+import { tampered, withDeclaredSize, zipOf } from '@host/files/testing/zips'
+import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
+import { temporaryFile } from '@host/media/testing/mediaHost'
+import { expect, test, vi } from 'vitest'
+import { failed, imported, startImportHost, tooLarge, unreadable } from './testing/importHost'
+
+const CANCELLED = { errorCode: 'error.errorMessageImportCancelled' }
+const READ_AHEAD = 64
+
+/** An import of many rows that has been read as far as it may without a save. */
+async function heldBack() {
+  const host = await startImportHost('manual')
+  const answer = host.importFile('a.csv', `date,note\n${'today,hello\n'.repeat(1000)}`)
+  const untilReceived = (count: number) =>
+    vi.waitFor(() => expect(host.received).toHaveLength(count), 30_000)
+  await untilReceived(READ_AHEAD)
+  return { host, answer, untilReceived }
+}
+
+test('reads no faster than the window saves, and answers after the last save', async () => {
+  const { host, answer, untilReceived } = await heldBack()
+  const answered = vi.fn()
+  void answer.then(answered)
+  const [first, ...others] = host.received
+  await host.acknowledge(first!, false)
+  await untilReceived(READ_AHEAD + 1)
+
+  await host.invoke('cancelImport')
+  for (const entry of others) await host.acknowledge(entry)
+  expect(await host.pick(temporaryFile('b.csv'))).toMatchObject({ status: false })
+  expect(host.files()).toEqual(['cachedFiles/importer/default/a.csv'])
+  expect(answered).not.toHaveBeenCalled()
+
+  await host.acknowledge(host.received.at(-1)!)
+  expect(await answer).toEqual([failed('Daylio', 1), CANCELLED])
+  expect(host.received).toHaveLength(READ_AHEAD + 1)
+})
+
+test('a reloaded page ends the import, and can start another', async () => {
+  const { host, answer } = await heldBack()
+  host.context.loadPage()
+  expect(await answer).toContainEqual(CANCELLED)
+  expect(await host.pick(temporaryFile('b.csv'))).toMatchObject({ importedFileName: 'b.csv' })
+  expect(host.files()).toEqual(['cachedFiles/importer/default/b.csv'])
+})
+
+test('reads and empties nothing outside its work folder', async () => {
+  const host = await startImportHost()
+  const outside = temporaryFile('a.csv', 'date,note\ntoday,hello')
+  await host.attach('a.jpg', 'photo')
+  expect(await host.invoke('pickFile', { linkedAccountId: '' })).toMatchObject(CANCELLED)
+  host.choose(outside)
+  expect(await host.invoke('pickFile', { linkedAccountId: '../..' })).toMatchObject({
+    status: false,
+  })
+
+  const request = { linkedAccountId: '', importedFileDestinationPath: outside }
+  expect(await host.invoke('importFile', request)).toHaveLength(1)
+  expect([host.received, host.files().length]).toEqual([[], 1])
+})
+
+const entry = (text: string) => JSON.stringify({ text, date_journal: 1 })
+const journal = () =>
+  zipOf({ 'a.json': entry('A'), 'a-1.jpg': 'photo', 'b.json': entry('B') }, { compress: false })
+const bomb = () =>
+  zipOf({ 'a.json': entry('A'), 'a-1.jpg': Buffer.alloc(1e6), 'b.json': entry('B') })
+
+test.each([
+  ['cut off', async () => (await journal()).subarray(0, 200), [], [unreadable('ZIP')]],
+  ['empty', async () => '', [], [unreadable('ZIP')]],
+  ['of no known kind', () => zipOf({ 'Entries/a.html': 'undated', 'a.txt': '' }), [], []],
+  ['that begins with broken JSON', () => zipOf({ 'a.json': '{' }), [], [unreadable('JSON')]],
+  [
+    'with a changed byte',
+    async () => tampered(await journal(), 'photo', 'phoTo'),
+    ['B'],
+    [failed('Rideva V1', 1)],
+  ],
+  [
+    'that inflates beyond what it declares',
+    async () => withDeclaredSize(await bomb(), 'a-1.jpg', 10),
+    ['B'],
+    [failed('Rideva V1', 1)],
+  ],
+  [
+    'with a file above the limit',
+    async () => withDeclaredSize(await journal(), 'a-1.jpg', MAX_MEDIA_FILE_SIZE + 1),
+    ['A', 'B'],
+    [tooLarge('Rideva V1', 1)],
+  ],
+  [
+    'with a name that climbs out',
+    async () => tampered(await journal(), 'a-1.jpg', '../.jpg'),
+    ['A', 'B'],
+    [],
+  ],
+])('imports what is sound of an archive %s', async (_, archive, texts, expectedErrors) => {
+  const { errors, entries } = await imported('a.zip', await archive())
+  expect(entries).toMatchObject(texts.map((text) => ({ text, media: [] })))
+  expect(errors).toEqual(expectedErrors)
+})
+
+test('refuses a text file that is not the mood tracker’s', async () => {
+  const result = await imported('letter.txt', 'Dear reader\nhello\n')
+  expect(result).toEqual({ entries: [], errors: [unreadable('Daylio')] })
+})
+
+test('an exported journal comes back with the same media', async () => {
+  const host = await startImportHost()
+  await host.attach('a-1.JPG', 'photo')
+  const target = temporaryFile('journal.zip')
+  const mediaFilesJson = JSON.stringify([{ googleFId: '', name: 'a-1.JPG' }])
+  host.choose(target)
+  await host.invoke('exportToGoogleDriveZip', {
+    ...{ ext: 'zip', title: '', saveBtnLabel: '', filterNameExt: '' },
+    linkedAccountId: '',
+    original: false,
+    data: [{ jId: 'a', json: entry('Grüße'), mediaFilesJson }],
+  })
+  await host.invoke('importFile', { ...(await host.pick(target)), linkedAccountId: '' })
+  expect(host.entries()).toMatchObject([{ text: 'Grüße', media: ['.JPG photo'] }])
+
+  const newPath = host.received[0]?.mediaFilePaths[0]
+  expect(newPath).toMatch(/^rideva-files:\/\/importer\/\/[\w-]{36}\.JPG$/)
+  const request = { prefixes: ['mediaFilesV1', 'default'], name: 'b.jpg', newPath }
+  expect(await host.persist('moveFromImporterToIncomingPersistedFile', request)).toBe(true)
+  expect(await host.textAt('incoming-fetch/mediaFilesV1/default/b.jpg')).toBe('photo')
+})

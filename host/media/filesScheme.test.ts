@@ -1,0 +1,110 @@
+import { randomBytes } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import { startMediaHost, writeFileAt } from './testing/mediaHost'
+import { samplePicture, sampleSong, sampleVideo } from './testing/samples'
+
+const INCOMING = 'incoming-fetch/mediaFilesV1/default'
+const thumbnailOf = (name: string) => `incoming-thumbnail/mediaFilesV1/default/?name=${name}`
+const bytesOf = async (response: Response) => Buffer.from(await response.arrayBuffer())
+
+test('gives each of several requests at once the whole file', async () => {
+  const host = await startMediaHost()
+  const video = randomBytes(3_000_001)
+  await host.attach('a.mp4', video)
+  const responses = await Promise.all([1, 2, 3, 4, 5, 6].map(() => host.get(`${INCOMING}/a.mp4`)))
+  for (const response of responses) {
+    expect(response.headers.get('Content-Type')).toBe('video/mp4')
+    expect(video.equals(await bytesOf(response))).toBe(true)
+  }
+})
+
+test.each([
+  ['bytes=2-4', 206, 'bytes 2-4/10', '234'],
+  ['bytes=7-', 206, 'bytes 7-9/10', '789'],
+  ['bytes=-2', 206, 'bytes 8-9/10', '89'],
+  ['bytes=8-99', 206, 'bytes 8-9/10', '89'],
+  ['bytes=10-', 416, 'bytes */10', ''],
+  ['lines=1-2', 200, null, '0123456789'],
+])('answers the range %s', async (range, ...expected) => {
+  const host = await startMediaHost()
+  await host.attach('a.mp4', '0123456789')
+  const response = await host.get(`${INCOMING}/a.mp4`, { Range: range })
+  const answer = [response.status, response.headers.get('Content-Range'), await response.text()]
+  expect(answer).toEqual(expected)
+})
+
+test('finds nothing but what its routes name', async () => {
+  const host = await startMediaHost()
+  await host.attach('a.jpg', 'photo')
+  await host.get(`${INCOMING}/a.jpg`).then(bytesOf)
+  writeFileAt(host.at('cachedFiles/importer/default/a.jpg'), 'imported')
+  writeFileAt(host.at('files/mediaFilesV1/default/damaged.jpg'), 'not a whole block')
+
+  for (const address of [
+    'fetch/mediaFilesV1/default/a.jpg',
+    'fetch/mediaFilesV1/default/damaged.jpg',
+    `${INCOMING}/a.jpg/more`,
+    `${INCOMING}/a%2Ejpg`,
+    thumbnailOf('a.jpg'),
+    thumbnailOf('..%2Fdefault%2Fa.mp4'),
+    'importer/default/a.jpg',
+    'editor/',
+    'coach-program-thumbnail/p1',
+    'lockscreen-wallpaper/',
+    'constructor/a',
+  ]) {
+    const response = await host.get(address)
+    expect([response.status, await response.text()], address).toEqual([404, 'not_found'])
+  }
+  expect(host.files('cachedFiles/mediaFilesV1')).toEqual(['default/a.jpg'])
+})
+
+test('decrypts a variant again when asked to reload', async () => {
+  const host = await startMediaHost()
+  const prefixes = ['mediaFilesV2', 'sync-1', 'small']
+  await host.attach('1.jpg', 'stored', prefixes)
+  await host.persist('movePersistedFile', {
+    prefixesFrom: ['incomingFiles', ...prefixes],
+    prefixesTo: ['thumbnailFiles', ...prefixes],
+    nameFrom: '1.jpg',
+    nameTo: '1.jpg',
+  })
+  const address = `thumbnail2/${prefixes.join('/')}/1.jpg`
+  await host.textAt(address)
+  writeFileAt(host.at('cachedFiles', ...prefixes, '1.jpg'), 'copy')
+  expect(await host.textAt(address)).toBe('copy')
+  expect(await host.textAt(`${address}?reload=true`)).toBe('stored')
+})
+
+test('makes the thumbnail of a video once, and keeps it across runs', async () => {
+  const host = await startMediaHost()
+  await host.attach('CLIP.MP4', sampleVideo())
+  const frame = await bytesOf(await host.get(thumbnailOf('CLIP.MP4')))
+  expect(await sharp(frame).metadata()).toMatchObject({ format: 'jpeg', width: 768, height: 432 })
+  expect(host.files('thumbnailFiles')).toEqual(['mediaFilesV1/default/CLIP.MP4.jpg'])
+
+  rmSync(host.at('cachedFiles'), { recursive: true })
+  host.context.settings.RIDEVA_FFMPEG = 'no-such-program'
+  expect(await bytesOf(await host.get(thumbnailOf('CLIP.MP4')))).toEqual(frame)
+  expect(host.files('cachedFiles')).toEqual(['mediaFilesV1/default/CLIP.MP4.jpg'])
+})
+
+test('shows a picked sound by its JPEG cover, and other picked files as they are', async () => {
+  const host = await startMediaHost()
+  const cover = await samplePicture().jpeg().toBuffer()
+  const video = sampleVideo()
+  const pngSong = sampleSong('image/png', await samplePicture().png().toBuffer())
+  const playlist = Buffer.from("ffconcat version 1.0\nfile 'CLIP.MP4'\n")
+
+  for (const [name, content, shown] of [
+    ['a.mp3', sampleSong('JPEG', cover), cover],
+    ['b.mp3', pngSong, pngSong],
+    ['CLIP.MP4', video, video],
+    ['playlist.mp4', playlist, playlist],
+  ] as const) {
+    writeFileAt(host.at('cachedFiles/editor', name), content)
+    expect(shown.equals(await bytesOf(await host.get(`editor/${name}`))), name).toBe(true)
+  }
+})

@@ -1,0 +1,29 @@
+import { execFileSync } from 'node:child_process'
+import ffmpeg from '@ffmpeg-installer/ffmpeg'
+import sharp from 'sharp'
+
+/** Has FFmpeg make up a recording; `options` end with the container. */
+export function sampleRecording(source: string, ...options: string[]): Buffer {
+  const args = ['-loglevel', 'error', '-f', 'lavfi', '-i', source, ...options, 'pipe:']
+  return execFileSync(ffmpeg.path, args)
+}
+
+export function sampleVideo(seconds = 0.5): Buffer {
+  const source = `testsrc=size=320x180:rate=10:duration=${seconds}`
+  return sampleRecording(source, '-pix_fmt', 'yuv420p', '-movflags', 'empty_moov', '-f', 'mp4')
+}
+
+export function samplePicture(width = 8, height = 8) {
+  return sharp({ create: { width, height, channels: 3, background: 'teal' } })
+}
+
+/** A short tone whose ID3 tag holds the cover. */
+export function sampleSong(coverType: string, cover: Buffer): Buffer {
+  const picture = Buffer.concat([Buffer.from(`\0${coverType}\0\x03\0`), cover])
+  const frameHeader = Buffer.from('APIC\0\0\0\0\0\0')
+  frameHeader.writeUInt32BE(picture.length, 4)
+  const size = frameHeader.length + picture.length
+  const tagHeader = Buffer.from([...Buffer.from('ID3'), 3, 0, 0, 0, 0, size >> 7, size & 0x7f])
+  const tone = sampleRecording('sine=duration=0.2', '-id3v2_version', '0', '-f', 'mp3')
+  return Buffer.concat([tagHeader, frameHeader, picture, tone])
+}
