@@ -43,11 +43,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
   async function setupText({ html, previewType, printFormat }: PreviewResult): Promise<void> {
     const content = document.createElement('div')
     content.innerHTML = sanitizeHtml(html)
-    await typesetFormulas(content)
-    replaceDiagramBlocks(content, resolvedTheme.value === 'dark')
-    for (const wrapper of content.querySelectorAll('.tableWrapper')) {
-      wrapper.addEventListener('scroll', () => prepareTableMask(wrapper), { passive: true })
-    }
+    await transformPlugins(content, resolvedTheme.value === 'dark')
     state.previewType = previewType
     state.printFormat = printFormat ?? 'screenplay'
     await nextTick()
@@ -85,6 +81,15 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
   }
 
   return { state, callbacks, maskTables }
+}
+
+/** Brings formulas, diagrams and tables to life; if it fails, the old document is still shown. */
+async function transformPlugins(content: HTMLElement, isDark: boolean): Promise<void> {
+  await typesetFormulas(content)
+  replaceDiagramBlocks(content, isDark)
+  for (const wrapper of content.querySelectorAll('.tableWrapper')) {
+    wrapper.addEventListener('scroll', () => prepareTableMask(wrapper), { passive: true })
+  }
 }
 
 async function typesetFormulas(content: HTMLElement): Promise<void> {
