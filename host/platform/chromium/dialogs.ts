@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, dirname, resolve } from 'node:path'
+import { basename, dirname, extname, resolve } from 'node:path'
 import type { Dialogs } from '../desktopPlatform'
 import { runPowerShell, runProgram } from '../system/programs'
 import { isHeadless } from './browser'
@@ -58,8 +58,10 @@ export function createDialogs(currentPage: () => TopDocument | null | undefined)
     },
 
     // The browser's own save picker gives no path, and creates the file at once.
-    async save({ title = 'Save As', defaultPath = 'Untitled' }) {
-      const path = resolve(homedir(), defaultPath)
+    async save({ title = 'Save As', defaultPath = 'Untitled', filters = [] }) {
+      // A native dialog adds the filter's extension by itself.
+      const extension = extname(defaultPath) ? undefined : filters[0]?.extensions[0]
+      const path = resolve(homedir(), extension ? `${defaultPath}.${extension}` : defaultPath)
       for (const program of isHeadless ? [] : savePrograms(title, path)) {
         try {
           return (await program()) || null
