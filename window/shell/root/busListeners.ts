@@ -1,4 +1,9 @@
-import { AppEvent, useBusEvent } from '@window/services/bus'
+import {
+  AppEvent,
+  useBusEvent,
+  type AppEventPayloads,
+  type EditorTemplate,
+} from '@window/services/bus'
 import { useMainStore } from '@window/services/mainStore'
 import type { DialogManager } from '../dialogs/dialogManager'
 
@@ -18,24 +23,35 @@ export function registerBusListeners(
   const store = useMainStore()
   const { open, close } = dialogs
 
-  useBusEvent(AppEvent.OPEN_NEW_EDITOR, (template) =>
-    open('editor', store.selectedLinkedAccountId, null, template ?? null),
-  )
-  useBusEvent(AppEvent.OPEN_EDITED_EDITOR, ({ linkedAccountId, jId }) =>
-    open('editor', linkedAccountId, jId, null),
-  )
-  useBusEvent(AppEvent.SETTINGS, (tab) => open('settings', tab ?? KEEP_LAST_TAB))
+  const openSignIn = () => open('signIn')
+  const openCloudPicker = () => open('cloudPicker')
+  const openSettings = (tab = KEEP_LAST_TAB) => open('settings', tab)
+  const openSyncViewOrSignIn = () => (store.user ? open('syncView') : openSignIn())
+
+  function openNewEntryEditor(template?: EditorTemplate) {
+    return open('editor', store.selectedLinkedAccountId, null, template ?? null)
+  }
+
+  function openEditedEntryEditor({ linkedAccountId, jId }: AppEventPayloads['OPEN_EDITED_EDITOR']) {
+    return open('editor', linkedAccountId, jId, null)
+  }
+
+  function openMoveToCloud(journal: AppEventPayloads['OPEN_MOVE_TO_CLOUD_DIALOG']) {
+    if (!store.user) return openSignIn()
+    return hasLinkedAccounts() ? open('moveToCloud', journal) : openCloudPicker()
+  }
+
+  useBusEvent(AppEvent.OPEN_NEW_EDITOR, openNewEntryEditor)
+  useBusEvent(AppEvent.OPEN_EDITED_EDITOR, openEditedEntryEditor)
+  useBusEvent(AppEvent.SETTINGS, openSettings)
   useBusEvent(AppEvent.CLOSE_SETTINGS, () => close('settings'))
-  useBusEvent(AppEvent.SIGN_IN, () => open('signIn'))
+  useBusEvent(AppEvent.SIGN_IN, openSignIn)
   useBusEvent(AppEvent.CANCEL_SIGN_IN, () => close('signIn'))
   useBusEvent(AppEvent.LINK_ACCOUNT, ({ cloudService }) => open(LINK_DIALOGS[cloudService]))
-  useBusEvent(AppEvent.OPEN_CLOUD_PICKER, () => open('cloudPicker'))
+  useBusEvent(AppEvent.OPEN_CLOUD_PICKER, openCloudPicker)
   useBusEvent(AppEvent.OPEN_WHATSAPP_JOURNAL_DIALOG, () => open('whatsAppJournal'))
-  useBusEvent(AppEvent.OPEN_SYNC_VIEW_DIALOG, () => open(store.user ? 'syncView' : 'signIn'))
-  useBusEvent(AppEvent.OPEN_MOVE_TO_CLOUD_DIALOG, (journal) => {
-    if (!store.user) return open('signIn')
-    return hasLinkedAccounts() ? open('moveToCloud', journal) : open('cloudPicker')
-  })
+  useBusEvent(AppEvent.OPEN_SYNC_VIEW_DIALOG, openSyncViewOrSignIn)
+  useBusEvent(AppEvent.OPEN_MOVE_TO_CLOUD_DIALOG, openMoveToCloud)
   useBusEvent(AppEvent.VERIFY_EMAIL, async () => {
     const dialog = await dialogs.instance('verifyEmail')
     dialog?.reloadDialog?.()

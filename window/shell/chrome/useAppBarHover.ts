@@ -5,11 +5,11 @@ import { ref } from 'vue'
 const POLL_MS = 75
 
 /** Asks the host where the cursor is, because a region that drags the window gets no hover. */
-export function useCursorOver(element: () => Element | undefined) {
+export function useAppBarHover(element: () => Element | undefined) {
   const isOver = ref(false)
   let inFlight = false
 
-  async function poll(): Promise<void> {
+  async function pollCursorOverAppBar(): Promise<void> {
     const target = element()
     if (inFlight || !target) return
     inFlight = true
@@ -22,6 +22,6 @@ export function useCursorOver(element: () => Element | undefined) {
       !!point && point.x >= left && point.x <= right && point.y >= top && point.y <= bottom
   }
 
-  useIntervalFn(() => void poll(), POLL_MS)
+  useIntervalFn(() => void pollCursorOverAppBar(), POLL_MS)
   return isOver
 }

@@ -1,0 +1,129 @@
+import { BINDING } from '@host/platform/chromium/protocol'
+import type { Page } from '@playwright/test'
+import { expect, ORIGIN, test } from '../harness'
+import { accessibilityFaults } from '../harness/accessibility'
+
+const drawer = (page: Page) => page.locator('.appNavigationDrawer')
+const searchField = (page: Page) => drawer(page).getByRole('textbox', { name: 'Search' })
+const backButton = (page: Page) => page.locator('.appBar').getByRole('button', { name: 'Back' })
+
+test('the drawer leads to every page by keyboard, and back climbs out of a sub-page', async ({
+  app,
+  page,
+}) => {
+  const pages = {
+    Calendar: '/calendar',
+    Media: '/media',
+    Atlas: '/atlas',
+    Zuzo: '/zuzo',
+    Timeline: '/',
+  }
+  for (const [name, path] of Object.entries(pages)) {
+    const link = drawer(page).getByRole('link', { name })
+    await link.press('Enter')
+    await expect(page).toHaveURL(ORIGIN + path)
+    await expect(link).toHaveAttribute('aria-current', 'page')
+    await expect(backButton(page)).toBeHidden()
+  }
+  expect(app.errors).toEqual([])
+
+  await page.goto(`${ORIGIN}/calendar/2024-02-29`)
+  await backButton(page).click()
+  await expect(page).toHaveURL(`${ORIGIN}/calendar`)
+})
+
+test('the search field searches as one types, and clears back to the timeline', async ({
+  page,
+}) => {
+  await searchField(page).click()
+  await expect(page).toHaveURL(`${ORIGIN}/search`)
+  await searchField(page).fill('salt & #pepper')
+  await expect(page).toHaveURL((url) => url.searchParams.get('query') === 'salt & #pepper')
+
+  await backButton(page).click()
+  await expect(page).toHaveURL(`${ORIGIN}/search`)
+  await expect(searchField(page)).toHaveValue('')
+
+  await searchField(page).fill('sea')
+  await drawer(page).locator('.v-field__clearable .v-icon').click()
+  await expect(page).toHaveURL(`${ORIGIN}/`)
+  await expect(searchField(page)).not.toBeFocused()
+})
+
+test('Starred is a filter that typing adds to and the menu removes', async ({ page }) => {
+  await drawer(page).getByRole('button', { name: 'Starred' }).click()
+  await expect(page).toHaveURL(`${ORIGIN}/search/results?favourite=true`)
+  await expect(page.getByRole('menuitem', { name: 'Starred' })).toBeVisible()
+
+  await searchField(page).click()
+  await expect(page.getByRole('menu')).toBeHidden()
+  await page.keyboard.type('sea')
+  await expect(page).toHaveURL(/results\?query=sea&favourite=true&time=\d+$/)
+  await page.getByRole('menuitem', { name: 'Starred' }).click()
+  await expect(page).toHaveURL(/results\?query=sea&time=\d+$/)
+})
+
+test('the width of the viewer is set by keyboard and by dragging, and is remembered', async ({
+  app,
+  page,
+}) => {
+  const divider = () => app.page.locator('.paneDivider')
+  await divider().press('ArrowLeft')
+  await expect(divider()).toHaveAttribute('aria-valuenow', '52')
+  await divider().hover()
+  await page.mouse.down()
+  await page.mouse.move(0, 300)
+  await page.mouse.up()
+  await expect
+    .poll(() => app.invoke('renderer->main:retrieveFromStore', 'trailingPaneSize'))
+    .toBe(70)
+  await app.restart()
+  await expect(divider()).toHaveAttribute('aria-valuenow', '70')
+})
+
+test('a failed start shows the window with the error page, and reloading recovers', async ({
+  page,
+}) => {
+  await expect(drawer(page)).toBeVisible()
+  await page.addInitScript((binding) => {
+    if (sessionStorage.failed) return
+    sessionStorage.failed = true
+    const getItem = Storage.prototype.getItem
+    Storage.prototype.getItem = function (key) {
+      if (!key.startsWith('lc_')) return getItem.call(this, key)
+      const post = Reflect.get(window, binding)
+      Reflect.set(window, binding, (message: string) => {
+        if (message.includes('appReady')) sessionStorage.appReady = 'sent'
+        post(message)
+      })
+      throw new Error('The settings are unreadable')
+    }
+  }, BINDING)
+  await page.reload()
+
+  const dialog = page.getByRole('dialog', { name: 'Oh Snap!' })
+  await expect(dialog).toContainText('The settings are unreadable')
+  expect(await page.evaluate(() => sessionStorage.appReady)).toBe('sent')
+  await page.keyboard.press('Escape')
+  expect(await accessibilityFaults(page)).toEqual([])
+  await dialog.getByRole('button', { name: 'Reload' }).click()
+  await expect(drawer(page)).toBeVisible()
+})
+
+for (const { theme, locale, name, side } of [
+  { theme: 1, locale: 'en', name: 'light0', side: 'left' },
+  { theme: 2, locale: 'he', name: 'dark0', side: 'right' },
+]) {
+  test(`it starts in ${name} with the drawer on the ${side}, and is accessible`, async ({
+    launch,
+  }) => {
+    const { page } = await launch({ settings: { theme, locale } })
+    await expect(page.locator('.v-application')).toContainClass(`v-theme--${name}`)
+    await expect(drawer(page)).toContainClass(`v-navigation-drawer--${side}`)
+    expect(await accessibilityFaults(page)).toEqual([])
+
+    await drawer(page).locator('button:has(.mdi-star)').click()
+    await expect(page.getByRole('menu')).toBeVisible()
+    expect(await accessibilityFaults(page)).toEqual([])
+  })
+}
