@@ -66,14 +66,18 @@ const targets = {
   }),
   host: (): UserConfig => ({
     root: at('host'),
-    plugins: [pageScript('host/platform/chromium/page/main.ts', 'chromiumPage.js', 'iife')],
+    plugins: [
+      pageScript('host/platform/chromium/page/main.ts', 'chromiumPage.js', 'iife'),
+      pageScript('host/platform/electron/preload.ts', 'electronPreload.cjs', 'cjs'),
+    ],
     build: {
       ssr: true,
       target: 'node20',
       outDir: at('.output/host'),
       emptyOutDir: true,
       rolldownOptions: {
-        input: { main: at('host/main.ts') },
+        input: { main: at('host/main.ts'), electronMain: at('host/electronMain.ts') },
+        external: ['electron'],
         // Scripts find their neighbours and the application folder by their own address.
         output: { chunkFileNames: '[name]-[hash].js' },
       },

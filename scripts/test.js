@@ -1,6 +1,8 @@
+import { ensureBrowser } from './browser.js'
 import { installPackages } from './install.js'
 import { run } from './run.js'
 
+ensureBrowser()
 installPackages()
 for (const step of ['types', 'lint', 'format:check', 'layers', 'test:unit', 'test:e2e']) {
   run('npm', ['run', step])

@@ -1,0 +1,31 @@
+import { buildSettings } from './scripts/settings.js'
+
+const updateUrl = buildSettings().RIDEVA_UPDATE_URL
+
+/** @type {import('electron-builder').Configuration} */
+export default {
+  appId: 'app.rideva.desktop',
+  icon: 'window/public/icon.png',
+  directories: { buildResources: 'buildResources', output: 'release' },
+  files: ['.output/host/**', '.output/public/**', '.output/settings.json'],
+  // Programs and native libraries cannot be run from inside the archive.
+  asarUnpack: ['node_modules/{@ffmpeg-installer,@img,@napi-rs,sharp}/**'],
+  protocols: [{ name: 'Rideva sign-in', schemes: ['rideva-login'] }],
+  publish: updateUrl ? { provider: 'generic', url: updateUrl } : null,
+  win: {
+    target: ['nsis'],
+    extraResources: [{ from: 'buildResources/jumpIcons', to: 'jumpIcons' }],
+  },
+  mac: {
+    target: ['dmg', 'zip'],
+    category: 'public.app-category.lifestyle',
+    entitlements: 'buildResources/entitlements.mac.plist',
+    entitlementsInherit: 'buildResources/entitlements.mac.plist',
+    extendInfo: {
+      NSCameraUsageDescription: 'Rideva uses the camera to add photos and videos to your entries.',
+      NSMicrophoneUsageDescription: 'Rideva uses the microphone to add recordings to your entries.',
+      NSLocationUsageDescription: 'Rideva uses your location to note where an entry was written.',
+    },
+  },
+  linux: { target: ['AppImage'], category: 'Office' },
+}

@@ -1,0 +1,8 @@
+import { ensureBrowser } from './browser.js'
+import { installPackages } from './install.js'
+import { run } from './run.js'
+
+ensureBrowser()
+installPackages()
+run('node', ['scripts/build.js'])
+run('tsx', ['bench/run.ts', ...process.argv.slice(2)])
