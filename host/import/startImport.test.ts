@@ -126,3 +126,30 @@ test('an exported journal comes back with the same media', async () => {
   expect(await host.persist('moveFromImporterToIncomingPersistedFile', request)).toBe(true)
   expect(await host.textAt('incoming-fetch/mediaFilesV1/default/b.jpg')).toBe('photo')
 })
+
+test('the file and import channels answer a malformed argument with their failure', async () => {
+  const host = await startImportHost()
+  const nothingPicked = { status: false, errorCode: null, metadata: null, filePaths: [] }
+  const failures = {
+    pickFiles: nothingPicked,
+    pickedFiles: nothingPicked,
+    removePickedFile: false,
+    saveFile: false,
+    exportBase64: false,
+    exportToZipFromV2: false,
+    exportToGoogleDriveZip: false,
+    downloadCoachProgram: '',
+    deleteCoachProgram: undefined,
+    saveRecordedFile: '',
+    pickWallpaper: false,
+    pickFile: { status: false, errorCode: 'error.errorMessageDefault' },
+    importFile: [unreadable('ZIP')],
+    acknowledgeImportEntry: undefined,
+  }
+  for (const [verb, failure] of Object.entries(failures)) {
+    for (const argument of [undefined, null, 7, '..', [], {}]) {
+      expect(await host.invoke(verb, argument), verb).toEqual(failure)
+    }
+  }
+  expect([host.files(), host.context.platform.shownDialogs]).toEqual([[], []])
+})

@@ -32,12 +32,25 @@ export async function* throughCipher(
   yield cipher.final()
 }
 
+/** Tells a wrong key or a damaged file apart from a failing disk in the console. */
+function reportFailure(operation: string) {
+  return (error: NodeJS.ErrnoException): never => {
+    const step = String(error.code).startsWith('ERR_OSSL') ? 'crypt' : 'write'
+    console.error(`Persist ${operation} ${step} failed: `, error.message)
+    throw error
+  }
+}
+
 export function copyThroughCipher(bytes: Bytes, target: string, cipher: Cipher): Promise<void> {
-  return writeAtomically(target, throughCipher(bytes, cipher))
+  const encrypted = throughCipher(bytes, cipher)
+  return writeAtomically(target, encrypted).catch(reportFailure('copy readable stream'))
 }
 
 export function decryptToCache(source: string, target: string, decipher: Decipher): Promise<void> {
-  return writeAtomically(target, throughCipher(fileBytes(source), decipher), { durable: false })
+  const plain = throughCipher(fileBytes(source), decipher)
+  return writeAtomically(target, plain, { durable: false }).catch(
+    reportFailure('retrieve To Cache'),
+  )
 }
 
 export function downloadToFile(url: string, target: string): Promise<void> {

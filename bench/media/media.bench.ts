@@ -1,0 +1,30 @@
+import { createCipheriv, randomBytes } from 'node:crypto'
+import { createReadStream, createWriteStream } from 'node:fs'
+import { join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { launchApp } from '../../e2e/harness/app'
+import { compare, defineBenchmark, timed } from '../measure'
+import { pickForStoring, writeRandomFile } from './largeFiles'
+
+/** Storing 200 MB from the window, against a bare cipher pipe. */
+export default defineBenchmark({
+  unit: 'ms',
+  limit: 1.3,
+  async run() {
+    const app = await launchApp()
+    try {
+      const source = await writeRandomFile(app.files, 200)
+      let count = 0
+      const store = async () => timed(await pickForStoring(app, source, `${++count}.mp4`))
+      const pipe = () =>
+        pipeline(
+          createReadStream(source),
+          createCipheriv('aes-256-cbc', randomBytes(32), randomBytes(16)),
+          createWriteStream(join(app.files, String(++count))),
+        )
+      return await compare(5, store, () => timed(pipe))
+    } finally {
+      await app.dispose()
+    }
+  },
+})
