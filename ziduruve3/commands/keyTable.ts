@@ -24,3 +24,10 @@ export function runKey(
   const values = { first: String(first ?? ''), second: String(second ?? ''), editor }
   table[name]?.(editor.chain(), values)?.run()
 }
+
+const DEFAULT_TABLE_SIZE = 3
+
+export function tableSize(text: string): number {
+  const count = parseInt(text, 10)
+  return count > 0 ? count : DEFAULT_TABLE_SIZE
+}

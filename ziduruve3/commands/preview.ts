@@ -155,7 +155,7 @@ export class PreviewCommands extends GenericCommands implements PreviewFrameComm
     if (!this.export) return
     this.exporter = undefined
     await exportTypes.get(kind)?.({
-      result: this.export,
+      result: { ...this.export, html: this.export.viewHtml ?? this.export.html },
       options: this.opts ?? {},
       bridge: this,
       passAnswersTo: (exporter) => (this.exporter = exporter),

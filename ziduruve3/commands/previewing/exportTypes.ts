@@ -18,4 +18,12 @@ export interface ExportJob {
 }
 
 /** The kinds of file that the preview exports. Each row loads its writer on first use. */
-export const exportTypes = new Map<string, (job: ExportJob) => Promise<void>>([])
+export const exportTypes = new Map<string, (job: ExportJob) => Promise<void>>([
+  ['fdx', (job) => exportScreenplay(job, 'fdx')],
+  ['fountain', (job) => exportScreenplay(job, 'fountain')],
+])
+
+async function exportScreenplay({ result, bridge }: ExportJob, type: 'fdx' | 'fountain') {
+  const { formatScreenplay } = await import('./screenplay')
+  bridge.sendToClientString(type, 'val', formatScreenplay(result, type))
+}

@@ -1,5 +1,6 @@
 import type { PreviewOptions } from '@shared/frames/preview'
 import type { TocEntry } from '../../formats/conversion'
+import type { ScreenplayParseResult } from '../../formats/screenplay/syntaxTree'
 
 export interface PreviewResult {
   html: string
@@ -9,6 +10,10 @@ export interface PreviewResult {
   tocs: TocEntry[]
   /** The print format that a screenplay's title page names. */
   printFormat?: string
+  /** A screenplay's syntax tree, from which each export takes the form that it needs. */
+  screenplay?: ScreenplayParseResult
+  /** The view form, where `html` is another: FDX is shown in the editor form. */
+  viewHtml?: string
 }
 
 export interface PreviewInput {
@@ -26,6 +31,8 @@ type Reader = (input: PreviewInput) => Promise<PreviewResult>
 export const inputTypes = new Map<string, Reader>([
   ['html', readStoredHtml],
   ['md', readMarkdown],
+  ['fountain', async (input) => (await import('./screenplay')).readScreenplay(input, 'fountain')],
+  ['fdx', async (input) => (await import('./screenplay')).readScreenplay(input, 'fdx')],
 ])
 
 async function readStoredHtml({ text, mode }: PreviewInput): Promise<PreviewResult> {

@@ -2,14 +2,7 @@
 import type { ChainedCommands } from '@tiptap/core'
 import { isScriptAddress } from '../../formats/html/vocabulary'
 import { withoutBrackets } from '../../setup/word/markdown/citationName'
-import type { KeyAction, KeyTable } from '../keyTable'
-
-const DEFAULT_TABLE_SIZE = 3
-
-function tableSize(text: string): number {
-  const count = parseInt(text, 10)
-  return count > 0 ? count : DEFAULT_TABLE_SIZE
-}
+import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
 
 /** The editor would refuse such a picture when the document is next opened. */
 const isEmbedded = (source: string) => source.startsWith('data:')

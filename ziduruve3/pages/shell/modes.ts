@@ -12,6 +12,8 @@ type ModeModules = [
 
 const MODULES: Partial<Record<Mode, () => Promise<ModeModules>>> = {
   word: () => Promise.all([import('../../setup/word'), import('../../commands/word')]),
+  screenplay: () =>
+    Promise.all([import('../../setup/screenplay'), import('../../commands/screenplay')]),
 }
 
 function modeOf(formatType: string): Mode {

@@ -1,0 +1,70 @@
+import { readFileSync } from 'node:fs'
+import type { PreviewFrameCommands } from '@shared/frames/preview'
+import { expect, test } from '../frames/fixture'
+
+const SAMPLE = readFileSync('ziduruve3/commands/previewing/samples/harbour.fountain', 'utf8')
+const [TITLE, BODY] = SAMPLE.split('\n\n\n')
+
+const PRINT_FORMATS = [
+  ...['screenplay', 'screenplay-film', 'screenplay-tv', 'stageplay-us', 'stageplay-uk'],
+  ...['tv-three-camera-us-sitcom', 'tv-tape-live-us-studio', 'tv-taped-drama-bbc'],
+  ...['tv-taped-sitcom-bbc', 'radio-drama-us', 'radio-drama-bbc-scene', 'radio-sitcom-bbc-cue'],
+  ...['broadway-musical', 'dg-modern-musical'],
+]
+
+const PAPER = { width: 216, height: 279 }
+const BOTTOM_MARGIN = 38.1
+
+/** How far each page's text reaches down from its top, and right from its edge, in millimetres. */
+function measurePages() {
+  const millimetres = (pixels: number) => (pixels * 25.4) / 96
+  const headers = [...document.querySelectorAll('.header')]
+  return headers.map((header, index) => {
+    const range = document.createRange()
+    range.setStartAfter(header)
+    range.setEndAfter(headers[index + 1]?.previousSibling ?? header.parentNode!.lastChild!)
+    const { bottom, right } = range.getBoundingClientRect()
+    const left = header.parentElement!.getBoundingClientRect().left
+    const top = header.getBoundingClientRect().top
+    return { bottom: millimetres(bottom - top), right: millimetres(right - left) }
+  })
+}
+
+for (const format of PRINT_FORMATS) {
+  test(`no page overflows in ${format}`, async ({ openFrame, page }) => {
+    const frame = await openFrame<PreviewFrameCommands>('preview/index.html')
+    const speech = `NORA OF THE MAINLAND\n${'And another thing, while I have you here.\n'.repeat(70)}`
+    const script = `${TITLE}\nPrint format: ${format}\n\n\n${`${BODY}\n`.repeat(3)}${speech}`
+    await frame.call('configurePrint', 'Ferry', PAPER.width, PAPER.height)
+    await frame.call('setupText', script, 'fountain')
+    expect(await page.evaluate(() => document.fonts.status)).toBe('loaded')
+
+    const pages = await page.evaluate(measurePages)
+    const lowest = Math.max(...pages.map(({ bottom }) => bottom))
+    expect(lowest).toBeLessThanOrEqual(PAPER.height - BOTTOM_MARGIN + 0.5)
+    expect(lowest).toBeGreaterThan(PAPER.height - BOTTOM_MARGIN - 20)
+    expect(Math.max(...pages.map(({ right }) => right))).toBeLessThanOrEqual(PAPER.width + 0.5)
+
+    // The print engine agrees: one sheet for each page and one for the title.
+    const pdf = await page.pdf({ width: `${PAPER.width}mm`, height: `${PAPER.height}mm` })
+    expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(pages.length + 1)
+  })
+}
+
+test('a script is exported in both formats, whichever it came in', async ({ openFrame, page }) => {
+  const frame = await openFrame<PreviewFrameCommands>('preview/index.html')
+  async function convert(text: string, from: 'fountain' | 'fdx', to: 'fountain' | 'fdx') {
+    await frame.call('setupTextForExport', text, from)
+    await frame.call('exportFile', to)
+    return (await frame.last<{ val: string }>(to))!.val
+  }
+
+  const fountain = await convert(SAMPLE, 'fountain', 'fountain')
+  expect(fountain).toContain('EXT. HARBOUR - NIGHT #1#\n')
+  expect(fountain).toContain('ABEL ^\n(over her)\n')
+  const fdx = await convert(SAMPLE, 'fountain', 'fdx')
+  expect(fdx).toContain('<Paragraph Number="1" Type="Scene Heading">')
+  expect(await convert(fdx, 'fdx', 'fdx')).toBe(fdx)
+  expect(await convert(fdx, 'fdx', 'fountain')).toContain('Metadata 1: The **Last** Ferry\n')
+  await expect(page.locator('[data-type=scene-heading-number]')).toHaveText(['1', '2'])
+})

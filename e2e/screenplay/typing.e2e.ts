@@ -1,0 +1,100 @@
+import { expect, test } from './screenplayPage'
+
+test('a scene typed as Fountain becomes its elements', async ({ editor }) => {
+  await editor.load('')
+  await editor.type('# Act\n= A start\n\nINT. KITCHEN - DAY\n')
+  await editor.type('It is **very** late, *and* _cold_. [[why?]]\n\n')
+  await editor.type('MARY\n(softly)\nHello.\n\nJOHN^~La la\n\nCUT TO:\n>THE END<\n')
+
+  const { surface } = editor
+  await expect(surface.locator('[data-type=scene-heading-title]')).toHaveText('INT. KITCHEN - DAY')
+  await expect(surface.locator('strong, em, u')).toHaveText(['very', 'and', 'cold'])
+  await expect(surface.locator('[data-type=note]')).toHaveCount(1)
+  await expect(surface.locator('[name=MARY]')).toHaveCSS('color', 'rgb(174, 234, 0)')
+  await expect(surface.locator('[data-type=transition]')).toHaveText('CUT TO:')
+  expect(await editor.saved()).toBe(
+    '# Act\n= A start\n\nINT. KITCHEN - DAY \n\nIt is **very** late, *and* _cold_. [[why?]]\n\n' +
+      'MARY\n(softly)\nHello.\n\nJOHN ^\n~La la\n\nCUT TO:\n\n>THE END<',
+  )
+})
+
+test('typing rules and keys', async ({ editor }) => {
+  const cases: [typed: string, saved: string][] = [
+    ['.opening', '.opening '],
+    ['...and then', '...and then'],
+    ['EXTRA\nfoo', '!EXTRA\nfoo'],
+    ['@mary Lee\nHi', '@mary Lee\nHi'],
+    ['!BANG\nfoo', '!BANG\nfoo'],
+    ['> Burn to white.', '> Burn to white.'],
+    ['===after', '===\nafter'],
+    ['// one\ntwo', '/*\none\ntwo\n*/'],
+    ['# a *b* c', '# a \\*b\\* c'],
+    ['one\ntwo{Control+a}{Control+/}', '/*\none\ntwo\n*/'],
+    ['mid{Control+Shift+E}\nleft', '>mid<\nleft'],
+  ]
+  for (const [typed, saved] of cases) {
+    await editor.load('')
+    await editor.type(typed)
+    expect.soft(await editor.saved(), typed).toBe(saved)
+  }
+})
+
+test('a cue keeps its whole name while it is edited in the middle', async ({ editor }) => {
+  await editor.load('MAY (V.O.)\nHi')
+  await editor.focus(4)
+  await editor.type('R\nOh. ')
+  await expect(editor.surface.locator('[data-type=character]')).toHaveAttribute('name', 'MARY')
+  expect(await editor.saved()).toBe('MARY (V.O.)\nOh. Hi')
+})
+
+test('an emptied element goes with Backspace, also from an on-screen keyboard', async ({
+  editor,
+}) => {
+  const emptyElements: [html: string, caret: number][] = [
+    [
+      '<div data-type="scene-heading"><p data-type="scene-heading-title"></p><div data-type="scene-heading-number">12</div></div>',
+      2,
+    ],
+    [
+      '<div data-type="character-dialogue-block"><p data-type="character"></p><p data-type="dialogue"></p></div>',
+      2,
+    ],
+    ['<pre data-type="boneyard"><code></code></pre>', 1],
+  ]
+  for (const [html, caret] of emptyElements) {
+    for (const onScreen of [false, true]) {
+      await editor.frame.call('setupText', html, 'html')
+      await editor.focus(caret)
+      await expect(editor.surface.locator('> [data-type]')).toHaveCount(1)
+      if (onScreen) {
+        await editor.surface.evaluate((surface) => {
+          surface.dispatchEvent(new KeyboardEvent('keydown', { keyCode: 229 }))
+          const inputType = 'deleteContentBackward'
+          surface.dispatchEvent(new InputEvent('beforeinput', { inputType }))
+        })
+      } else {
+        await editor.type('{Backspace}')
+      }
+      await expect(editor.surface.locator('[data-type]')).toHaveCount(0)
+    }
+  }
+})
+
+test('names and scene headings are completed', async ({ editor, page }) => {
+  const script = 'INT. HALL \n\nANNE\nOne\n\nABEL\nTwo\n\n'
+  const choices = page.locator('[data-type=suggestion-popup] button')
+  await editor.load(script)
+
+  await editor.type('@a')
+  await expect(choices).toHaveText(['ABEL', 'ANNE'])
+  await editor.type('{ArrowDown}\nThree\n\nEnter @ab')
+  await expect(choices).toHaveText(['ABEL'])
+  await editor.type('\nslowly.\nIn')
+  await expect(choices).toHaveText(['INT. HALL'])
+  await editor.type('\n\nIdle')
+  await expect(choices).toHaveCount(0)
+  await editor.type('\n.i')
+  expect(await editor.saved()).toContain(
+    `${script}ANNE\nThree\n\nEnter ABEL slowly.\n\nINT. HALL \n\nIdle\n`,
+  )
+})

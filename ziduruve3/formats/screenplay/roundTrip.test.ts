@@ -1,0 +1,88 @@
+import { describe, expect, test } from 'vitest'
+import { Converter } from './converter'
+import { FdxFormatter } from './fdx/formatter'
+import { FdxParser } from './fdx/parser'
+import { FountainFormatter } from './fountain/formatter'
+import { FountainParser } from './fountain/parser'
+import { ScriptGenerator, wordsIn } from './scriptGenerator'
+import type { ScreenplayParseResult } from './syntaxTree'
+
+const readFountain = (text: string) => new FountainParser().parse(text)
+const readFdx = (text: string) => new FdxParser().parse(text)
+
+const saveFountain = ({ root, metadata }: ScreenplayParseResult) =>
+  new FountainFormatter().format(new Converter().convert(root, 'edit'), metadata)
+
+const saveFdx = ({ root, metadata }: ScreenplayParseResult) =>
+  new FdxFormatter().format(new Converter().convert(root, 'view', metadata), metadata)
+
+/** A sung line names its italics first; the order of styles means nothing. */
+const sortStyles = (fdx: string) => fdx.replaceAll('Italic+Bold', 'Bold+Italic')
+
+const kindsOf = ({ root }: ScreenplayParseResult) =>
+  root.children.filter((node) => node.type !== 'action').map((node) => node.type)
+
+const SEEDS = Array.from({ length: 600 }, (_, seed) => seed)
+
+describe('Fountain text that is saved as it was read', () => {
+  test.each([
+    'INT. HOUSE - DAY #1A#\n\nRain.\n\nMARY (V.O.)\n(softly)\nHello.\n~La la\n\nCUT TO:\n',
+    'A **bold** word, *a **b** c* and **_all_** of  it [[a note]] here.',
+    '**bold [[note]] on** and \\*stars\\* a/\\*b\\*/c',
+    '10\u00a0km away',
+    '# Act\n= A synopsis\n===\n>THE END<\n!INT. NOT A HEADING',
+    '.OPENING \n\n@McCoy ^\n  \n\\~not sung\n\n> Fade out.\n',
+    '/*\nC:\\\\temp [[kept]] \\[\\[open\n\\*/\n*/',
+    'abcd\t\tb\nabcdefghi\tc',
+    'one\t\ntwo\t',
+    'FADE IN:\n\n\nA road.',
+    'Title: _***Big\\*Fish***_\nContact: \n   One\n   Two\n\n\nGo.',
+    'Title: Alone\n\n\n',
+    'See [[a\\]b\nc]].',
+  ])('%j', (text) => {
+    expect(saveFountain(readFountain(text))).toBe(text)
+  })
+})
+
+describe('generated scripts', () => {
+  test('keep their words and elements through Fountain, and save the same twice', () => {
+    for (const seed of SEEDS) {
+      const script = new ScriptGenerator(seed).script()
+      const first = saveFountain(script)
+      const reread = readFountain(first)
+      expect(wordsIn(reread), first).toEqual(wordsIn(script))
+      expect(kindsOf(reread), first).toEqual(kindsOf(script))
+      expect(saveFountain(reread)).toBe(first)
+    }
+  })
+
+  test('keep their words through FDX, and save the same twice', () => {
+    for (const seed of SEEDS) {
+      const script = new ScriptGenerator(seed).script()
+      const first = saveFdx(script)
+      const reread = readFdx(first)
+      expect(wordsIn(reread), first).toEqual(wordsIn(script))
+      expect(sortStyles(saveFdx(reread))).toBe(sortStyles(first))
+    }
+  })
+})
+
+describe('arbitrary text', () => {
+  test('is read without losing a word, and its second save equals the first', () => {
+    for (const seed of SEEDS) {
+      const text = new ScriptGenerator(seed).noise()
+      const first = saveFountain(readFountain(text))
+      expect(wordsIn(first), text).toEqual(wordsIn(text))
+      expect(saveFountain(readFountain(first)), text).toBe(first)
+    }
+  })
+
+  test.each(['[[a', '/*\n', '**a_', '\\', ' ', '(', '#', 'A\n', 'a:\n', '<a>'])(
+    'does not stall a parser: %j many times over',
+    (piece) => {
+      const text = `${piece.repeat(200_000)}x\n\n\nx`
+      expect(readFountain(text).root.children.length).toBeGreaterThan(0)
+      expect(readFdx(text).root.children).toEqual([])
+    },
+  )
+})

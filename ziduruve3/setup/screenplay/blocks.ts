@@ -1,0 +1,81 @@
+import { textblockTypeInputRule } from '@tiptap/core'
+import { Heading } from '@tiptap/extension-heading'
+import type { ResolvedPos } from '@tiptap/pm/model'
+import { pageBreak as basePageBreak } from '../shared/pageBreak'
+import {
+  createLine,
+  insertBlock,
+  isUnforcedTopLine,
+  lineRule,
+  moveCaret,
+  placeBlock,
+  plainLine,
+} from './lines'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    transition: { insertTransition(text: string): ReturnType }
+    synopsis: { insertSypnosis(text: string): ReturnType }
+  }
+}
+
+export const heading = Heading.extend({ marks: '' }).configure({
+  levels: [1, 2, 3],
+  HTMLAttributes: { 'data-type': 'heading' },
+})
+
+export const transition = plainLine('transition', 'transition').extend({
+  group: 'block',
+
+  addCommands: () => ({
+    insertTransition:
+      (text) =>
+      ({ tr, dispatch, commands }) => {
+        const line = createLine(tr, 'transition', text)
+        if (dispatch) moveCaret(tr, placeBlock(tr, line) + line.nodeSize - 1)
+        return commands.focus()
+      },
+  }),
+
+  addInputRules() {
+    const applies = ($start: ResolvedPos) =>
+      isUnforcedTopLine($start) && $start.parent.type !== this.type
+    return [
+      lineRule(/^[\w ]* TO:$/, applies, ({ tr, from }) => tr.setBlockType(from, from, this.type)),
+      lineRule(/^> $/, applies, ({ tr, from, to }) =>
+        tr.delete(from, to).setBlockType(from, from, this.type),
+      ),
+    ]
+  },
+})
+
+export const synopsis = plainLine('synopsis', 'synopsis').extend({
+  group: 'block',
+
+  addCommands: () => ({
+    insertSypnosis:
+      (text) =>
+      ({ tr, dispatch, commands }) => {
+        if (!text) return false
+        const line = createLine(tr, 'synopsis', text)
+        if (dispatch) moveCaret(tr, insertBlock(tr, line) + line.nodeSize - 1)
+        return commands.focus()
+      },
+  }),
+
+  addInputRules() {
+    return [textblockTypeInputRule({ find: /^=\s$/, type: this.type })]
+  },
+})
+
+export const pageBreak = basePageBreak.extend({
+  addInputRules() {
+    return [
+      lineRule(
+        /^===$/,
+        ({ depth }) => depth === 1,
+        ({ tr, from, to }) => tr.delete(from, to).insert(from - 1, this.type.create()),
+      ),
+    ]
+  },
+})

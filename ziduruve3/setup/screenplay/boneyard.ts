@@ -1,0 +1,62 @@
+import { Node, textblockTypeInputRule, type Command } from '@tiptap/core'
+import { inputMethodKeys } from './inputMethod'
+import { caretIn, createLine, insertBlock, isEmptyLine, moveCaret, removeBlock } from './lines'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    boneyard: {
+      insertBoneyard(text: string): ReturnType
+      /** Moves the selected text into a boneyard. */
+      toggleBoneyard(): ReturnType
+    }
+  }
+}
+
+const removeEmptyBoneyard: Command = ({ state, tr }) =>
+  isEmptyLine(caretIn(state, 'boneyard')?.parent ?? null) && removeBlock(tr)
+
+/** Text that is kept in the document but left out of the screenplay. */
+export const boneyard = Node.create({
+  name: 'boneyard',
+  group: 'block',
+  content: 'text*',
+  marks: '',
+  code: true,
+  isolating: true,
+
+  parseHTML: () => [{ tag: 'pre[data-type="boneyard"]', preserveWhitespace: 'full' }],
+  renderHTML: () => ['pre', { 'data-type': 'boneyard' }, ['code', 0]],
+
+  addCommands: () => ({
+    insertBoneyard:
+      (text) =>
+      ({ tr, dispatch, commands }) => {
+        if (!text) return false
+        const block = createLine(tr, 'boneyard', text)
+        if (dispatch) moveCaret(tr, insertBlock(tr, block) + block.nodeSize - 1)
+        return commands.focus()
+      },
+    toggleBoneyard:
+      () =>
+      ({ editor, tr, dispatch, commands }) => {
+        const { content } = tr.selection.content()
+        const text = content.textBetween(0, content.size, '\n').trim()
+        if (!text || editor.isActive('boneyard')) return false
+        if (dispatch) tr.deleteSelection()
+        return commands.insertBoneyard(text)
+      },
+  }),
+
+  addInputRules() {
+    return [textblockTypeInputRule({ find: /^(?:\/\/\s|\/\*)$/, type: this.type })]
+  },
+
+  addKeyboardShortcuts: () => ({
+    'Mod-/': ({ editor }) => editor.commands.toggleBoneyard(),
+    Backspace: ({ editor }) => editor.commands.command(removeEmptyBoneyard),
+  }),
+
+  addProseMirrorPlugins() {
+    return [inputMethodKeys(this.editor, { backspace: removeEmptyBoneyard })]
+  },
+})

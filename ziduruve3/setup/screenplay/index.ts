@@ -1,0 +1,72 @@
+import { Extension, type AnyExtension } from '@tiptap/core'
+import { Document } from '@tiptap/extension-document'
+import { Table, TableCell, TableRow } from '@tiptap/extension-table'
+import { Text } from '@tiptap/extension-text'
+import { Gapcursor, UndoRedo } from '@tiptap/extensions'
+import type { TitlePage } from '../../formats/screenplay/syntaxTree'
+import { baseExtensions, type EditorSetup } from '../base'
+import { forcedParagraph, paragraph, textAlign } from './action'
+import { autocomplete } from './autocomplete'
+import { heading, pageBreak, synopsis, transition } from './blocks'
+import { boneyard } from './boneyard'
+import { marks } from './marks'
+import { note } from './note'
+import { sceneHeading, sceneHeadingNumber, sceneHeadingTitle } from './sceneHeading'
+import { character, characterDialogueBlock, dialogue } from './speech'
+
+declare module '@tiptap/core' {
+  interface Storage {
+    titlePageStorage: { titlePage: TitlePage }
+  }
+}
+
+/** The title page is kept beside the document: it is in neither the HTML nor the undo history. */
+const titlePageStorage = Extension.create({
+  name: 'titlePageStorage',
+  addStorage: () => ({ titlePage: {} }),
+})
+
+/** Fountain's tables have no header, and one line to a cell. */
+const table = [
+  Table.configure({ resizable: false }),
+  TableRow.extend({ content: 'tableCell*' }),
+  TableCell.extend({ content: 'paragraph' }),
+]
+
+class ScreenplaySetup implements EditorSetup {
+  getExtensions(formatType: string): AnyExtension[] {
+    return formatType === 'fountain' ? this.getFountainExtensions() : []
+  }
+
+  getFountainExtensions(): AnyExtension[] {
+    return [
+      // Only top-level elements are in the group "block", the paragraph first as the default.
+      Document,
+      Text,
+      Gapcursor,
+      UndoRedo,
+      ...marks,
+      paragraph,
+      forcedParagraph,
+      heading,
+      sceneHeading,
+      sceneHeadingTitle,
+      sceneHeadingNumber,
+      dialogue,
+      character,
+      characterDialogueBlock,
+      transition,
+      synopsis,
+      pageBreak,
+      boneyard,
+      note,
+      textAlign,
+      ...table,
+      titlePageStorage,
+      autocomplete,
+      ...baseExtensions,
+    ]
+  }
+}
+
+export { ScreenplaySetup as Setup }

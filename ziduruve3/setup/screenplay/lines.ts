@@ -1,0 +1,131 @@
+import { InputRule, Node, type Attribute, type ExtendedRegExpMatchArray } from '@tiptap/core'
+import type { Node as DocumentNode, ResolvedPos } from '@tiptap/pm/model'
+import { TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
+
+/** Above the default of 50, so that a `p` is a plain paragraph only when nothing else claims it. */
+export const BEFORE_PARAGRAPH = 60
+
+/** How an element is read and written when its `data-type` tells it apart. */
+export function markedAs(tag: string, dataType: string) {
+  return {
+    parseHTML: () => [{ tag: `${tag}[data-type="${dataType}"]`, priority: BEFORE_PARAGRAPH }],
+    renderHTML: ({ HTMLAttributes }: { HTMLAttributes: object }) =>
+      [tag, { 'data-type': dataType, ...HTMLAttributes }, 0] as const,
+  }
+}
+
+/** A line of text and notes, without emphasis. */
+export function plainLine(name: string, dataType: string): Node {
+  return Node.create({ name, content: 'inline*', marks: '', ...markedAs('p', dataType) })
+}
+
+/** An element whose lines belong together: editing never joins them with their surroundings. */
+export function container(name: string, dataType: string, content: string): Node {
+  return Node.create({
+    name,
+    content,
+    group: 'block',
+    selectable: false,
+    draggable: true,
+    isolating: true,
+    ...markedAs('div', dataType),
+  })
+}
+
+export function flagAttribute(name: string): Attribute {
+  return {
+    default: false,
+    parseHTML: (element) => element.getAttribute(name) === 'true',
+    renderHTML: (attributes) => ({ [name]: String(attributes[name]) }),
+  }
+}
+
+/** The caret, if there is no selection and it stands in a line of that kind. */
+export function caretIn({ selection }: EditorState, lineKind: string): ResolvedPos | null {
+  return selection.empty && selection.$from.parent.type.name === lineKind ? selection.$from : null
+}
+
+export function isEmptyLine(node: DocumentNode | null): node is DocumentNode {
+  return node !== null && node.isTextblock && node.content.size === 0
+}
+
+export function createLine(tr: Transaction, kind: string, text = '', attributes = {}) {
+  const { schema } = tr.doc.type
+  return schema.node(kind, attributes, text ? schema.text(text) : undefined)
+}
+
+export function moveCaret(tr: Transaction, position: number): void {
+  tr.setSelection(TextSelection.create(tr.doc, position)).scrollIntoView()
+}
+
+/** Starts a new paragraph after the top-level element that holds the caret. */
+export function leaveBlock(tr: Transaction): true {
+  const after = tr.selection.$from.after(1)
+  moveCaret(tr.insert(after, createLine(tr, 'paragraph')), after + 1)
+  return true
+}
+
+export function removeBlock(tr: Transaction): true {
+  const { $from } = tr.selection
+  tr.delete($from.before(1), $from.after(1))
+  return true
+}
+
+/** Puts a top-level element at the caret, in place of an empty line; returns its position. */
+export function insertBlock(tr: Transaction, block: DocumentNode): number {
+  if (tr.selection instanceof TextSelection) tr.deleteSelection()
+  const { $to } = tr.selection
+  if ($to.depth === 1 && isEmptyLine($to.parent)) {
+    tr.replaceWith($to.before(), $to.after(), block)
+    return $to.before()
+  }
+  let position = $to.depth === 0 ? $to.pos : $to.after(1)
+  if ($to.depth === 1 && $to.parentOffset === 0) {
+    position = $to.before()
+  } else if ($to.depth === 1 && $to.pos < $to.end()) {
+    tr.split($to.pos)
+    position = $to.pos + 1
+  }
+  tr.insert(position, block)
+  return position
+}
+
+/** Like `insertBlock`, but absorbs the blank line that Fountain habits leave above an element. */
+export function placeBlock(tr: Transaction, block: DocumentNode): number {
+  const { $from, empty } = tr.selection
+  const above = empty && $from.depth === 1 ? tr.doc.resolve($from.before()).nodeBefore : null
+  if (!isEmptyLine(above)) return insertBlock(tr, block)
+  const position = $from.before() - above.nodeSize
+  tr.replaceWith(position, $from.before(), block)
+  return position
+}
+
+interface TypedLine {
+  /** It already holds the typed character, unless that was Enter. */
+  tr: Transaction
+  match: ExtendedRegExpMatchArray
+  /** The start of the line's text, and the caret. */
+  from: number
+  to: number
+}
+
+/** A typing rule that looks at the caret's line from its start. */
+export function lineRule(
+  find: RegExp,
+  applies: ($start: ResolvedPos) => boolean,
+  apply: (line: TypedLine) => void,
+): InputRule {
+  return new InputRule({
+    find,
+    handler({ state: { tr }, range, match }) {
+      const $start = tr.doc.resolve(range.from)
+      if ($start.parentOffset > 0 || !applies($start)) return null
+      apply({ tr, match, ...range })
+    },
+  })
+}
+
+/** Rules leave the lines inside speeches, headings and tables alone, and forced ones too. */
+export function isUnforcedTopLine({ depth, parent }: ResolvedPos): boolean {
+  return depth === 1 && parent.type.name !== 'forcedParagraph'
+}

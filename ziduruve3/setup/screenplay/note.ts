@@ -1,0 +1,42 @@
+import { InputRule, Node } from '@tiptap/core'
+import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { textAttribute } from '../shared/attributes'
+import NoteView from './NoteView.vue'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    note: { insertNote(text: string): ReturnType }
+  }
+}
+
+export const note = Node.create({
+  name: 'note',
+  group: 'inline',
+  inline: true,
+  atom: true,
+
+  addAttributes: () => ({ note: textAttribute('note') }),
+  parseHTML: () => [{ tag: 'span[data-type="note"]' }],
+  renderHTML: ({ HTMLAttributes }) => ['span', { 'data-type': 'note', ...HTMLAttributes }],
+  addNodeView: () => VueNodeViewRenderer(NoteView),
+
+  addCommands: () => ({
+    insertNote:
+      (text) =>
+      ({ commands }) =>
+        commands.insertContent({ type: 'note', attrs: { note: text } }),
+  }),
+
+  addInputRules() {
+    return [
+      new InputRule({
+        find: /\[\[(.+)\]\]$/,
+        handler: ({ state: { tr }, range, match: [, text] }) => {
+          const line = tr.doc.resolve(range.from).parent
+          if (!line.type.contentMatch.matchType(this.type)) return null
+          tr.replaceWith(range.from, range.to, this.type.create({ note: text }))
+        },
+      }),
+    ]
+  },
+})

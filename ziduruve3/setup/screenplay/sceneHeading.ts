@@ -1,0 +1,110 @@
+import { Node, type Command } from '@tiptap/core'
+import type { Node as DocumentNode } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import { isPopupOpen } from './autocomplete'
+import { inputMethodKeys } from './inputMethod'
+import {
+  caretIn,
+  container,
+  createLine,
+  isEmptyLine,
+  isUnforcedTopLine,
+  leaveBlock,
+  lineRule,
+  markedAs,
+  moveCaret,
+  placeBlock,
+  plainLine,
+  removeBlock,
+} from './lines'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    sceneHeading: {
+      insertSceneHeadingText(title: string): ReturnType
+      insertSceneHeading(prefix: string, location: string, time: string): ReturnType
+    }
+  }
+}
+
+function placeSceneHeading(tr: Transaction, title: DocumentNode): void {
+  const lines = [title, createLine(tr, 'sceneHeadingNumber')]
+  const position = placeBlock(tr, tr.doc.type.schema.node('sceneHeading', null, lines))
+  moveCaret(tr, position + title.nodeSize)
+}
+
+/** The whole line becomes the title, less the first `markerLength` characters. */
+function sceneRule(find: RegExp, markerLength: number) {
+  return lineRule(
+    find,
+    ($start) => isUnforcedTopLine($start) && !isPopupOpen(),
+    ({ tr, from }) => {
+      const end = tr.doc.resolve(from).end()
+      const { content } = tr.removeMark(from, end).doc.slice(from + markerLength, end)
+      moveCaret(tr.delete(from, end), from)
+      placeSceneHeading(tr, createLine(tr, 'sceneHeadingTitle').copy(content))
+    },
+  )
+}
+
+export const sceneHeading = container(
+  'sceneHeading',
+  'scene-heading',
+  'sceneHeadingTitle sceneHeadingNumber',
+).extend({
+  addCommands: () => ({
+    insertSceneHeadingText:
+      (title) =>
+      ({ tr, dispatch, commands }) => {
+        if (!title) return false
+        if (dispatch) placeSceneHeading(tr, createLine(tr, 'sceneHeadingTitle', title))
+        return commands.focus()
+      },
+    insertSceneHeading:
+      (prefix, location, time) =>
+      ({ commands }) => {
+        const words = [prefix, location || 'Location', time && `- ${time}`]
+        return commands.insertSceneHeadingText(words.filter(Boolean).join(' '))
+      },
+  }),
+
+  addInputRules: () => [
+    // A second dot starts an ellipsis.
+    sceneRule(/^\.[^.\n].*\n?$/, 1),
+    sceneRule(/^(?:INT|EXT|EST|INT.?\/EXT|I\/E)\.?\s.*\n?$/i, 0),
+  ],
+})
+
+const removeEmptyHeading: Command = ({ state, tr }) =>
+  isEmptyLine(caretIn(state, 'sceneHeadingTitle')?.parent ?? null) && removeBlock(tr)
+
+const enterInTitle: Command = ({ state, tr }) => {
+  const $caret = caretIn(state, 'sceneHeadingTitle')
+  if (!$caret) return false
+  if ($caret.parentOffset > 0) return leaveBlock(tr)
+  tr.insert($caret.before(1), createLine(tr, 'paragraph'))
+  return true
+}
+
+const enterInNumber: Command = ({ state, tr }) =>
+  caretIn(state, 'sceneHeadingNumber') !== null && leaveBlock(tr)
+
+export const sceneHeadingTitle = plainLine('sceneHeadingTitle', 'scene-heading-title').extend({
+  addKeyboardShortcuts: () => ({
+    Enter: ({ editor }) => editor.commands.command(enterInTitle),
+    Backspace: ({ editor }) => editor.commands.command(removeEmptyHeading),
+  }),
+
+  addProseMirrorPlugins() {
+    return [inputMethodKeys(this.editor, { backspace: removeEmptyHeading })]
+  },
+})
+
+export const sceneHeadingNumber = Node.create({
+  name: 'sceneHeadingNumber',
+  content: 'text*',
+  marks: '',
+  ...markedAs('div', 'scene-heading-number'),
+
+  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => editor.commands.command(enterInNumber) }),
+})

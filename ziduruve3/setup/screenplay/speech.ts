@@ -1,0 +1,170 @@
+import type { Command } from '@tiptap/core'
+import type { ResolvedPos } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import { textAttribute } from '../shared/attributes'
+import { isPopupOpen } from './autocomplete'
+import { colorKey, nameRefresh, normalizeName } from './characterName'
+import { inputMethodKeys } from './inputMethod'
+import {
+  caretIn,
+  container,
+  createLine,
+  flagAttribute,
+  isEmptyLine,
+  leaveBlock,
+  lineRule,
+  moveCaret,
+  placeBlock,
+  plainLine,
+  removeBlock,
+} from './lines'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    characterDialogueBlock: {
+      insertCharacterDialogueBlock(cue: string, line: string, dual: boolean): ReturnType
+    }
+    character: { toggleDual(): ReturnType }
+    dialogue: {
+      insertDialogue(): ReturnType
+      toggleLyrics(): ReturnType
+      setLyrics(): ReturnType
+      unsetLyrics(): ReturnType
+    }
+  }
+}
+
+/** Leaves the caret at the end of the dialogue line, and returns the end of the cue. */
+function placeSpeech(tr: Transaction, text: string, line: string, dual: boolean): number {
+  const cue = createLine(tr, 'character', text, { name: normalizeName(text), dual })
+  const lines = [cue, createLine(tr, 'dialogue', line)]
+  const block = tr.doc.type.schema.node('characterDialogueBlock', null, lines)
+  const position = placeBlock(tr, block)
+  moveCaret(tr, position + block.nodeSize - 2)
+  return position + cue.nodeSize
+}
+
+function mayBecomeCue({ depth, parent }: ResolvedPos): boolean {
+  const isPlainAction = parent.type.name === 'paragraph' && parent.attrs.textAlign !== 'center'
+  return depth === 1 && isPlainAction && !isPopupOpen()
+}
+
+/** The pattern's groups are the cue and the character that ended it. */
+function cueRule(find: RegExp) {
+  return lineRule(find, mayBecomeCue, ({ tr, from, to, match: [, cue = '', ending] }) => {
+    const text = ending === '(' || ending === ' ' ? cue + ending : cue
+    const cueEnd = placeSpeech(tr.delete(from, to), text, '', ending === '^')
+    if (ending === ' ') moveCaret(tr, cueEnd)
+  })
+}
+
+export const characterDialogueBlock = container(
+  'characterDialogueBlock',
+  'character-dialogue-block',
+  'character dialogue+',
+).extend({
+  addCommands: () => ({
+    insertCharacterDialogueBlock:
+      (cue, line, dual) =>
+      ({ tr, dispatch, commands }) => {
+        if (!cue) return false
+        if (dispatch) placeSpeech(tr, cue, line, dual)
+        return commands.focus()
+      },
+  }),
+
+  addInputRules: () => [
+    cueRule(/^(?!INT|EXT)([A-Z0-9][A-Z0-9 ]*)([\n^(])$/),
+    cueRule(/^@(.+)([ \n^])$/),
+  ],
+})
+
+const removeEmptySpeech: Command = ({ state, tr }) =>
+  Boolean(caretIn(state, 'character')?.node(1).children.every(isEmptyLine)) && removeBlock(tr)
+
+const enterInCue: Command = ({ tr }) => {
+  const { $from } = tr.selection
+  if ($from.parent.type.name !== 'character') return false
+  moveCaret(tr, $from.after() + 1)
+  return true
+}
+
+export const character = plainLine('character', 'character').extend({
+  addAttributes: () => ({
+    dual: flagAttribute('dual'),
+    name: {
+      ...textAttribute('name'),
+      renderHTML: ({ name }) => ({ name, 'data-hash': String(colorKey(name)) }),
+    },
+  }),
+
+  addCommands: () => ({
+    toggleDual:
+      () =>
+      ({ editor, commands }) =>
+        commands.updateAttributes('character', { dual: !editor.getAttributes('character').dual }),
+  }),
+
+  addInputRules() {
+    return [
+      lineRule(
+        /^.*?(\^+)$/,
+        ({ parent }) => parent.type === this.type,
+        ({ tr, from, to, match: [, marks = ''] }) =>
+          tr.delete(to - marks.length, to).setNodeAttribute(from - 1, 'dual', true),
+      ),
+    ]
+  },
+
+  addKeyboardShortcuts: () => ({
+    Enter: ({ editor }) => editor.commands.command(enterInCue),
+    Backspace: ({ editor }) => editor.commands.command(removeEmptySpeech),
+  }),
+
+  addProseMirrorPlugins() {
+    const keys = { backspace: removeEmptySpeech, enter: enterInCue }
+    return [nameRefresh(), inputMethodKeys(this.editor, keys)]
+  },
+})
+
+const leaveSpeech: Command = ({ state, tr }) => {
+  const $caret = caretIn(state, 'dialogue')
+  if (!$caret || $caret.parent.content.size > 0 || $caret.after() < $caret.end(1)) return false
+  leaveBlock(tr)
+  const isOnlyLine = $caret.node(1).childCount === 2
+  if (!isOnlyLine) tr.delete($caret.before(), $caret.after())
+  return true
+}
+
+const setLyrics =
+  (lyrics: boolean): Command =>
+  ({ commands }) =>
+    commands.updateAttributes('dialogue', { lyrics })
+
+export const dialogue = plainLine('dialogue', 'dialogue').extend({
+  marks: 'bold italic underline',
+
+  addAttributes: () => ({ lyrics: flagAttribute('lyrics') }),
+
+  addCommands: () => ({
+    insertDialogue:
+      () =>
+      ({ commands }) =>
+        commands.insertContent({ type: 'dialogue' }),
+    toggleLyrics: () => (props) => setLyrics(!props.editor.getAttributes('dialogue').lyrics)(props),
+    setLyrics: () => setLyrics(true),
+    unsetLyrics: () => setLyrics(false),
+  }),
+
+  addInputRules() {
+    return [
+      lineRule(
+        /^~$/,
+        ({ parent }) => parent.type === this.type,
+        ({ tr, from, to }) => tr.delete(from, to).setNodeAttribute(from - 1, 'lyrics', true),
+      ),
+    ]
+  },
+
+  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => editor.commands.command(leaveSpeech) }),
+})
