@@ -23,6 +23,8 @@ function contentOf(node: BlockNode | DialogueNode): string {
 /** A syntax tree as one short line for each node, for the parsers' tests. */
 export function outlineOf(root: RootNode): string[] {
   return root.children
-    .flatMap((node) => (node.type === 'character' ? [node, ...node.children] : [node]))
+    .flatMap<BlockNode | DialogueNode>((node) =>
+      node.type === 'character' ? [node, ...node.children] : [node],
+    )
     .map((node) => [kindOf(node), contentOf(node)].filter(Boolean).join(' '))
 }
