@@ -4,6 +4,7 @@ import { AppEvent, bus } from '@window/services/bus'
 import { deleteDatabases } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
 import type { CloudAccount } from '@window/services/sessionState'
+import type { StorageUploader } from './clients/syncServiceDrive'
 import { syncRunning } from './syncRunning'
 
 const SYNC_END_TIMEOUT_MS = 30_000
@@ -41,4 +42,6 @@ export const accountService = {
     _displayName: string,
     _encryption: CloudAccount['encryption'],
   ): Promise<CloudAccount | undefined> => Promise.reject(new Error('Nobody is signed in')),
+  uploadMediaStorageBytes2: (() =>
+    Promise.reject(new Error('Nobody is signed in'))) as StorageUploader,
 }

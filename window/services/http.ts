@@ -23,7 +23,7 @@ export interface RequestOptions {
   timeout?: number
   signal?: AbortSignal
   /** By default the reply's JSON, or its text when it is not JSON. */
-  responseType?: 'text' | 'blob' | 'arrayBuffer'
+  responseType?: 'text' | 'blob' | 'arrayBuffer' | 'headers'
 }
 
 /** The reply of the product's services: "ok", or a snake-case reason. */
@@ -72,6 +72,11 @@ async function jsonOrText(response: Response): Promise<unknown> {
   }
 }
 
+function contentOf(response: Response, type: RequestOptions['responseType']): unknown {
+  if (type === 'headers') return response.headers
+  return type ? response[type]() : jsonOrText(response)
+}
+
 function transportError(error: unknown, signal: AbortSignal): HttpError {
   if (!signal.aborted) {
     return new HttpError(error instanceof Error ? error.message : 'Network error', 'unreachable')
@@ -116,7 +121,7 @@ export class HttpClient {
     try {
       const response = await fetch(url, { method, headers, body: content, signal })
       const { ok, status } = response
-      if (ok) return (await (responseType ? response[responseType]() : jsonOrText(response))) as T
+      if (ok) return (await contentOf(response, responseType)) as T
       const reply = await jsonOrText(response)
       throw new HttpError(`Request failed with status ${status}`, 'status', status, reply)
     } catch (error) {

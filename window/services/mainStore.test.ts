@@ -57,7 +57,7 @@ test('every setting survives a restart, and none a reset', async () => {
   expect((await boot()).$state).toEqual(store.$state)
 
   store.userIdToken = 'token'
-  store.selfTokens['self-1'] = 'token'
+  store.selfTokens['self-1'] = { url: 'https://home', syncDriveId: '1', apiToken: 'token' }
   await store.reset()
 
   expect([host.size, local.size]).toEqual([0, 0])

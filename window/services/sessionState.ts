@@ -34,6 +34,12 @@ export interface CloudAccount {
   emailNotification?: { hour: number; emailLower?: string; verified?: boolean }
 }
 
+export interface SelfHostedDrive {
+  url: string
+  syncDriveId: string
+  apiToken: string
+}
+
 /** By journal id. */
 export type SyncProgress = Record<string, { current: number; total: number; isSyncing: boolean }>
 
@@ -58,8 +64,8 @@ export function userState() {
     userInfo: null as UserInfo | null,
     userClouds: [] as CloudAccount[],
     syncProgress: {} as SyncProgress,
-    /** Access tokens of self-hosted drives, by journal id. */
-    selfTokens: {} as Record<string, string>,
+    /** How the self-hosted drives are reached, by journal id. */
+    selfTokens: {} as Record<string, SelfHostedDrive>,
     searchQuery: { text: '', filters: [] as SearchFilter[] },
   }
 }

@@ -1,0 +1,159 @@
+import { randomUUID } from 'node:crypto'
+import type { EntryUpload, FileUploadFields, RemoteDeletion } from '@window/accounts/clients/wire'
+import type { RemoteTag } from '@window/accounts/clients/wire'
+import type { DriveKeys } from '@window/accounts/keys/driveCipher'
+import { refuse } from '../frame/exchange'
+import { ChangeLog } from './changeLog'
+
+export interface StoredEntry extends Omit<EntryUpload, 'tags'> {
+  id: string
+  alias: string
+  version: number
+  updatedAt: string
+  tagIds: string[]
+}
+
+export interface StoredFile extends FileUploadFields {
+  id: string
+  entryRef: string
+  createdAt: string
+  bytes: Buffer
+  /** Stands for the signature in a download address. */
+  secret: string
+}
+
+const BLANK_ENTRY: EntryUpload = {
+  activity: 0,
+  address: '',
+  dateOfJournal: '2024-03-01T12:00:00.000Z',
+  encrypted: false,
+  favourite: false,
+  location: null,
+  music: null,
+  previewText: '',
+  sentiment: 0,
+  tags: [],
+  text: '',
+  timezone: 'UTC',
+  type: 'html',
+  weather: null,
+}
+
+/** The server's side of one second-generation journal. */
+export class Drive {
+  readonly entries = new ChangeLog<StoredEntry>()
+  readonly files = new ChangeLog<StoredFile>()
+  readonly tags = new ChangeLog<RemoteTag>()
+  readonly deletions = new ChangeLog<RemoteDeletion>()
+  /** User ids, the owner's first. */
+  members: string[] = []
+  primary = false
+  encryption: DriveKeys | null = null
+  legacy: { interval: number; trusteeEmails: string[] } | null = null
+  entriesCountLimit = 0
+  filesStorageSizeLimit = 0
+  pageSize = 100
+  /** Change lists carry only the preview of a text longer than this. */
+  listedTextLimit = 100_000
+  private readonly idsByAlias = new Map<string, string>()
+  private lastId = 0
+
+  constructor(
+    readonly id: string,
+    public displayName: string,
+  ) {}
+
+  entry(id: string): StoredEntry {
+    return this.entries.get(id) ?? refuse('entry_not_found', 404)
+  }
+
+  file(id: string): StoredFile {
+    return this.files.get(id) ?? refuse('file_not_found', 404)
+  }
+
+  filesOf(entryId: string): StoredFile[] {
+    const files = this.files.all().filter((file) => file.entryRef === entryId)
+    return files.sort((a, b) => Number(a.position) - Number(b.position))
+  }
+
+  tagsOf(entry: StoredEntry): RemoteTag[] {
+    return entry.tagIds.flatMap((id) => this.tags.get(id) ?? [])
+  }
+
+  /** An entry as another device would have written it. */
+  add(fields: Partial<EntryUpload> = {}): StoredEntry {
+    const previewText = fields.text?.slice(0, 256) ?? ''
+    return this.createEntry(randomUUID(), { ...BLANK_ENTRY, previewText, ...fields })
+  }
+
+  createEntry(alias: string, upload: EntryUpload): StoredEntry {
+    const known = this.entries.get(this.idsByAlias.get(alias) ?? '')
+    if (known) return this.updateEntry(known.id, upload)
+    if (this.entriesCountLimit && this.entries.size >= this.entriesCountLimit) {
+      refuse('entries_limit_exceeded', 403)
+    }
+    const entry = this.store({ id: this.newId('entry'), alias, version: 0 }, upload)
+    this.idsByAlias.set(alias, entry.id)
+    return entry
+  }
+
+  updateEntry(id: string, upload: EntryUpload): StoredEntry {
+    return this.store(this.entry(id), upload)
+  }
+
+  deleteEntry(id: string): void {
+    this.entry(id)
+    for (const file of this.filesOf(id)) this.files.delete(file.id)
+    this.entries.delete(id)
+    this.deletions.put({ id, type: 'entry' })
+  }
+
+  /** A second upload under the same alias changes nothing. */
+  addFile(entryRef: string, bytes: Buffer, fields: FileUploadFields): StoredFile {
+    this.entry(entryRef)
+    if (Boolean(this.encryption) !== Boolean(fields.iv)) refuse('encryption_mismatch')
+    const known = this.filesOf(entryRef).find((file) => file.alias === fields.alias)
+    const origin = { createdAt: new Date().toISOString(), secret: randomUUID() }
+    return (
+      known ?? this.files.put({ ...fields, ...origin, id: this.newId('file'), entryRef, bytes })
+    )
+  }
+
+  deleteFile(id: string): void {
+    const { entryRef, alias } = this.file(id)
+    this.files.delete(id)
+    this.deletions.put({ id, type: 'file', entryRef, alias })
+  }
+
+  renameTag(id: string, name: string): void {
+    if (!this.tags.get(id)) refuse('tag_not_found', 404)
+    if ((this.tagNamed(name)?.id ?? id) !== id) refuse('tag_exists', 409)
+    this.tags.put({ id, name })
+  }
+
+  deleteTag(id: string): void {
+    if (!this.tags.get(id)) refuse('tag_not_found', 404)
+    this.tags.delete(id)
+    this.deletions.put({ id, type: 'tag' })
+  }
+
+  private store(before: Pick<StoredEntry, 'id' | 'alias' | 'version'>, upload: EntryUpload) {
+    const { tags, ...fields } = upload
+    if (typeof fields.text !== 'string') refuse('text_required')
+    if (Boolean(this.encryption) !== fields.encrypted) refuse('encryption_mismatch')
+    const tagIds = [...new Set(tags)].map(
+      (name) => (this.tagNamed(name) ?? this.tags.put({ id: this.newId('tag'), name })).id,
+    )
+    const { id, alias, version } = before
+    const updatedAt = new Date().toISOString()
+    return this.entries.put({ ...fields, id, alias, version: version + 1, updatedAt, tagIds })
+  }
+
+  private tagNamed(name: string): RemoteTag | undefined {
+    return this.tags.all().find((tag) => tag.name === name)
+  }
+
+  private newId(kind: string): string {
+    return `${kind}${++this.lastId}`
+  }
+}

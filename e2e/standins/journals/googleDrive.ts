@@ -1,0 +1,150 @@
+import { randomUUID } from 'node:crypto'
+import { GOOGLE_DRIVE_PATHS as PATHS } from '@window/accounts/clients/paths'
+import { bytesResponse, refuse, type Received } from '../frame/exchange'
+import type { StandInServer } from '../frame/server'
+import { ChangeLog } from './changeLog'
+
+export const GOOGLE_PREFIX = '/google'
+
+export interface DriveItem {
+  id: string
+  name: string
+  mimeType: string
+  version: number
+  /** Null once the file is deleted. */
+  bytes: Buffer | null
+}
+
+/** The application-data folder of one Google account. As on Drive, names need not be unique. */
+export class AppDataFolder {
+  readonly log = new ChangeLog<DriveItem>()
+  pageSize = 1000
+  /** In the order of creation. */
+  private readonly ids: string[] = []
+
+  files(): DriveItem[] {
+    return this.ids.flatMap((id) => this.log.get(id) ?? []).filter((file) => file.bytes)
+  }
+
+  file(id: string): DriveItem & { bytes: Buffer } {
+    const file = this.log.get(id)
+    return file?.bytes ? { ...file, bytes: file.bytes } : refuse('notFound', 404)
+  }
+
+  create(name: string, mimeType: string, bytes: Buffer): DriveItem {
+    const id = `gfile${this.ids.length + 1}`
+    this.ids.push(id)
+    return this.log.put({ id, name, mimeType, bytes, version: 1 })
+  }
+
+  /** Null deletes the file. */
+  replace(id: string, bytes: Buffer | null): DriveItem {
+    const file = this.file(id)
+    return this.log.put({ ...file, bytes, version: file.version + 1 })
+  }
+}
+
+type Upload = { id?: string; metadata: { name?: string; parents?: string[] }; contentType: string }
+
+/** The part of the Drive REST API that the sync uses. */
+export class GoogleDrive {
+  private readonly tokens = new Map<string, AppDataFolder>()
+  private readonly sessions = new Map<string, Upload>()
+
+  constructor(private readonly server: StandInServer) {
+    this.routeLists()
+    this.routeFiles()
+    this.routeUploads()
+  }
+
+  issueToken(folder: AppDataFolder): string {
+    const token = `access-${randomUUID()}`
+    this.tokens.set(token, folder)
+    return token
+  }
+
+  revokeTokens(): void {
+    this.tokens.clear()
+  }
+
+  private route(
+    method: string,
+    pattern: string,
+    handler: (folder: AppDataFolder, request: Received, id: string) => unknown,
+  ): void {
+    this.server.route(method, new RegExp(`^${GOOGLE_PREFIX}${pattern}$`), (request, [id = '']) => {
+      const folder = this.tokens.get(request.bearer ?? '') ?? refuse('authError', 401)
+      return handler(folder, request, id)
+    })
+  }
+
+  private describe({ id, name, mimeType, version }: DriveItem) {
+    const hasThumbnail = mimeType.startsWith('image/')
+    const link = `${this.server.origin}${GOOGLE_PREFIX}/thumbnails/${id}=s220`
+    const thumbnailLink = hasThumbnail ? link : undefined
+    return { id, name, mimeType, version: String(version), hasThumbnail, thumbnailLink }
+  }
+
+  private routeLists(): void {
+    this.route('GET', PATHS.startPageToken, ({ log }) => ({ startPageToken: `${log.position}` }))
+    this.route('GET', PATHS.changes, (folder, { url }) => {
+      const page = folder.log.after(Number(url.searchParams.get('pageToken')), folder.pageSize)
+      const changes = page.items.map((file) =>
+        file.bytes
+          ? { fileId: file.id, removed: false, file: this.describe(file) }
+          : { fileId: file.id, removed: true },
+      )
+      return { changes, [page.hasMore ? 'nextPageToken' : 'newStartPageToken']: `${page.position}` }
+    })
+    this.route('GET', PATHS.files, (folder, { url: { searchParams: query } }) => {
+      if (query.get('spaces') !== 'appDataFolder') refuse('insufficientScopes', 403)
+      const name = query.get('q')?.match(/^name = '(.*)'$/)?.[1]
+      const found = folder.files().filter((file) => !name || file.name === name)
+      if (query.get('orderBy') === 'createdTime desc') found.reverse()
+      const numberOf = ({ id }: DriveItem) => Number(id.replace(/\D/g, ''))
+      const rest = found.filter((file) => numberOf(file) >= Number(query.get('pageToken')))
+      const next = rest[folder.pageSize]
+      const files = rest.slice(0, folder.pageSize).map((file) => this.describe(file))
+      return { files, nextPageToken: next && String(numberOf(next)) }
+    })
+  }
+
+  private routeFiles(): void {
+    const contentOf = (folder: AppDataFolder, id: string) =>
+      bytesResponse(folder.file(id).bytes, folder.file(id).mimeType)
+    this.route('GET', `${PATHS.files}/([^/]+)`, (folder, { url }, id) =>
+      url.searchParams.get('alt') === 'media'
+        ? contentOf(folder, id)
+        : this.describe(folder.file(id)),
+    )
+    this.route('GET', '/thumbnails/([^=]+)=s\\d+', (folder, _, id) => contentOf(folder, id))
+    this.route('DELETE', `${PATHS.files}/([^/]+)`, (folder, _, id) => {
+      folder.replace(id, null)
+      return new Response(null, { status: 204 })
+    })
+  }
+
+  private routeUploads(): void {
+    const store = (folder: AppDataFolder, { id, metadata, contentType }: Upload, bytes: Buffer) => {
+      if (id) return this.describe(folder.replace(id, bytes))
+      if (metadata.parents?.[0] !== 'appDataFolder') refuse('insufficientScopes', 403)
+      return this.describe(folder.create(metadata.name ?? 'Untitled', contentType, bytes))
+    }
+    const begin = (folder: AppDataFolder, request: Received, id: string) => {
+      if (request.url.searchParams.get('uploadType') === 'multipart') {
+        const { bytes, ...upload } = request.related<Upload['metadata']>()
+        return store(folder, { ...upload, id }, bytes)
+      }
+      const session = randomUUID()
+      const contentType = String(request.headers['x-upload-content-type'])
+      this.sessions.set(session, { id, metadata: request.json(), contentType })
+      const location = `${this.server.origin}${GOOGLE_PREFIX}/sessions/${session}`
+      return new Response(null, { headers: { Location: location } })
+    }
+    this.route('POST', PATHS.upload, begin)
+    this.route('PATCH', `${PATHS.upload}/([^/]+)`, begin)
+    this.route('PUT', '/sessions/([^/]+)', (folder, request, session) =>
+      store(folder, this.sessions.get(session) ?? refuse('notFound', 404), request.body),
+    )
+  }
+}

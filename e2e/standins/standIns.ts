@@ -1,0 +1,28 @@
+import { StandInServer } from './frame/server'
+import { FUNCTIONS_PREFIX, FunctionsService } from './functionsService'
+import { GOOGLE_PREFIX, GoogleDrive } from './journals/googleDrive'
+import { SelfHostedServer } from './journals/selfHostedServer'
+import { SYNC_PREFIX, SyncService } from './journals/syncService'
+import { Users } from './users'
+
+/** Every remote service, empty, on one free loopback port. The caller closes `server`. */
+export async function startStandIns() {
+  const server = await StandInServer.start()
+  const users = new Users()
+  const sync = new SyncService(server, users)
+  const selfHosted = new SelfHostedServer(server)
+  const google = new GoogleDrive(server)
+  const functions = new FunctionsService(server, users, sync, google)
+
+  /** The settings that point the application at them. */
+  const env = {
+    RIDEVA_FUNCTIONS_URL: server.origin + FUNCTIONS_PREFIX,
+    RIDEVA_SYNC_HOST_URL: server.origin,
+    RIDEVA_SYNC_URL: server.origin + SYNC_PREFIX,
+    RIDEVA_GOOGLE_APIS_URL: server.origin + GOOGLE_PREFIX,
+  }
+
+  return { server, faults: server.faults, env, users, sync, selfHosted, google, functions }
+}
+
+export type StandIns = Awaited<ReturnType<typeof startStandIns>>

@@ -1,0 +1,76 @@
+// The print, document-export and backup jobs that the sync service runs for a drive.
+import type { HttpClient } from '@window/services/http'
+import { SYNC_PATHS } from './paths'
+import { postToSync } from './requests'
+
+export interface SyncDriveJob {
+  id: string
+  title?: string
+  /** "pending", "done" or "error". */
+  status: string
+  createdAt: string
+  /** One download address for each part of the result. */
+  paths?: string[]
+  type?: 'epub' | 'docx'
+}
+
+export interface JobTheme {
+  id: string
+  name: string
+  /** Of its preview picture. */
+  url: string
+}
+
+interface JobRequest {
+  syncDriveId: string
+  title: string
+  themeId: string
+  timezone: string
+  /** These two are ISO-8601 in UTC. */
+  dateOfJournalStart: string
+  dateOfJournalEnd: string
+  locale?: string
+  tagIds?: string[]
+  passphrase?: string
+}
+
+/** The size is in millimetres. */
+export interface PrintJobRequest extends JobRequest {
+  width: number
+  height: number
+}
+
+export interface DocumentExportRequest extends JobRequest {
+  type: 'epub' | 'docx'
+  author: string
+}
+
+const themesAt = (path: string) => (client: HttpClient) =>
+  postToSync<never, { themes: JobTheme[] }>(client, path)
+
+const jobsAt = (path: string) => (client: HttpClient, syncDriveId: string) =>
+  postToSync<SyncDriveJob[]>(client, path, { syncDriveId })
+
+const deleterAt =
+  (path: string, idField: string) => (client: HttpClient, syncDriveId: string, jobId: string) =>
+    postToSync(client, path, { syncDriveId, [idField]: jobId })
+
+export const listPrintThemes = themesAt(SYNC_PATHS.printThemes)
+export const listPrintJobs = jobsAt(SYNC_PATHS.listPrintJobs)
+export const deletePrintJob = deleterAt(SYNC_PATHS.deletePrintJob, 'printJobId')
+export const initiatePrintJob = (client: HttpClient, request: PrintJobRequest) =>
+  postToSync(client, SYNC_PATHS.initiatePrintJob, request)
+
+export const listEpubThemes = themesAt(SYNC_PATHS.epubThemes)
+export const listDocumentExports = jobsAt(SYNC_PATHS.listDocumentExports)
+export const deleteDocumentExport = deleterAt(
+  SYNC_PATHS.deleteDocumentExport,
+  'documentExportJobId',
+)
+export const initiateDocumentExport = (client: HttpClient, request: DocumentExportRequest) =>
+  postToSync(client, SYNC_PATHS.initiateDocumentExport, request)
+
+export const listBackups = jobsAt(SYNC_PATHS.listBackups)
+export const deleteBackup = deleterAt(SYNC_PATHS.deleteBackup, 'backupId')
+export const initiateBackup = (client: HttpClient, syncDriveId: string) =>
+  postToSync(client, SYNC_PATHS.initiateBackup, { syncDriveId })

@@ -1,0 +1,74 @@
+import { config } from '@window/services/config'
+import { HttpError, type HttpClient, type ServiceReply } from '@window/services/http'
+
+const RETRY_DELAY_MS = 2000
+
+/** A server that never answers must not keep a dialog or a sync waiting for ever. */
+export const REQUEST_TIMEOUT_MS = 120_000
+export const UPLOAD_TIMEOUT_MS = 3_600_000
+
+/** How the requests of a sync run are cancelled and how they wait. */
+export interface Pacing {
+  signal?: AbortSignal
+  wait?: (milliseconds: number) => Promise<void>
+}
+
+/** The reason that a service gave for refusing a call, such as "tag_exists". */
+export function refusalOf(error: unknown): string | undefined {
+  const body = error instanceof HttpError ? (error.body as { status?: unknown } | null) : null
+  return typeof body?.status === 'string' ? body.status : undefined
+}
+
+/** Only "ok" is a success: a captive portal's page comes with status 200 too. */
+export function expectOk<Reply extends { status: string }>(reply: Reply): Reply {
+  if (reply?.status === 'ok') return reply
+  throw new HttpError('The service refused the request', 'status', 200, reply)
+}
+
+function serviceAt(base: 'syncBaseUrl' | 'functionsBaseUrl') {
+  return async <Data = unknown, Extra = object>(
+    client: HttpClient,
+    path: string,
+    body?: object,
+    signal?: AbortSignal,
+  ) => {
+    const options = { signal, timeout: REQUEST_TIMEOUT_MS }
+    type Reply = ServiceReply<Data> & Partial<Extra>
+    const reply = await client.post<Reply>(config[base] + path, body, options)
+    // Some replies, such as the lists of themes, are a bare record without a status.
+    return reply && typeof reply === 'object' && !('status' in (reply as object))
+      ? reply
+      : expectOk(reply)
+  }
+}
+
+/** Each gives the reply's body, and rejects when the call fails or is refused. */
+export const postToSync = serviceAt('syncBaseUrl')
+export const postToFunctions = serviceAt('functionsBaseUrl')
+
+/** For the reads that give no result when they fail. */
+export function logFailure(error: unknown): undefined {
+  console.error('A service could not be read:', describeFailure(error))
+}
+
+/** Fit for a log: it holds neither an address nor a body. */
+export function describeFailure(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error)
+  const refusal = refusalOf(error)
+  return refusal ? `${message} (${refusal})` : message
+}
+
+export function sleep(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds))
+}
+
+/** `request` runs a second time after a 5xx, so it must be safe to repeat. */
+export async function withRetry<T>(request: () => Promise<T>, { wait = sleep }: Pacing = {}) {
+  try {
+    return await request()
+  } catch (error) {
+    if (!(error instanceof HttpError) || error.status < 500) throw error
+    await wait(RETRY_DELAY_MS)
+    return request()
+  }
+}

@@ -1,0 +1,105 @@
+// The records that the sync service and self-hosted servers exchange with us.
+import type { EntryV2Payload } from '@shared/journal/v2/payload'
+import type { ServerEntry, ServerFile } from '@shared/journal/v2/serverEntries'
+import type { DriveKeys } from '../keys/driveCipher'
+
+export interface SyncDriveMember {
+  uid: string
+  displayName?: string | null
+  photoURL?: string | null
+}
+
+/** Holds the fields that were asked for. A limit of 0, or none, means unlimited. */
+export interface SyncDriveProfile {
+  id: string
+  displayName?: string
+  owner?: { uid: string; primary?: boolean }
+  users?: SyncDriveMember[]
+  filesStorageSize?: number
+  filesStorageSizeLimit?: number
+  entriesCount?: number
+  entriesCountLimit?: number
+  legacy?: { interval?: number; trusteeEmails?: string[] } | null
+  encryption?: DriveKeys | null
+}
+
+export type VariantSize = 'small' | 'medium' | 'large' | 'original'
+
+export interface FileVariant {
+  /** A signed download address that needs no other authorisation. */
+  path: string
+  /** With its dot. */
+  ext: string
+  /** These two are present when the bytes are encrypted. */
+  encryptedSharedKey?: string
+  iv?: string
+}
+
+export interface RemoteFile extends ServerFile {
+  id: string
+  /** The id of the file's entry. */
+  entryRef: string
+  position: number
+  variants?: Partial<Record<VariantSize, FileVariant>>
+}
+
+export interface RemoteTag {
+  id: string
+  name: string
+}
+
+export interface RemoteEntry extends ServerEntry {
+  id: string
+  version: number
+  /** As the client that created the entry sent it. */
+  alias?: string | null
+  encrypted?: boolean
+  tags?: RemoteTag[]
+  files?: RemoteFile[]
+}
+
+export interface RemoteDeletion {
+  id: string
+  type: 'entry' | 'file' | 'tag'
+  /** These two come with a file. */
+  entryRef?: string
+  alias?: string | null
+}
+
+export interface EntryUpload extends EntryV2Payload {
+  previewText: string
+  encrypted: boolean
+}
+
+export interface EntryReceipt {
+  id: string
+  version: number
+  updatedAt: string
+  tags: RemoteTag[]
+}
+
+/** Texts only, since cloud storage keeps them as an object's custom metadata. */
+export type FileUploadFields = {
+  alias: string
+  ext: string
+  mimeType: string
+  position: string
+  fileMetadataDate: string
+  encryptedSharedKey?: string
+  iv?: string
+}
+
+/** What each change list holds. */
+export interface Changes {
+  entryChanges: RemoteEntry
+  fileChanges: RemoteFile
+  tagChanges: RemoteTag
+  deletionChanges: RemoteDeletion
+}
+
+export interface ChangePage<Item> {
+  items: Item[]
+  /** Where the next request goes on, now or in a later run. */
+  pageToken: string
+  hasMore: boolean
+}
