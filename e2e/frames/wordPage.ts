@@ -1,3 +1,4 @@
+import type { TiptapEditorHTMLElement } from '@tiptap/core'
 import type { WordFrameCommands } from '@shared/frames/word'
 import { test as base } from './fixture'
 import type { FramePage } from './framePage'
@@ -5,7 +6,6 @@ import type { FramePage } from './framePage'
 export interface WordTestCommands extends WordFrameCommands {
   testText(name: string): Promise<void>
   testIO(format: string): Promise<void>
-  undoTestIO(): void
 }
 
 export type WordFrame = FramePage<WordTestCommands>
@@ -37,3 +37,25 @@ export const test = base.extend<{
 })
 
 export { expect } from './fixture'
+
+export const p = (html: string) => `<p dir="auto">${html}</p>`
+
+/** Selects the first occurrence of a text, or puts the caret at its end. */
+export async function select(frame: WordFrame, text: string, { collapse = false } = {}) {
+  await frame.page.locator('.text2').evaluate(
+    (surface, { text, collapse }) => {
+      const { editor } = surface as TiptapEditorHTMLElement
+      let from = -1
+      editor!.state.doc.descendants((node, position) => {
+        if (from < 0 && node.text?.includes(text)) from = position + node.text.indexOf(text)
+      })
+      if (from < 0) throw new Error(`"${text}" is not in the document`)
+      const to = from + text.length
+      editor!.commands.setTextSelection({ from: collapse ? to : from, to })
+    },
+    { text, collapse },
+  )
+}
+
+export const caretAfter = (frame: WordFrame, text: string) =>
+  select(frame, text, { collapse: true })

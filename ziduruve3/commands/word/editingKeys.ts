@@ -1,11 +1,23 @@
 // What each key of `toggle`, `insert`, `update` and `remove` does to the document.
-import type { ChainedCommands } from '@tiptap/core'
+import { type ChainedCommands, findParentNode } from '@tiptap/core'
 import { isScriptAddress } from '../../formats/html/vocabulary'
 import { withoutBrackets } from '../../setup/word/markdown/citationName'
 import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
 
 /** The editor would refuse such a picture when the document is next opened. */
 const isEmbedded = (source: string) => source.startsWith('data:')
+
+const HOLDS_BLOCKS = /<(p|div|h[1-6r]|[uo]l|blockquote|pre|table)\b/i
+
+/** A block inserted in a cell would tear the table in two: it goes on a new line below it. */
+function belowTable(chain: ChainedCommands): ChainedCommands {
+  return chain.focus().command(({ tr, commands }) => {
+    const table = findParentNode(({ type }) => type.name === 'table')(tr.selection)
+    return (
+      !table || commands.insertContentAt(table.pos + table.node.nodeSize, { type: 'paragraph' })
+    )
+  })
+}
 
 function insertLink(chain: ChainedCommands, href: string, text: string) {
   if (!href || isScriptAddress(href)) return null
@@ -64,26 +76,31 @@ export const TOGGLES: KeyTable = {
 }
 
 export const INSERTIONS: KeyTable = {
-  hr: (chain) => chain.focus().setHorizontalRule(),
-  pagebreak: (chain) => chain.focus().setPageBreak(),
+  hr: (chain) => belowTable(chain).setHorizontalRule(),
+  pagebreak: (chain) => belowTable(chain).setPageBreak(),
   img: (chain, { first: src, second: alt }) =>
     isEmbedded(src) ? null : chain.focus().setImage({ src, alt }),
   table: (chain, { first, second }) =>
-    chain
-      .focus()
-      .insertTable({ rows: tableSize(first), cols: tableSize(second), withHeaderRow: true }),
+    belowTable(chain).insertTable({
+      rows: tableSize(first),
+      cols: tableSize(second),
+      withHeaderRow: true,
+    }),
   tr: (chain) => chain.focus().addRowAfter(),
   td: (chain) => chain.focus().addColumnAfter(),
   a: (chain, { first, second }) => insertLink(chain, first, second || first),
-  blocktex: (chain, { first }) => (first ? chain.setBlockTex(first) : null),
+  blocktex: (chain, { first }) => (first ? belowTable(chain).setBlockTex(first) : null),
   tex: (chain, { first }) => (first ? chain.setInlineTex(first) : null),
   reference: (chain, { first }) =>
     first ? chain.focus().insertReference(withoutBrackets(first)) : null,
   footnote: (chain, { first }) =>
-    first ? chain.focus().insertFootnote(withoutBrackets(first)) : null,
+    first ? belowTable(chain).insertFootnote(withoutBrackets(first)) : null,
   citation: (chain, { first }) =>
     first ? chain.focus().insertCitation(withoutBrackets(first)) : null,
-  content: (chain, { first }) => chain.focus().insertContent(first).scrollIntoView(),
+  content: (chain, { first }) =>
+    (HOLDS_BLOCKS.test(first) ? belowTable(chain) : chain.focus())
+      .insertContent(first)
+      .scrollIntoView(),
 }
 
 export const UPDATES: KeyTable = {

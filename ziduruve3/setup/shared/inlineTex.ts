@@ -34,9 +34,7 @@ export const inlineTex = Node.create({
     new InputRule({
       find: /\$([^\s$]+)\$$/,
       handler({ state, range, match: [, tex = ''], chain }) {
-        // The matched text stands for an atom by a made-up word, which must not become TeX.
-        const onlyText = state.doc.textBetween(range.from, range.to) === `$${tex}`
-        if (!state.selection.empty || !onlyText) return null
+        if (!state.selection.empty) return null
         chain().deleteRange(range).setInlineTex(tex).run()
       },
     }),

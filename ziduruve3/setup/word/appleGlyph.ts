@@ -1,4 +1,4 @@
-import { Node } from '@tiptap/core'
+import { type Editor, Node } from '@tiptap/core'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import AppleGlyphView from './views/AppleGlyphView.vue'
 
@@ -38,6 +38,11 @@ function keepPicture({ blobUrls, readings }: GlyphStorage, address: string): voi
   )
 }
 
+/** The schema's functions get a `storage` of their own, which is not the editor's. */
+function storageOf({ editor, storage }: { editor?: Editor; storage: GlyphStorage }): GlyphStorage {
+  return editor?.storage.appleGlyph ?? storage
+}
+
 export const appleGlyph = Node.create<object, GlyphStorage>({
   name: 'appleGlyph',
   group: 'inline',
@@ -54,15 +59,15 @@ export const appleGlyph = Node.create<object, GlyphStorage>({
       if (!source || !image) return false
       const srcset = source.getAttribute('srcset') ?? ''
       const src = image.getAttribute('src') ?? ''
-      keepPicture(this.storage, srcset)
-      keepPicture(this.storage, src)
+      keepPicture(storageOf(this), srcset)
+      keepPicture(storageOf(this), src)
       return { srcset, src, alt: image.alt }
     }
     return [{ tag: 'picture', getAttrs }]
   },
 
   renderHTML({ node: { attrs } }) {
-    const lasting = (address: string) => this.storage.blobUrls.get(address) ?? address
+    const lasting = (address: string) => storageOf(this).blobUrls.get(address) ?? address
     return [
       'picture',
       ['source', { srcset: lasting(attrs.srcset), type: GLYPH_TYPE }],

@@ -1,9 +1,25 @@
 import { type Node as NodeExtension, Node } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import { Fragment, type Node as DocumentNode, type Schema, Slice } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { tableAlignment } from '../shared/tableAlignment'
 import { TableWrapperView } from '../shared/TableWrapperView'
 
 const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, pre, hr, table, tr, td, th'
+
+/** Pasted blocks would tear the table in two; as lines they fit. Cells are pasted as cells. */
+function asLines(slice: Slice, schema: Schema): Slice {
+  const first = slice.content.firstChild
+  if (!first || first.isInline || first.type.spec.tableRole) return slice
+
+  const lines: (readonly DocumentNode[])[] = []
+  slice.content.descendants((node) => {
+    if (node.isTextblock) lines.push(node.children)
+  })
+  const inline = lines.flatMap((line) => [schema.node('hardBreak'), ...line]).slice(1)
+  return inline.length > 0 ? new Slice(Fragment.from(inline), 0, 0) : slice
+}
 
 /** The one line of a cell. It is in no group, so that nothing else can hold it. */
 const simpleInlineParagraph = Node.create({
@@ -11,6 +27,15 @@ const simpleInlineParagraph = Node.create({
   content: 'inline*',
   parseHTML: () => [{ tag: 'p', context: 'tableCell/|tableHeader/', priority: 60 }],
   renderHTML: () => ['p', 0],
+
+  addProseMirrorPlugins() {
+    // A drop goes to the pointer, not to the selection.
+    const transformPasted = (slice: Slice, { state, dragging }: EditorView) =>
+      !dragging && state.selection.$from.parent.type === this.type
+        ? asLines(slice, state.schema)
+        : slice
+    return [new Plugin({ props: { transformPasted } })]
+  },
 })
 
 /** A cell from elsewhere may hold several blocks. As lines they stay in it; else the table splits. */

@@ -1,0 +1,71 @@
+import { expect, focusAt, stored, test } from '../frames/wordPage'
+
+test('a formula is typed, typeset and edited', async ({ openWord, page }) => {
+  const word = await openWord('', 'md')
+  await page.keyboard.type('$ 5$ or $007$')
+  const formula = page.locator('[data-type="inline-tex"]')
+  await expect(formula.locator('.katex-html')).toHaveText('007')
+
+  await formula.click()
+  await page.getByTitle('Edit').click()
+  expect(await word.last('open')).toEqual({ what: 'inlinetex', val: '007' })
+  await word.call('update', 'tex', '\\frac{')
+  await expect(formula.locator('.katex-error')).toBeVisible()
+  await expect(page.locator('.text2')).toContainText('$ 5$ or')
+})
+
+test('"@" offers the bibliography, and neighbouring citations join', async ({ openWord, page }) => {
+  const word = await openWord('', 'md')
+  const bib = ['b2', 'A1', 'a3', 0].map((id) => ({ id, type: 'book' }))
+  await word.call('update', 'bib', JSON.stringify([...bib, { id: 'a-untyped' }]), 'json')
+  expect(await word.call('bibIds')).toEqual(['b2', 'A1', 'a3', '0'])
+  const offered = page.locator('[data-type="suggestion-popup"] button')
+
+  await page.keyboard.type('@a')
+  await expect(offered).toHaveText(['A1', 'a3'])
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('@b')
+  await offered.getByText('b2').click()
+  await focusAt(word, 'start')
+  await page.keyboard.type('@0')
+  await page.keyboard.press('Enter')
+  await expect(offered).toHaveCount(0)
+
+  await page.getByRole('button', { name: '(@0;@a3;@b2)' }).click()
+  expect(await word.last('open')).toEqual({ what: 'citation', val: '@0;@a3;@b2', val2: 'true' })
+  await expect(page.locator('[data-type="citation"].ProseMirror-selectednode')).toBeVisible()
+  await word.call('update', 'citation', '[x; ]', 'nowrap')
+  expect(await stored(word, 'md')).toMatch(/\n\[@x\]\n?$/)
+})
+
+test('a footnote takes line breaks, and goes when it is empty', async ({ openWord, page }) => {
+  const word = await openWord('Text', 'md')
+  await word.call('insert', 'reference', '[(1)]')
+  await word.call('insert', 'footnote', '1')
+  await page.keyboard.type('a\nb')
+  const footnote = page.locator('[data-type="footnote"]')
+  expect(await footnote.locator('p').innerText()).toBe('a\nb')
+
+  await word.call('update', 'footnote', '[2]')
+  expect(await stored(word, 'md')).toMatch(/^Text\[\^1\]\s+\[\^2\]: a/)
+  for (let presses = 0; presses < 4; presses++) await page.keyboard.press('Backspace')
+  await expect(footnote).toHaveCount(0)
+  expect((await stored(word, 'md')).trim()).toBe('Text[^1]')
+})
+
+test('the front matter is kept beside the document', async ({ openWord }) => {
+  const word = await openWord('---\ndraft: true\n---\nText', 'md')
+  await word.call('update', 'yaml', '{ broken', 'json')
+  await word.call('update', 'yaml', 'a: 1')
+  await word.call('requestYaml2', 'edit', 'yaml')
+  expect(await word.last('yaml')).toEqual({ postAction: 'edit', val: 'draft: True\n' })
+  expect(await word.sent('dirty')).toEqual([])
+
+  await word.call('content', 'share', 'html|json')
+  expect(await word.last('content')).toMatchObject({ postAction: 'share', data2: '{"draft":true}' })
+
+  await word.call('update', 'yaml', '', 'json')
+  expect((await stored(word, 'md')).trim()).toBe('Text')
+  expect(await word.sent('dirty')).toEqual([{ dirtyState: true }])
+})

@@ -1,0 +1,162 @@
+import { caretAfter, expect, p, select, stored, test } from '../frames/wordPage'
+
+type Operation = [name: 'toggle' | 'insert' | 'update', key: string, ...values: string[]]
+
+const LINKED = '<a href="https://a.test">one</a> two'
+
+test('toggle, insert and update act on the selection', async ({ openWord }) => {
+  const word = await openWord()
+  const overOne: [before: string, Operation, after: string][] = [
+    ['one', ['toggle', 'H2'], '<h2>one</h2>'],
+    ['one', ['toggle', 'codeBlock'], '<pre><code>one</code></pre>'],
+    ['one', ['toggle', 'del'], p('<s>one</s>')],
+    ['one', ['toggle', 'constructor'], p('one')],
+    ['one', ['toggle', 'task'], '<ul class="task"><li>one</li></ul>'],
+    ['one', ['toggle', 'mark', 'red'], p('<span style="background-color: red;">one</span>')],
+    ['one', ['toggle', 'color', 'red'], p('<span style="color: red;">one</span>')],
+    ['<span style="color: red">one</span>', ['toggle', 'color'], p('one')],
+    ['one two', ['toggle', 'a', 'https://a.test'], p(LINKED)],
+    ['one', ['toggle', 'a', ' java\tscript:alert(1)'], p('one')],
+    ['one', ['insert', 'a', 'javascript:alert(1)', 'x'], p('one')],
+    ['one', ['insert', 'a', 'rideva://view/a/b', 'x'], p('<a href="rideva://view/a/b">x</a>')],
+    ['one', ['insert', 'img', '/a.png', '007'], p('<img src="/a.png" alt="007">')],
+    ['one', ['insert', 'img', 'data:image/png;base64,AA'], p('one')],
+    ['one', ['insert', 'content', '<b>new</b>'], p('<strong>new</strong>')],
+    ['one', ['update', 'tex', 'x'], p('one')],
+  ]
+  const afterOn: typeof overOne = [
+    ['one', ['toggle', 'a', 'x:y'], p('on<a href="x:y">x:y</a>e')],
+    [LINKED, ['toggle', 'a', 'https://a.test'], p('one two')],
+    [LINKED, ['update', 'a', 'https://b.test'], p(LINKED.replace('a.test', 'b.test'))],
+    [LINKED, ['update', 'a'], p('one two')],
+    [
+      '<pre>one</pre>',
+      ['update', 'codeblock', ' c sharp', 'm=1'],
+      '<pre meta="m=1"><code class="language-csharp">one</code></pre>',
+    ],
+  ]
+  for (const row of [...overOne, ...afterOn]) {
+    const [before, [name, key, first, second], after] = row
+    await word.call('setupText', before, 'html')
+    await (overOne.includes(row) ? select(word, 'one') : caretAfter(word, 'on'))
+    await word.call(name, key, first, second)
+    expect.soft(await stored(word), row[1].join(' ')).toBe(after)
+  }
+
+  await expect(word.call('insert', 'tex', 'x')).rejects.toThrow()
+})
+
+test('typing goes on after a page break', async ({ openWord, page }) => {
+  const word = await openWord()
+  const pageBreak = '<div style="page-break-after: always;"></div>'
+  for (const [before, after] of [
+    [p('one'), p('one') + pageBreak + p('x')],
+    [p('onetwo'), p('one') + pageBreak + p('xtwo')],
+    [p('one') + p('two'), p('one') + pageBreak + p('xtwo')],
+  ] as const) {
+    await word.call('setupText', before, 'html')
+    await caretAfter(word, 'one')
+    await word.call('insert', 'pagebreak')
+    await page.keyboard.type('x')
+    expect.soft(await stored(word)).toBe(after)
+  }
+})
+
+test('a table is edited from its menu', async ({ openWord, page }) => {
+  const word = await openWord()
+  const alignments = () =>
+    page
+      .locator('tr')
+      .evaluateAll((rows) =>
+        rows.map((row) =>
+          [...row.children].map((c) => c.getAttribute('align')?.[0] ?? '-').join(''),
+        ),
+      )
+  // The menu folds after a while, which on a slow machine may be at any moment.
+  const press = (title: string) =>
+    expect(async () => {
+      await page.getByTitle('Table options').evaluateAll((all: HTMLElement[]) => all[0]?.click())
+      await page.getByTitle(title).click({ timeout: 2500 })
+    }).toPass()
+
+  await word.call('insert', 'table', '2.9', 'many')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  await press('Align centre')
+  expect(await alignments()).toEqual(['--c', '--c'])
+  await expect(page.getByTitle('Delete row')).toHaveCount(0)
+
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('cell')
+  await press('Insert row above')
+  await expect(page.getByTitle('Align centre')).toHaveCount(0)
+  await word.call('remove', 'td')
+  expect(await alignments()).toEqual(['-c', '-c', '-c'])
+  await expect(page.getByTitle('Table options')).toBeVisible()
+
+  await word.call('configureEditable', false)
+  await expect(page.getByRole('toolbar')).toHaveCount(0)
+  await word.call('configureEditable', true)
+  await press('Delete table')
+  expect(await stored(word)).toBe('')
+})
+
+test('blocks pasted or inserted in a cell leave the table whole', async ({ openWord, page }) => {
+  const word = await openWord('<table><tr><td>one</td><td>two</td></tr></table><p>end</p>')
+  await caretAfter(word, 'one')
+  await page.locator('.text2').evaluate((surface) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<p>a</p><ul><li><b>b</b></li></ul>')
+    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+  })
+  await word.call('insert', 'hr')
+
+  expect((await stored(word)).replace(/ \w+span="1"/g, '')).toBe(
+    '<table><tbody><tr><td><p>onea<br><strong>b</strong></p></td><td><p>two</p></td></tr></tbody></table>' +
+      `<hr>${p('end')}`,
+  )
+})
+
+test('links, pictures and code blocks ask the host for their dialogs', async ({
+  openWord,
+  page,
+}) => {
+  const code = '<pre meta="m"><code class="language-abc">X:1\nK:C\nCDE</code></pre>'
+  const word = await openWord(`<p>${LINKED} <img src="gone.png" alt="A"></p>${code}`)
+
+  await caretAfter(word, 'on')
+  await page.getByTitle('Edit link').click()
+  await page.locator('img.mediaFail').click()
+  await page.getByTitle('Edit', { exact: true }).click()
+  await page.getByTitle('Delete').click()
+  await page.getByRole('button', { name: 'abc' }).click()
+  expect(await word.sent('open')).toEqual([
+    { what: 'a', val: 'https://a.test' },
+    { what: 'img', val: 'gone.png', val2: 'A' },
+    { what: 'lang', val: 'abc', val2: 'm' },
+  ])
+  expect(await stored(word)).toBe(p(`${LINKED} `) + code)
+
+  await page.getByTitle('Show preview').click()
+  await expect(page.locator('.diagram svg')).toBeVisible()
+  await expect(page.locator('pre code')).toBeHidden()
+  await word.call('update', 'codeblock', 'chordpro')
+  await expect(page.locator('pre code.language-chordpro')).toBeVisible()
+})
+
+test('the outline, the linter and the analyses answer', async ({ openWord, page }) => {
+  const word = await openWord('<h1> The cat </h1><p>The cat was bitten.</p>')
+  await word.call('requestOutline')
+  await Promise.all([word.call('lint'), word.call('analyze'), word.call('wordDensity')])
+
+  expect(await word.last('outline')).toEqual([{ tagName: 'h1', textContent: 'The cat' }])
+  expect(await word.last('analyze')).toMatchObject({ wordLength: 3.5, sentenceLength: 3 })
+  expect(await word.last('density')).toMatchObject({ total: 6 })
+  expect(await word.last('lint')).toMatchObject([{ reason: expect.stringContaining('passive') }])
+
+  await word.call('configureLinter', true)
+  await expect(page.locator('.lintSuggestion')).toHaveText('was bitten')
+  await word.call('configureLinter', false)
+  await expect(page.locator('.lintSuggestion')).toHaveCount(0)
+  expect(await word.sent('dirty')).toEqual([])
+})

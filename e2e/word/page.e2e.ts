@@ -1,0 +1,79 @@
+import type { Page } from '@playwright/test'
+import { caretAfter, expect, p, stored, test } from '../frames/wordPage'
+
+const caretTop = (page: Page) =>
+  page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().top)
+
+const LINES = Array.from({ length: 120 }, (_, index) => `<p>line ${index}.</p>`).join('')
+
+test('the host sets the look', async ({ openWord, page }) => {
+  const word = await openWord('text')
+  const [body, root, text] = [page.locator('body'), page.locator('html'), page.locator('.text2')]
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await expect(body).toHaveClass('night')
+
+  await word.call('configureEditorLook', '#ff0080', 'light', true, true, true)
+  await word.call('configureEditorText', 'Georgia', 20, 'l', 2, 128, true)
+  await word.call('injectCssRules', '.text2 { letter-spacing: 3px }')
+  await expect(body).toHaveClass('day')
+  await expect(root).toHaveCSS('--accent-color-transparent', 'rgba(255, 0, 128, 0.4)')
+  await expect(root).toHaveCSS('--max-char-for-width', '128ch')
+  await expect(text).toContainClass('markdown vision')
+  await expect(text).toHaveCSS('line-height', '45px')
+  await expect(text).toHaveCSS('letter-spacing', '3px')
+  await expect(text).toHaveCSS('font-variant-ligatures', 'normal')
+  await expect(text).toHaveAttribute('spellcheck', 'true')
+  await expect(page.locator('#bottom')).toBeVisible()
+
+  await word.call('setupText', 'x'.repeat(50_000), 'html')
+  await expect(text).toHaveAttribute('spellcheck', 'false')
+})
+
+test('the placeholder shows while the document is empty', async ({ openWord, page }) => {
+  const word = await openWord()
+  await word.call('configurePlaceholder', 'button', 'Write, or pick a [templates|Template].')
+  await page.getByRole('button', { name: 'Template' }).click()
+  expect(await word.sent('open')).toEqual([{ what: 'placeholder', val: 'templates' }])
+
+  await page.getByText('Write, or pick').click({ force: true })
+  await expect(page.locator('.text2')).toBeFocused()
+  await page.keyboard.type('a')
+  await expect(page.locator('#placeholder')).toHaveCount(0)
+  await page.keyboard.press('Backspace')
+  await expect(page.locator('#placeholder')).toBeVisible()
+})
+
+test('the scroll modes keep the caret in its place', async ({ openWord, page }) => {
+  await page.setViewportSize({ width: 1000, height: 800 })
+  const word = await openWord(LINES)
+  await word.call('configureScrollMode', 'padding')
+  await expect.poll(() => caretTop(page)).toBeCloseTo(800 - 156, -1)
+
+  await word.call('configureScrollMode', 'typewriter')
+  await expect.poll(() => caretTop(page)).toBeCloseTo(400, -1)
+  await caretAfter(word, 'line 60')
+  await expect.poll(() => caretTop(page)).toBeCloseTo(400, -1)
+})
+
+test('a click beside the text puts the caret on that line', async ({ openWord, page }) => {
+  const word = await openWord('<p>one</p><p>two</p>')
+  const line = (await page.getByText('one').boundingBox())!
+  const middle = line.y + line.height / 2
+  for (const [x, y, key] of [
+    [5, middle, 'a'],
+    [1270, middle, 'b'],
+    [900, 600, 'c'],
+  ] as const) {
+    await page.mouse.click(x, y)
+    await expect(page.locator('.text2')).toBeFocused()
+    await page.keyboard.type(key)
+  }
+  expect(await stored(word)).toBe(p('aoneb') + p('twoc'))
+})
+
+test('the root page tells the version', async ({ page }) => {
+  await page.goto('index.html')
+  await expect(
+    page.getByText(/^ZidurUve Version: 3\.1\.6 Built on: \w{3} \w{3} \d\d /),
+  ).toBeVisible()
+})

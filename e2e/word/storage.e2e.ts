@@ -1,0 +1,103 @@
+import { readFile } from 'node:fs/promises'
+import { expect, p, stored, test, type WordTestCommands } from '../frames/wordPage'
+
+const sample = (name: string) =>
+  readFile(new URL(`../../ziduruve3/samples/${name}`, import.meta.url), 'utf8')
+
+const cell = (html: string) => `<td colspan="1" rowspan="1"><p>${html}</p></td>`
+
+for (const format of ['html', 'md'] as const) {
+  test(`an untouched ${format} document is saved as it was`, async ({ openWord }) => {
+    const word = await openWord('', format)
+    await word.call('testText', `tour.${format}`)
+    expect((await stored(word, format)).trim()).toBe((await sample(`tour.${format}`)).trim())
+  })
+}
+
+test('markup from elsewhere keeps its words and their order', async ({ openWord }) => {
+  const word = await openWord()
+  const cases: [given: string, saved: string][] = [
+    ['<p>  two  blanks </p>', p('  two  blanks ')],
+    ['<p>\n  <b>a</b>\n<i>b</i>\n</p>\n', p('<strong>a</strong> <em>b</em>')],
+    ['<pre><code>\n  a\n</code></pre>', '<pre><code>\n  a\n</code></pre>'],
+    [
+      '<table><tr><td align="CENTER"><p>a</p><ul><li>b</li></ul></td><td>c</td></tr></table>',
+      `<table><tbody><tr>${cell('a<br>b')}${cell('c')}</tr></tbody></table>`,
+    ],
+    [
+      '<span style="color: red; background-color: blue">a</span>',
+      p('<span style="color: red;"><span style="background-color: blue;">a</span></span>'),
+    ],
+    ['<span style="font-size: 9px">a</span>', p('a')],
+    ['<pre data-meta="m">a</pre>', '<pre meta="m"><code>a</code></pre>'],
+    ['<picture><img src="/a.png"></picture>', p('<img src="/a.png">')],
+  ]
+  for (const [given, saved] of cases) {
+    await word.call('setupText', given, 'html')
+    expect.soft(await stored(word)).toBe(saved)
+    await word.call('testIO', 'html')
+    expect.soft(await stored(word), 'the second save').toBe(saved)
+  }
+})
+
+test('a Markdown entry loses nothing in the HTML schema', async ({ openWord, page }) => {
+  const word = await openWord()
+  await word.call('setupText', await sample('tour.md'), 'md')
+  for (const source of [
+    'id: marsh2019',
+    '\\cos(\\omega t)',
+    '[^1]: Unless',
+    '@marsh2019',
+    '{d^3}',
+  ]) {
+    await expect(page.locator('.text2')).toContainText(source)
+  }
+})
+
+test('a load that fails rejects and leaves the document alone', async ({ openWord, page }) => {
+  const word = await openWord('kept')
+  await page.route('**/markdownToEditorHtml*', (route) => route.abort())
+  await expect(word.call('setupText', 'other', 'md')).rejects.toThrow()
+  expect(await word.sent('textHandled')).toHaveLength(1)
+  expect(await stored(word)).toBe(p('kept'))
+})
+
+test('a save waits for the picture of a glyph', async ({ openWord, page }) => {
+  const word = await openWord()
+  await stored(word)
+  await page.evaluate(async () => {
+    const { commands } = window as unknown as { commands: WordTestCommands }
+    const blob = URL.createObjectURL(new Blob(['glyph'], { type: 'image/png' }))
+    const source = `<source srcset="${blob}" type="image/x-apple-adaptive-glyph">`
+    commands.insert('content', `<picture>${source}<img src="${blob}"></picture>`)
+    await commands.content('save', 'html')
+  })
+  const { data } = (await word.last<{ data: string }>('content'))!
+  expect(data.match(/"data:image\/png;base64,Z2x5cGg="/g)).toHaveLength(2)
+})
+
+test('nothing in an entry runs or navigates', async ({ openWord, page }) => {
+  const run = 'window.ran=true'
+  const word = await openWord(
+    `<script>${run}</script><img src="/x" onerror="${run}"><svg onload="${run}"></svg>` +
+      `<iframe srcdoc="<script>parent.ran=true</script>"></iframe>` +
+      `<p onclick="${run}"><a href="javascript:${run}">script</a> <a href="/away">away</a></p>`,
+  )
+  await word.call('configureEditable', false)
+  await page.getByText('away').click()
+  await expect(page.locator('img.mediaFail')).toBeVisible()
+
+  expect(await stored(word)).toBe(p('<img src="/x">') + p('script <a href="/away">away</a>'))
+  expect(await page.evaluate(() => 'ran' in window)).toBe(false)
+})
+
+test('a plain entry loads no renderer', async ({ openWord, page }) => {
+  const requested: string[] = []
+  page.on('request', (request) => requested.push(request.url()))
+  await stored(await openWord(await sample('tour.html')))
+  expect(
+    requested.filter((url) =>
+      /katex|typeset|mermaid|markmap|AbcNotation|smiles|markdown/i.test(url),
+    ),
+  ).toEqual([])
+})

@@ -1,0 +1,125 @@
+import type { WordActiveStates } from '@shared/frames/word'
+import { caretAfter, expect, focusAt, p, select, stored, test } from '../frames/wordPage'
+
+test('typing rules and shortcuts shape the text', async ({ openWord, page }) => {
+  const word = await openWord()
+  const cases: [typed: string, html: string][] = [
+    ['## Title\ntext', `<h2>Title</h2>${p('text')}`],
+    ['- one\n\ttwo', '<ul><li>one<ul><li>two</li></ul></li></ul>'],
+    ['3. three', '<ol start="3"><li>three</li></ol>'],
+    ['[x] done\nnext', '<ul class="task"><li data-checked="true">done</li><li>next</li></ul>'],
+    ['> said', `<blockquote>${p('said')}</blockquote>`],
+    ['**bold** ==plain== a.com ', p('<strong>bold</strong> ==plain== a.com ')],
+    ['```js\nlet a', '<pre><code class="language-js">let a</code></pre>'],
+  ]
+  for (const [typed, html] of cases) {
+    await word.call('setupText', '', 'html')
+    for (const key of typed) await page.keyboard.press(key === '\t' ? 'Tab' : key)
+    expect.soft(await stored(word)).toBe(html)
+  }
+
+  await word.call('setupText', '', 'html')
+  for (const key of 'busfp') await page.keyboard.press(`ControlOrMeta+${key}`)
+  await page.keyboard.type('x')
+  expect(await stored(word)).toBe(p('<u><strong>x</strong></u>'))
+  expect(await word.sent('key')).toEqual([{ val: 'mod-s' }, { val: 'mod-f' }, { val: 'mod-p' }])
+})
+
+test('edits are reported, and a load is neither dirty nor undoable', async ({ openWord, page }) => {
+  // The rule at the end makes the editor add a paragraph.
+  const word = await openWord('<p>hello  world</p><hr>')
+  await word.call('configureEditable', false)
+  await word.call('configureScrollMode', 'padding')
+  await expect.poll(() => word.last('wordCharCount')).toEqual({ wordCount: 2, charCount: 13 })
+  expect([await word.sent('dirty'), await word.sent('history')]).toEqual([[], []])
+
+  await focusAt(word, 'end')
+  await page.keyboard.type('more')
+  await expect.poll(() => word.last('wordCharCount')).toEqual({ wordCount: 3, charCount: 17 })
+  expect(await word.sent('history')).toEqual([{ canUndo: true, canRedo: false }])
+
+  await word.call('save')
+  await word.call('history', 'undo')
+  expect(await word.last('history')).toMatchObject({ canRedo: true })
+  await page.keyboard.press('ControlOrMeta+Shift+z')
+  expect(await stored(word)).toContain('more')
+  expect(await word.sent('dirty')).toEqual(
+    [true, false, true].map((dirtyState) => ({ dirtyState })),
+  )
+
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.press('Backspace')
+  await word.call('setupText', '<p>other</p>', 'html')
+  await word.call('history', 'undo')
+  expect(await stored(word)).toBe(p('other'))
+  expect(await word.last('history')).toEqual({ canUndo: false, canRedo: false })
+  await word.call('toggle', 'h1')
+  await word.call('history', 'undo')
+  expect(await stored(word)).toBe(p('other'))
+})
+
+test('the host hears what is active and how a list item can move', async ({ openWord }) => {
+  const word = await openWord(
+    '<h2><b>bold</b> head</h2><ul><li>one</li><li>two</li></ul><p><span style="color: red">red</span></p>',
+  )
+  const states = () => word.last<WordActiveStates>('activeStates')
+  expect(await states()).toMatchObject({ color: 'red', paragraph: true })
+
+  await caretAfter(word, 'bo')
+  const heading = { active: true, level: 2 }
+  expect(await states()).toMatchObject({ heading, bold: true, paragraph: false, color: '' })
+  const before = await word.sent('activeStates')
+  await caretAfter(word, 'bol')
+  expect(await word.sent('activeStates')).toEqual(before)
+
+  await caretAfter(word, 'two')
+  expect(await states()).toMatchObject({ bulletList: true, heading: { active: false, level: 0 } })
+  expect(await word.last('liftSink')).toEqual({ canLift: true, canSink: true })
+  await word.call('sink')
+  expect(await stored(word)).toContain('<li>one<ul><li>two</li></ul></li>')
+  expect(await word.last('liftSink')).toEqual({ canLift: true, canSink: false })
+  await word.call('lift')
+  expect(await stored(word)).toContain('<li>one</li><li>two</li>')
+})
+
+test('find and replace', async ({ openWord, page }) => {
+  const original = p('<strong>Cat</strong> c<em>ut</em> concatenate') + p('c<br>at cot')
+  const word = await openWord(original)
+  const active = page.locator('.search-result.active').first()
+
+  expect(await word.call('startFind', 'cat', false, false)).toBe(2)
+  expect(await word.call('startFind', 'cat', true, true)).toBe(0)
+  expect(await word.call('startFind', '(cat', false, false)).toBe(0)
+  expect(await word.call('startFind', 'c.t', false, true)).toBe(3)
+  await expect(page.locator('#scrollIndicator > div')).toHaveCount(2)
+
+  await word.call('findPrev')
+  await expect(active).toHaveAttribute('data-term', 'cot')
+  await word.call('findNext')
+  await word.call('findNext')
+  await word.call('replace', '', false)
+  await expect(active).toHaveAttribute('data-term', 'cot')
+  await word.call('history', 'undo')
+
+  await word.call('replace', '<tiger>', true)
+  expect(await page.locator('.text2').innerText()).toMatch(/^<tiger> <tiger> conc.*at <tiger>$/s)
+  await expect(page.locator('.text2 strong')).toHaveText('<tiger>')
+  await word.call('history', 'undo')
+  expect(await stored(word)).toBe(original)
+
+  await word.call('endFind')
+  await expect(page.locator('.search-result, #scrollIndicator > div')).toHaveCount(0)
+})
+
+test('the selection can be read, wrapped and restored', async ({ openWord, page }) => {
+  const word = await openWord('<p>a word</p><p>b</p>')
+  await page.keyboard.press('ControlOrMeta+a')
+  expect(await word.call('getSelectedText')).toBe('a word\nb')
+
+  await select(word, 'word')
+  await word.call('saveFocus')
+  await focusAt(word, 'end')
+  await word.call('restoreAndRequestFocus')
+  await word.call('wrapText', '«', '»')
+  expect(await stored(word)).toBe(p('a «word»') + p('b'))
+})

@@ -1,0 +1,62 @@
+import type { TiptapEditorHTMLElement } from '@tiptap/core'
+import type { WordFrameCommands } from '@shared/frames/word'
+import { test as base } from '../frames/fixture'
+import type { FramePage } from '../frames/framePage'
+
+export interface WordTestCommands extends WordFrameCommands {
+  testText(name: string): Promise<void>
+  testIO(format: string): Promise<void>
+  setContent(html: string): void
+}
+
+export type WordFrame = FramePage<WordTestCommands>
+type Format = 'html' | 'md'
+
+/** Takes the focus, which the editor does only with the next frame. */
+export async function focusAt(frame: WordFrame, position: 'start' | 'end' | number) {
+  await frame.call('requestFocusAt', position)
+  await frame.page.evaluate(() => new Promise(requestAnimationFrame))
+}
+
+/** The document as a host would store it. */
+export async function stored(frame: WordFrame, format: Format = 'html'): Promise<string> {
+  await frame.call('content', 'save', format)
+  return (await frame.last<{ data: string }>('content'))!.data
+}
+
+export const test = base.extend<{
+  /** The word page with that text loaded and the caret at its end. */
+  openWord(text?: string, format?: Format): Promise<WordFrame>
+}>({
+  openWord: ({ openFrame }, use) =>
+    use(async (text = '', format = 'html') => {
+      const frame = await openFrame<WordTestCommands>(`word/index.html?formatType=${format}`)
+      await frame.call('setupText', text, format)
+      await focusAt(frame, 'end')
+      return frame
+    }),
+})
+
+export { expect } from '../frames/fixture'
+
+export const p = (html: string) => `<p dir="auto">${html}</p>`
+
+/** Selects the first occurrence of a text, or puts the caret at its end. */
+export async function select(frame: WordFrame, text: string, { collapse = false } = {}) {
+  await frame.page.locator('.text2').evaluate(
+    (surface, { text, collapse }) => {
+      const { editor } = surface as TiptapEditorHTMLElement
+      let from = -1
+      editor!.state.doc.descendants((node, position) => {
+        if (from < 0 && node.text?.includes(text)) from = position + node.text.indexOf(text)
+      })
+      if (from < 0) throw new Error(`"${text}" is not in the document`)
+      const to = from + text.length
+      editor!.commands.setTextSelection({ from: collapse ? to : from, to })
+    },
+    { text, collapse },
+  )
+}
+
+export const caretAfter = (frame: WordFrame, text: string) =>
+  select(frame, text, { collapse: true })
