@@ -18,5 +18,6 @@ async function bundleModule(path: string, name: string): Promise<string> {
 
 /** For code that needs a real browser but not the application around it. */
 export async function loadModule(page: Page, path: string, name: string): Promise<void> {
-  await page.addScriptTag({ content: await bundleModule(path, name) })
+  // Evaluated, because the application's pages refuse a script element with inline code.
+  await page.evaluate(`${await bundleModule(path, name)}; void (globalThis.${name} = ${name})`)
 }

@@ -2,7 +2,7 @@ import type { MessageKey } from '@i18n/catalogue'
 import { compileMessage } from '@i18n/compileMessage'
 import english from '@i18n/en'
 import { kitPacks } from '@i18n/kitPacks'
-import { isLocaleCode, localeCodes, matchLocale, type LocaleCode } from '@i18n/locales'
+import { isLocaleCode, matchLocale, type LocaleCode } from '@i18n/locales'
 import { loadTranslation } from '@i18n/translations'
 import { computed } from 'vue'
 import { createI18n, useI18n, type I18n, type I18nOptions } from 'vue-i18n'
@@ -31,8 +31,6 @@ export const i18n = createI18n(i18nOptions) as I18n<Untyped, Untyped, Untyped, s
 
 /** Lets the UI kit read its own strings from the catalogue and follow the current locale. */
 export const kitLocaleAdapter = createVueI18nAdapter({ i18n, useI18n })
-
-export const catalogueLocales: readonly LocaleCode[] = localeCodes
 
 export const currentLocale = computed(() => i18n.global.locale.value as LocaleCode)
 

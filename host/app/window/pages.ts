@@ -20,6 +20,9 @@ const CONTENT_SECURITY_POLICY = [
   "form-action 'none'",
 ].join('; ')
 
+/** The captcha page exists to run remote script, so it gets a sandbox in place of the policy. */
+const CAPTCHA_PATH = '/captcha.html'
+
 const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript',
@@ -101,6 +104,13 @@ export function servePages(
       devServer && !pathname.startsWith(FRAMES_PATH)
         ? await fetch(devServer + pathname + search, { headers })
         : await fromFolder(folder, pathname)
+    if (pathname === CAPTCHA_PATH) {
+      const sandboxed = {
+        'content-type': 'text/html',
+        'content-security-policy': 'sandbox allow-scripts',
+      }
+      return new Response(response.body, { status: response.status, headers: sandboxed })
+    }
     const isPage = response.headers.get('content-type')?.startsWith('text/html')
     return isPage ? asPage(response, configJson) : response
   }

@@ -1,0 +1,69 @@
+import { expect, test } from '../harness'
+import { accessibilityFaults } from '../harness/accessibility'
+import { button, choose, openSettings } from './settingsPage'
+
+test('theme, accent and language apply at once and survive a restart', async ({ app, page }) => {
+  await openSettings(page)
+  await choose(page, 'Theme', 'Dark')
+  await button(page, 'Accent 4').click()
+  await button(page, 'Locale').click()
+  await page.getByRole('radio', { name: 'Deutsch' }).click()
+  await expect(page.locator('html')).toHaveAttribute('lang', 'de')
+  await expect(page.locator('.v-application')).toHaveClass(/v-theme--dark3\b/)
+
+  const restarted = await app.restart()
+  await expect(restarted.locator('html')).toHaveAttribute('lang', 'de')
+  await expect(restarted.locator('.v-application')).toHaveClass(/v-theme--dark3\b/)
+  expect(app.errors).toEqual([])
+})
+
+test('the preview shows the chosen font and size', async ({ page }) => {
+  await openSettings(page)
+  const sample = page.frameLocator('#stylePreview').getByText('Dolor sit amet')
+  const fontSize = () => sample.evaluate((text) => parseFloat(getComputedStyle(text).fontSize))
+  await expect(sample).toHaveCSS('font-family', /Nunito/)
+  const medium = await fontSize()
+
+  await choose(page, 'Font Family', 'Jost')
+  await choose(page, 'Font Size', 'Gigantic')
+  await expect(sample).toHaveCSS('font-family', /Jost/)
+  await expect.poll(fontSize).toBeGreaterThan(medium)
+  expect(await sample.evaluate(async () => (await document.fonts.load('1em Jost')).length)).toBe(1)
+})
+
+test('features and help open in the system browser; Escape closes nothing', async ({
+  app,
+  page,
+}) => {
+  await openSettings(page)
+  await page.keyboard.press('Escape')
+  await button(page, 'Plugins').click()
+  await page.getByRole('link', { name: 'Zapier' }).click()
+  await expect
+    .poll(() => app.openedLinks())
+    .toEqual([expect.stringMatching(/\/app\/plugins\/zapier$/)])
+
+  await page.getByRole('tab', { name: 'Help' }).click()
+  await expect(page.getByText(/^Version \d+\.\d+\.\d+ \[\w+\]$/)).toBeVisible()
+  await button(page, 'Live Chat').click()
+  await expect(page.getByRole('dialog', { name: 'Live Chat' })).toContainText('Please login')
+})
+
+for (const [name, theme] of [
+  ['light', 1],
+  ['dark', 2],
+]) {
+  test(`the ${name} settings have no serious accessibility faults`, async ({ launch }) => {
+    const { page } = await launch({ settings: { theme } })
+    const check = async () => expect.soft(await accessibilityFaults(page)).toEqual([])
+    await openSettings(page)
+    for (const pane of ['Appearance', 'Unit system', 'Locale', 'Spell Check', 'Plugins']) {
+      await button(page, pane).click()
+      await check()
+    }
+    for (const tab of ['Security', 'Help']) {
+      await page.getByRole('tab', { name: tab }).click()
+      await check()
+    }
+  })
+}

@@ -1,0 +1,130 @@
+import { pbkdf2Sync } from 'node:crypto'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { expect, test } from '../harness'
+import { accessibilityFaults } from '../harness/accessibility'
+import { button, choose, openSettings } from './settingsPage'
+
+// Made apart from the application, so that a change of the stored form shows here.
+const DIGEST = `pbkdf2-sha256$10$salt$${pbkdf2Sync('1234', 'salt', 10, 32, 'sha256').toString('base64')}`
+
+const passcodeField = (page: Page) => page.getByLabel('Enter Passcode', { exact: true })
+const journal = (page: Page) => page.getByRole('navigation').getByText('Timeline')
+
+async function enterPasscode(page: Page, passcode: string) {
+  await passcodeField(page).fill(passcode)
+  await passcodeField(page).press('Enter')
+}
+
+async function submitForm(page: Page, action: string, fields: Record<string, string>) {
+  await button(page, action).click()
+  const dialog = page.getByRole('dialog', { name: action })
+  await expect(dialog.locator('input').first()).toBeFocused()
+  for (const [label, text] of Object.entries(fields)) {
+    await dialog.getByLabel(`${label} Passcode`, { exact: true }).fill(text)
+  }
+  await page.keyboard.press('Enter')
+  await expect(dialog).toBeHidden()
+}
+
+test('a passcode is added, changed and removed; removing ends the auto-lock', async ({
+  app,
+  page,
+}) => {
+  const stored = (key: string) => app.invoke('renderer->main:retrieveFromStore', key)
+  await openSettings(page, 'Security')
+  await submitForm(page, 'Add Passcode', { New: 'one ', Confirm: 'one ' })
+  await choose(page, 'Lock Timeout', 'After 5 Minutes')
+  await expect.poll(() => stored('timeout')).toBe(5)
+
+  const digest = await stored('passcode')
+  await submitForm(page, 'Remove Passcode', { Current: 'one' })
+  await expect(page.getByText('Incorrect passcode.')).toBeAttached()
+  expect(await stored('passcode')).toBe(digest)
+
+  await submitForm(page, 'Change Passcode', { Current: 'one ', New: 'two2', Confirm: 'two2' })
+  await submitForm(page, 'Remove Passcode', { Current: 'two2' })
+  expect(await stored('passcode')).toBeFalsy()
+  await submitForm(page, 'Add Passcode', { New: 'three', Confirm: 'three' })
+  await expect(page.locator('.v-select', { hasText: 'Lock Timeout' })).toContainText('None')
+})
+
+test.describe('with a passcode', () => {
+  test.use({ appOptions: { settings: { passcode: DIGEST, timeout: 1 } } })
+
+  test('the start shows nothing of the journal, lets no key through and unlocks', async ({
+    page,
+  }) => {
+    await page.addInitScript(() => {
+      const note = (leak: string) => sessionStorage.setItem('leak', leak)
+      addEventListener('keydown', ({ key }) => note(key))
+      new MutationObserver(() => document.querySelector('nav') && note('journal')).observe(
+        document,
+        { childList: true, subtree: true },
+      )
+    })
+    await page.reload()
+
+    await expect(passcodeField(page)).toBeFocused()
+    await page.keyboard.type('123\n')
+    await expect(page.getByText('Incorrect passcode.')).toBeVisible()
+    await expect(button(page, 'Unlock')).toBeDisabled()
+    for (const key of ['Escape', 'Tab', 'Tab', 'Control+f']) await page.keyboard.press(key)
+    expect(await page.evaluate(() => sessionStorage.getItem('leak'))).toBeNull()
+    expect(await accessibilityFaults(page)).toEqual([])
+
+    await enterPasscode(page, '1234')
+    await expect(passcodeField(page)).toBeHidden()
+    await expect(journal(page)).toBeVisible()
+  })
+
+  test('a minute out of focus locks, over an open dialog and on the wallpaper', async ({
+    app,
+    page,
+  }) => {
+    const picture = join(app.files, 'wall.png')
+    await sharp({ create: { width: 64, height: 48, channels: 3, background: 'teal' } }).toFile(
+      picture,
+    )
+    await app.answerDialog(picture)
+    await enterPasscode(page, '1234')
+    await openSettings(page, 'Security')
+    await button(page, 'Lockscreen Wallpaper').click()
+    await expect(button(page, 'Remove Lockscreen Wallpaper')).toBeEnabled()
+    await button(page, 'Change Passcode').click()
+    await expect(page.getByLabel('Current Passcode', { exact: true })).toBeFocused()
+
+    await page.clock.install()
+    await app.setFocused(false)
+    await expect(page.locator('body')).toHaveClass(/windowFocusStateInactive/)
+    await page.clock.fastForward('01:00')
+    await expect(page.locator('.lockWallpaper img')).toHaveJSProperty('naturalWidth', 64)
+    await expect(passcodeField(page)).toBeFocused()
+
+    await page.keyboard.type('1234\n')
+    await expect(passcodeField(page)).toBeHidden()
+    await expect(page.getByLabel('Current Passcode', { exact: true })).toHaveValue('')
+  })
+
+  test('a failed reset stays locked; one that succeeds starts afresh', async ({ app, page }) => {
+    async function reset(window: Page) {
+      await button(window, 'Reset').click()
+      await button(window, 'OK').click()
+    }
+    await page.evaluate(() => {
+      indexedDB.deleteDatabase = () => {
+        throw new Error('The disk is busy')
+      }
+    })
+    await reset(page)
+    await expect(page.getByText("There's an error.")).toBeAttached()
+    await expect(journal(page)).toHaveCount(0)
+
+    const restarted = await app.restart()
+    await expect(passcodeField(restarted)).toBeVisible()
+    await reset(restarted)
+    await expect(restarted.getByRole('heading', { name: 'Welcome to Rideva!' })).toBeVisible()
+    await expect(passcodeField(restarted)).toHaveCount(0)
+  })
+})
