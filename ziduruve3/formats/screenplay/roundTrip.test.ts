@@ -44,6 +44,12 @@ describe('Fountain text that is saved as it was read', () => {
   })
 })
 
+test('markup that is no part of a screenplay is refused', () => {
+  const html = '<ul><li>one</li><li>two</li></ul>'
+  expect(() => new FountainFormatter().format(html)).toThrow('Must be code, strong, em or u')
+  expect(() => new FdxFormatter().format(html)).toThrow('Must be strong, em or u')
+})
+
 describe('generated scripts', () => {
   test('keep their words and elements through Fountain, and save the same twice', () => {
     for (const seed of SEEDS) {

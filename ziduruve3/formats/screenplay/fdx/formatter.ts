@@ -1,6 +1,6 @@
 import type { Element } from 'hast'
 import { attribute } from '../../html/tree'
-import { childElements, readBlocks, readCells, readRuns, sectionMarks } from '../html/reading'
+import { childElements, readBlocks, readCells, runReader, sectionMarks } from '../html/reading'
 import { mergeRuns, textOf } from '../runs'
 import { TextNode, type InlineNode, type TitlePage } from '../syntaxTree'
 import { formatBoneyard, formatOutlineItem } from './comments'
@@ -10,6 +10,8 @@ import { element, isElement, serializeXml, type XmlElement, type XmlNode } from 
 
 /** Styles are named from the outside in, and a sung line is italic as a whole. */
 const SUNG_ORDER: StyleOrder = ['isItalic', 'isBold', 'isUnderline']
+
+const readRuns = runReader('strong', 'em', 'u')
 
 function formatSpeechLine(line: Element): XmlElement {
   const Type = attribute(line, 'dataType') === 'parenthetical' ? 'Parenthetical' : 'Dialogue'
@@ -43,26 +45,26 @@ export class FdxFormatter {
   private consume(block: Element): void {
     if (attribute(block, 'dataIgnoreRender').includes('fdx')) return
     if (block.tagName === 'table') return this.formatTable(block)
-    const runs = readRuns(block)
+    const runs = () => readRuns(block)
     switch (block.properties.dataType) {
       case 'scene-heading': {
         const number = attribute(block, 'dataSceneNo') || undefined
-        return this.add(formatParagraph({ Number: number, Type: 'Scene Heading' }, runs))
+        return this.add(formatParagraph({ Number: number, Type: 'Scene Heading' }, runs()))
       }
       case 'transition':
-        return this.add(formatParagraph({ Type: 'Transition' }, runs))
+        return this.add(formatParagraph({ Type: 'Transition' }, runs()))
       case 'character-dialogue-block':
         return this.formatCharacterDialogueBlock(block)
       case 'boneyard':
-        return this.add(formatBoneyard(textOf(runs)))
+        return this.add(formatBoneyard(textOf(readRuns(childElements(block)[0]))))
       case 'synopsis':
-        return this.add(formatOutlineItem('=', runs))
+        return this.add(formatOutlineItem('=', runs()))
       case 'heading':
-        return this.add(formatOutlineItem(sectionMarks(block), runs))
+        return this.add(formatOutlineItem(sectionMarks(block), runs()))
       default:
         return block.properties.className
           ? this.add(formatParagraph({ Type: 'Action', StartsNewPage: 'Yes' }))
-          : this.formatAction(runs, attribute(block, 'style').includes('center'))
+          : this.formatAction(runs(), attribute(block, 'style').includes('center'))
     }
   }
 

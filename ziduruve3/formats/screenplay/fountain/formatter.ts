@@ -1,6 +1,6 @@
 import type { Element } from 'hast'
 import { attribute } from '../../html/tree'
-import { childElements, readBlocks, readCells, readRuns, sectionMarks } from '../html/reading'
+import { childElements, readBlocks, readCells, runReader, sectionMarks } from '../html/reading'
 import { textOf, trimRuns, trimRunsEnd, withoutEmphasis } from '../runs'
 import type { InlineNode, TitlePage } from '../syntaxTree'
 import { asOneLine, formatText } from './inline'
@@ -10,6 +10,7 @@ import { formatTitlePage, splitTitlePage, TITLE_PAGE_END } from './titleBlock'
 
 const TAB_WIDTH = 4
 
+const readRuns = runReader('code', 'strong', 'em', 'u')
 const lineOf = (element: Element | undefined) => asOneLine(readRuns(element))
 
 /**

@@ -1,7 +1,7 @@
 import type { Element, Nodes } from 'hast'
 import { toHtml } from 'hast-util-to-html'
 import { visit } from 'unist-util-visit'
-import { attribute, element, parseHtml } from '../../html/tree'
+import { attribute, element, isTag, parseHtml } from '../../html/tree'
 import { mergeRuns } from '../runs'
 import { NoteNode, TextNode, type Emphasis, type InlineNode } from '../syntaxTree'
 import { restoreBlanks } from './blanks'
@@ -29,26 +29,38 @@ export function sectionMarks(heading: Element): string {
   return '#'.repeat(Number(heading.tagName.slice(1)) || 1)
 }
 
+/** The editor puts a cell's text in a paragraph; the converter does not. */
+function lineOfCell(cell: Element): Element {
+  const [first, ...others] = cell.children
+  return isTag(first, 'p') && others.length === 0 ? first : cell
+}
+
 /** The cells of a table, row by row. */
 export function readCells(table: Element): Element[][] {
   return childElements(table)
     .filter((group) => group.tagName !== 'colgroup')
     .flatMap(childElements)
-    .map(childElements)
+    .map((row) => childElements(row).map(lineOfCell))
 }
 
-function collectRuns(node: Nodes, emphasis: Partial<Emphasis>): InlineNode[] {
-  if (node.type === 'text') return [new TextNode(restoreBlanks(node.value), emphasis)]
-  if (node.type !== 'element') return []
-  if (node.properties.dataType === 'note') return [new NoteNode(attribute(node, 'note'))]
-  const flag = EMPHASIS_OF_TAG.get(node.tagName)
-  const inner = flag ? { ...emphasis, [flag]: true } : emphasis
-  return node.children.flatMap((child) => collectRuns(child, inner))
-}
+/**
+ * Makes the function that reads an element's content as runs. It fails on markup other than notes
+ * and `tagNames`: flattening a list, say, would run its words together.
+ */
+export function runReader(...tagNames: string[]): (parent: Element | undefined) => InlineNode[] {
+  const expected = `${tagNames.slice(0, -1).join(', ')} or ${tagNames.at(-1)}`
 
-/** Everything inside an element as runs. Unknown markup gives its text: a save must not fail. */
-export function readRuns(parent: Element | undefined): InlineNode[] {
-  return parent ? mergeRuns(collectRuns(parent, {})) : []
+  function collect(node: Nodes, emphasis: Partial<Emphasis>): InlineNode[] {
+    if (node.type === 'text') return [new TextNode(restoreBlanks(node.value), emphasis)]
+    if (node.type !== 'element') return []
+    if (node.properties.dataType === 'note') return [new NoteNode(attribute(node, 'note'))]
+    if (!tagNames.includes(node.tagName)) throw new Error(`Invalid tag name: Must be ${expected}`)
+    const flag = EMPHASIS_OF_TAG.get(node.tagName)
+    const inner = flag ? { ...emphasis, [flag]: true } : emphasis
+    return node.children.flatMap((child) => collect(child, inner))
+  }
+
+  return (parent) => mergeRuns(parent?.children.flatMap((child) => collect(child, {})) ?? [])
 }
 
 /** The same HTML with ordinary blanks, for an editor that keeps white space by itself. */
