@@ -37,7 +37,8 @@ export class App {
   async start(args: string[] = []): Promise<Page> {
     const { host, endpoint } = await HostProcess.start(this.installation, args)
     this.host = host
-    this.browser = await chromium.connectOverCDP(endpoint, { timeout: 120_000 })
+    // Without `isLocal`, files given to the page would be copies that have no path.
+    this.browser = await chromium.connectOverCDP(endpoint, { isLocal: true, timeout: 120_000 })
     const [context] = this.browser.contexts()
     if (!context) throw new Error('The browser has no profile')
     this.page = context.pages()[0] ?? (await context.waitForEvent('page'))

@@ -64,7 +64,10 @@ export async function startHost({ platform, config, settings, features }: HostOp
   const { app } = platform
   const { userDataFolder } = app
   // First of all, so that a second process never touches the files of the first.
-  if (!(await app.requestSingleInstance())) return app.quit()
+  if (!(await app.requestSingleInstance())) {
+    console.log(`${app.name} is already running`)
+    return app.quit()
+  }
   app.registerLinkScheme(SIGN_IN_SCHEME)
 
   const secrets = await loadSecrets(userDataFolder, platform.credentials, settings)

@@ -37,7 +37,10 @@ export async function takeOverWindow(
 
   browser.on('disconnected', onClosed)
   browser.on('targetdestroyed', (destroyed) => destroyed === target && onClosed())
-  page.on('Inspector.targetCrashed', onClosed)
+  page.on('Inspector.targetCrashed', () => {
+    console.error('The window has crashed')
+    onClosed()
+  })
   page.on('Page.windowOpen', ({ url }) => openLink(url))
   // A middle click gets past the switch that blocks new windows.
   browser.on('targetcreated', async (stray) => {

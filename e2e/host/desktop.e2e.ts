@@ -1,0 +1,133 @@
+import { once } from 'node:events'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { expect, ORIGIN, test } from '../harness'
+import { recordMessages } from './messages'
+
+/** A text field in a frame, as the editor's is, above whatever the window shows. */
+async function addFramedField(page: Page) {
+  await page.evaluate(() => {
+    const frame = Object.assign(document.createElement('iframe'), {
+      id: 'probe',
+      srcdoc: '<input>',
+    })
+    frame.style.cssText = 'position: fixed; left: 300px; top: 200px; z-index: 9999; border: 0'
+    document.body.append(frame)
+  })
+  return page.frameLocator('#probe').getByRole('textbox')
+}
+
+test('a context menu edits the frame it arose in, and reports custom choices', async ({
+  app,
+  page,
+}) => {
+  const choices = await recordMessages(page, 'main->renderer:handleContextMenu')
+  const field = await addFramedField(page)
+  const children = [
+    { label: 'Quote', role: 'blockquote', enabled: false },
+    { label: 'Heading', role: 'header2', checked: true },
+  ]
+  const items = [
+    { role: 'cut', label: 'Cut' },
+    { role: 'paste', label: 'Paste' },
+    { role: 'custom', payload: 'editorParagraphStyles', label: 'Styles', children },
+  ]
+  async function openMenu() {
+    await app.invoke('renderer->main:openContextMenu', JSON.stringify(items))
+    await expect(page.getByRole('menuitem', { name: 'Styles' })).toBeVisible()
+  }
+
+  await field.fill('marigold')
+  await field.selectText()
+  await field.hover()
+  await openMenu()
+  expect((await page.getByRole('menu').boundingBox())?.x).toBeGreaterThan(300)
+  await page.getByRole('menuitem', { name: 'Cut' }).click()
+  await expect(field).toHaveValue('')
+  await openMenu()
+  await page.getByRole('menuitem', { name: 'Paste' }).click()
+  await expect(field).toHaveValue('marigold')
+
+  await openMenu()
+  for (const key of ['ArrowUp', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
+  await expect.poll(choices).toEqual(['header2'])
+  await expect(page.getByRole('menu')).toHaveCount(0)
+})
+
+test('the save shortcut works from a frame, and focus changes are reported', async ({
+  app,
+  page,
+}) => {
+  const saves = await recordMessages(page, 'main->renderer:saveAndCloseIfDirty')
+  await (await addFramedField(page)).press('ControlOrMeta+s')
+  await expect.poll(saves).toHaveLength(1)
+
+  const changes = await recordMessages(page, 'main->renderer:active')
+  await app.setFocused(false)
+  await expect.poll(changes).toEqual([false])
+})
+
+test('pages and workers can call a service that sends no CORS headers', async ({ page }) => {
+  const service = createServer(({ method, headers }, response) => {
+    response.end(method === 'OPTIONS' ? '' : `${headers.authorization} é`)
+  })
+  await once(service.listen(0, '127.0.0.1'), 'listening')
+
+  const answers = await page.evaluate(
+    async (url) => {
+      const options = { method: 'POST', headers: { Authorization: 'Basic abc' } }
+      const response = await fetch(url, options)
+      const script = `fetch('${url}/worker', ${JSON.stringify(options)}).then((r) => r.text()).catch(String).then(postMessage)`
+      const worker = new Worker(
+        URL.createObjectURL(new Blob([script], { type: 'text/javascript' })),
+      )
+      const { data } = await new Promise<MessageEvent>((resolve) => (worker.onmessage = resolve))
+      return [await response.text(), response.headers.get('cache-control'), data]
+    },
+    `http://127.0.0.1:${(service.address() as AddressInfo).port}`,
+  )
+  service.close()
+
+  expect(answers).toEqual(['Basic abc é', 'max-age=120', 'Basic abc é'])
+})
+
+test('every route carries the settings given at launch', async ({ launch }) => {
+  const { page } = await launch({ env: { RIDEVA_SYNC_HOST_URL: 'http://127.0.0.1:9/' } })
+  await page.goto(`${ORIGIN}/media/categories`)
+  const embedded = JSON.parse((await page.locator('#rideva-config').textContent()) ?? '')
+  expect(embedded.syncBaseUrl).toBe('http://127.0.0.1:9/v1')
+})
+
+test('without scripted answers, the layer asks for paths itself', async ({ launch }) => {
+  const app = await launch({ env: { RIDEVA_DIALOG_ANSWERS: '' } })
+  const { page } = app
+  const texts = {
+    title: 'Choose',
+    filterNameExt: 'Files',
+    selectBtnLabel: 'OK',
+    saveBtnLabel: 'OK',
+  }
+  const picture = join(app.files, 'wallpaper.png')
+  await page.screenshot({ path: picture })
+  const chooser = page.waitForEvent('filechooser')
+  const picked = app.invoke('renderer->main:pickWallpaper', { ...texts, exts: ['png'] })
+  await (await chooser).setFiles(picture)
+  expect(await picked).toBe(true)
+
+  const target = join(app.files, 'note.txt')
+  writeFileSync(target, 'old')
+  const saved = app.invoke('renderer->main:exportBase64', {
+    ...texts,
+    ext: 'txt',
+    name: 'note',
+    base64: btoa('new'),
+  })
+  await page.getByRole('textbox', { name: texts.title }).fill(target)
+  await page.keyboard.press('Enter')
+  await page.getByRole('textbox', { name: 'note.txt already exists' }).press('Enter')
+  expect(await saved).toBe(true)
+  expect(readFileSync(target, 'utf8')).toBe('new')
+})

@@ -1,0 +1,133 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, ORIGIN, test } from '../harness'
+
+test('the loopback server refuses another local process', async ({ page }) => {
+  const address = await (await page.reload())?.serverAddr()
+  for (const path of ['/', '/config.json', '/rideva-files/lockscreen-wallpaper/']) {
+    for (const cookie of ['', `rideva_launch=${'0'.repeat(64)}`]) {
+      const response = await fetch(`http://127.0.0.1:${address?.port}${path}`, {
+        headers: { cookie },
+      })
+      expect(response.status, path).toBe(403)
+    }
+  }
+})
+
+test('a frame has no bridge, and its calls are refused', async ({ app, page }) => {
+  const frameHasBridge = await page.evaluate(async () => {
+    const frame = Object.assign(document.createElement('iframe'), { src: '/config.json' })
+    await new Promise((resolve) =>
+      document.body.appendChild(frame).addEventListener('load', resolve),
+    )
+    const post = (from: object, key: string) => {
+      const argument = JSON.stringify({ key, val: 'YES' })
+      const call = { type: 'invoke', id: 0, channel: 'renderer->main:saveToStore', argument }
+      Reflect.get(from, 'ridevaPost')(JSON.stringify(call))
+    }
+    post(frame.contentWindow!, 'fromFrame')
+    post(window, 'fromTop')
+    return 'ridevaBridge' in frame.contentWindow!
+  })
+
+  expect(frameHasBridge).toBe(false)
+  expect(await app.invoke('renderer->main:retrieveFromStore', 'fromTop')).toBe('YES')
+  expect(await app.invoke('renderer->main:retrieveFromStore', 'fromFrame')).toBeUndefined()
+})
+
+test('the window stays on its pages, and only web links reach the system', async ({
+  app,
+  page,
+}) => {
+  await page.evaluate(() => {
+    location.href = 'https://elsewhere.invalid/navigated'
+    window.ridevaBridge.openLinkInBrowser('file:///etc/passwd')
+    window.open('https://elsewhere.invalid/opened')
+  })
+  await expect.poll(() => app.openedLinks()).toEqual(['https://elsewhere.invalid/opened'])
+
+  // As from the browser's own controls, which the page's guard never sees.
+  await expect(page.goto('https://elsewhere.invalid/')).rejects.toThrow('ERR_ABORTED')
+  expect(await page.evaluate(() => location.origin)).toBe(ORIGIN)
+  expect(page.context().pages()).toHaveLength(1)
+})
+
+test('a page runs no inline script, except the captcha page, which has no origin', async ({
+  page,
+}) => {
+  const outcome = await page.evaluate(async () => {
+    const inline = Object.assign(document.createElement('script'), { text: 'window.ran = true' })
+    document.body.append(inline)
+
+    const frame = Object.assign(document.createElement('iframe'), { src: '/captcha.html' })
+    frame.sandbox.add('allow-scripts')
+    await new Promise((resolve) =>
+      document.body.appendChild(frame).addEventListener('load', resolve),
+    )
+    const service = 'grecaptcha = { ready: (go) => go(), execute: () => window.origin }//'
+    const { port1, port2 } = new MessageChannel()
+    frame.contentWindow?.postMessage({ scriptUrl: `data:text/javascript,${service}` }, '*', [port2])
+    const { data } = await new Promise<MessageEvent>((resolve) => (port1.onmessage = resolve))
+    return { inlineRan: 'ran' in window, captchaOrigin: data }
+  })
+  expect(outcome).toEqual({ inlineRan: false, captchaOrigin: 'null' })
+})
+
+test('malformed arguments change nothing outside and leave the host running', async ({
+  app,
+  page,
+}) => {
+  const tables = new URL('../../shared/channels/', import.meta.url)
+  const source = readdirSync(tables).map((name) => readFileSync(new URL(name, tables), 'utf8'))
+  const channels = [...new Set(source.join().match(/renderer->main:\w+/g))]
+  const around = () =>
+    readdirSync(join(app.userData, '..'), { recursive: true, encoding: 'utf8' }).filter(
+      (path) => !path.startsWith('data'),
+    )
+  const before = around()
+
+  const answers = await page.evaluate(async (names) => {
+    const escape = '../../files/escaped'
+    const fields = {
+      key: escape,
+      channel: escape,
+      name: escape,
+      filePath: escape,
+      linkedAccountId: escape,
+    }
+    const persist = JSON.stringify({
+      baseFolder: 'userData',
+      prefixes: ['..', '..'],
+      name: 'files',
+    })
+    const seen: Record<string, string[]> = {}
+    for (const name of names) {
+      const outcomes = [undefined, null, 7, '{', [], {}, fields, persist].map((argument) =>
+        window.ridevaBridge.invoke(name as never, argument as never).then(
+          (result) => JSON.stringify(result) ?? 'nothing',
+          () => 'rejected',
+        ),
+      )
+      seen[name.split(':')[1]!] = [...new Set(await Promise.all(outcomes))]
+    }
+    return seen
+  }, channels)
+
+  const rejecting = Object.keys(answers).filter((name) => answers[name]?.includes('rejected'))
+  expect(rejecting.sort()).toEqual([
+    'importEncryptedRidevaV2',
+    'openContextMenu',
+    'saveToStore',
+    'zuzoRequest',
+  ])
+  expect(answers).toMatchObject({
+    retrieve: ['null'],
+    handle: ['nothing'],
+    unprotectPassphrase: ['null'],
+    deletePersistResources: ['false'],
+    saveFile: ['false'],
+    saveRecordedFile: ['""'],
+  })
+  expect(around()).toEqual(before)
+  expect(await app.invoke('renderer->main:retrieve', 'platform')).toBe(process.platform)
+})

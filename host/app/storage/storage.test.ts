@@ -1,0 +1,48 @@
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { MemoryPlatform } from '../../platform/memory/memoryPlatform'
+import { temporaryFolder } from '../testing/testContext'
+import { loadSecrets } from './secrets'
+import { SettingsStore } from './settingsStore'
+
+const deny = () => Promise.reject(new Error('AccessDenied'))
+const denied = { read: deny, write: deny }
+
+test('a key in the credential store is never replaced while it is locked or gone', async () => {
+  const folder = temporaryFolder()
+  const { credentials, storedCredentials } = new MemoryPlatform({ userDataFolder: folder })
+  const secrets = await loadSecrets(folder, credentials, {})
+  expect(readFileSync(join(folder, 'keys.json'), 'utf8')).not.toContain(
+    [...storedCredentials.values()][0],
+  )
+
+  await expect(loadSecrets(folder, denied, {})).rejects.toThrow('credential store')
+  await expect(
+    loadSecrets(folder, { ...credentials, read: async () => null }, {}),
+  ).rejects.toThrow()
+  expect(await loadSecrets(folder, credentials, {})).toEqual(secrets)
+})
+
+test('without a credential store, each installation has its own owner-only key file', async () => {
+  const folder = temporaryFolder()
+  const secrets = await loadSecrets(folder, denied, {})
+  expect(await loadSecrets(folder, denied, {})).toEqual(secrets)
+  expect(await loadSecrets(temporaryFolder(), denied, {})).not.toEqual(secrets)
+  if (process.platform !== 'win32') expect(statSync(join(folder, 'keys.json')).mode & 0o077).toBe(0)
+})
+
+test('settings that cannot be read stop the start and stay as they are', async () => {
+  const folder = temporaryFolder()
+  const { encryptionKey, passphraseKey } = await loadSecrets(folder, null, {})
+  const store = await SettingsStore.open(folder, encryptionKey)
+  await Promise.all([store.set('a', 1), store.set('b', 2), store.delete('a')])
+
+  await expect(SettingsStore.open(folder, passphraseKey)).rejects.toThrow('cannot be read')
+  rmSync(join(folder, 'keys.json'))
+  await expect(loadSecrets(folder, null, {})).rejects.toThrow('cannot be read')
+
+  expect(readdirSync(folder)).toEqual(['settings.bin'])
+  const reopened = await SettingsStore.open(folder, encryptionKey)
+  expect([reopened.get('a'), reopened.get('b')]).toEqual([undefined, 2])
+})

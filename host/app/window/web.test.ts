@@ -1,0 +1,47 @@
+import { join } from 'node:path'
+import { resolveConfig } from '@shared/config/publicConfig'
+import { expect, test } from 'vitest'
+import { writeAtomically } from '../../disk/writeAtomically'
+import { temporaryFolder } from '../testing/testContext'
+import { createHeaderRewriter } from './headers'
+import { servePages } from './pages'
+
+async function get(path: string, settings = {}) {
+  const root = temporaryFolder()
+  const files = {
+    'secret.txt': 'secret',
+    'public/index.html': '<head></head>window',
+    'public/ziduruve3/word/index.html': '<head></head>frame',
+  }
+  for (const [name, text] of Object.entries(files)) await writeAtomically(join(root, name), text)
+  const config = resolveConfig(settings, { version: '1', build: 'linux' })
+  const request = new Request(`rideva-assets://frontend/${path}`)
+  return (await servePages(join(root, 'public'), config)(request)).text()
+}
+
+test.each([
+  ['', /window$/],
+  ['atlas/AtlasView?zoom=2', /window$/],
+  ['ziduruve3/word', /frame$/],
+  ['ziduruve3/none', /^not_found$/],
+  ['assets/none.js', /^not_found$/],
+  ['..%2Fsecret.txt', /^not_found$/],
+  ['%', /^not_found$/],
+])('the page at %j', async (path, expected) => {
+  expect(await get(path)).toMatch(expected)
+})
+
+test('a setting cannot break out of the embedded configuration', async () => {
+  const html = await get('', { RIDEVA_BUILD: "</script>$'" })
+  const [, json = ''] = /json">(.*?)<\/script>/.exec(html) ?? []
+  expect(JSON.parse(json).build).toBe("</script>$'")
+})
+
+test('a header is replaced under its own spelling, and a cache header is kept', () => {
+  const received = { 'cache-control': ['no-store'], 'access-control-allow-origin': ['other'] }
+  expect(createHeaderRewriter('own').response(received)).toEqual({
+    'cache-control': ['no-store'],
+    'access-control-allow-origin': 'own',
+    'Access-Control-Allow-Headers': '*',
+  })
+})
