@@ -4,7 +4,7 @@ import { build, type Rolldown } from 'vite'
 import { alias } from '../../vite.config.ts'
 
 /** Bundles one source file into a script that sets the global `name` to the file's exports. */
-async function bundleModule(path: string, name: string): Promise<string> {
+export async function bundleModule(path: string, name: string): Promise<string> {
   const entry = join(import.meta.dirname, '../..', path)
   const [bundle] = (await build({
     configFile: false,

@@ -9,16 +9,17 @@ import { db } from '@window/services/database'
 import { hostMediaStore } from '@window/services/mediaStore'
 import { fetchDriveAccessToken } from '../clients/clouds'
 import { driveDownloadUrl } from '../clients/googleDrive'
+import { syncDriveIdOf } from '../clients/paths'
 import { logFailure } from '../clients/requests'
+import { getSyncDriveFile } from '../clients/syncDriveContent'
 import type { FileVariant, VariantSize } from '../clients/wire'
 import { openRemoteDrive, signedInClient, type RemoteDrive } from './remoteDrive'
 
 const SIZES: VariantSize[] = ['small', 'medium', 'large', 'original']
 
-type ShownFile = Pick<
-  MediaFileV2,
-  'id' | 'linkedAccountId' | 'externalId' | 'fileName' | 'mimeType'
->
+type ShownFile = Pick<MediaFileV2, 'linkedAccountId' | 'externalId' | 'fileName' | 'mimeType'> & {
+  id: number | string
+}
 
 const isPicture = (file: ShownFile) => file.mimeType.startsWith('image/')
 
@@ -105,6 +106,16 @@ export async function mediaFileV2Address(
       .finally(() => downloads.delete(key))
   downloads.set(key, running)
   return (await running) ?? null
+}
+
+/** A variant's address on the sync service, for a file of which no copy is to be kept. */
+export async function displayAddress(
+  { linkedAccountId, externalId }: Pick<MediaFileV2, 'linkedAccountId' | 'externalId'>,
+  size: VariantSize,
+): Promise<string | null> {
+  const syncDriveId = syncDriveIdOf(linkedAccountId)
+  const reply = await getSyncDriveFile(await signedInClient(), syncDriveId, externalId, [size])
+  return reply?.data?.variants?.[size]?.path ?? null
 }
 
 export async function driveAccessToken(linkedAccountId: string): Promise<string> {

@@ -17,7 +17,7 @@ export function isMediaFileV1(file: MediaFile | ShownMediaFileV2): file is Media
 }
 
 /** Where the file lies on this computer, unless it is one that the server holds. */
-export function storedMedia(file: MediaFileV1 | ShownMediaFileV2): StoredMedia {
+function storedMedia(file: MediaFileV1 | ShownMediaFileV2): StoredMedia {
   const { linkedAccountId } = file
   return isMediaFileV1(file)
     ? { table: 'mediaFilesV1', linkedAccountId, name: file.name, incoming: !file.googleFId }
@@ -30,11 +30,31 @@ export function storedPicture(file: MediaFileV1 | ShownMediaFileV2): string {
   return address(storedMedia(file))
 }
 
+/** The sync clients are large, and the local journal never needs them. */
+async function addressOfV2(file: ShownMediaFileV2, size: VariantSize): Promise<string | null> {
+  const { mediaFileV2Address } = await import('@window/accounts/remote/remoteMedia')
+  return mediaFileV2Address({ fileName: '', ...file }, size)
+}
+
+async function addressOnServer(file: ShownMediaFileV2, size: VariantSize): Promise<string | null> {
+  const { displayAddress } = await import('@window/accounts/remote/remoteMedia')
+  return displayAddress(file, size)
+}
+
 export async function pictureOfV2(
   file: ShownMediaFileV2,
-  _size: VariantSize,
-  _displayOnly = false,
+  size: VariantSize,
+  displayOnly = false,
 ): Promise<string | null> {
   if (file.displayUrl) return file.displayUrl
-  return file.externalId ? null : storedPicture(file)
+  if (!file.externalId) return storedPicture(file)
+  const staysRemote = displayOnly && file.linkedAccountId.startsWith('sync-')
+  return staysRemote ? addressOnServer(file, size) : addressOfV2(file, size)
+}
+
+/** A picture large enough to fill the window, or the video or sound itself. */
+export async function fullSizeAddress(file: MediaFile): Promise<string | null> {
+  if (isMediaFileV1(file) || !file.externalId) return mediaAddress(storedMedia(file))
+  const isStill = file.mimeType.startsWith('image/') && file.mimeType !== 'image/gif'
+  return addressOfV2(file, isStill ? 'large' : 'original').catch(() => null)
 }

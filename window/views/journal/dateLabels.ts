@@ -1,0 +1,42 @@
+import { formatEntryDate } from '@shared/journal/dates'
+import type { DateTokens } from '@shared/journal/records'
+import { currentLocale } from '@window/services/i18n'
+import type { Day } from './queries'
+
+export function dayOf({ yearToken, monthToken, dayToken }: DateTokens): Day {
+  return { year: yearToken, month: monthToken, day: dayToken }
+}
+
+export function dayOfDate(date: Date): Day {
+  return { year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() }
+}
+
+/** `YYYY-MM-DD`, which also names the day's page. */
+export function dayKey({ year, month, day }: Day): string {
+  const digits = (value: number, length: number) => String(value).padStart(length, '0')
+  return `${digits(year, 4)}-${digits(month, 2)}-${digits(day, 2)}`
+}
+
+export function parseDayKey(key: string): Day | null {
+  const [year = 0, month = 0, day = 0] = key.split('-').map(Number)
+  const isReal = dayKey(dayOfDate(new Date(`${key}T12:00`))) === key
+  return isReal && year ? { year, month, day } : null
+}
+
+export function dayLabel({ year, month, day }: Day, style: Intl.DateTimeFormatOptions): string {
+  const noon = Date.UTC(year, month - 1, day, 12)
+  return formatEntryDate(currentLocale.value, noon, { style: { ...style, timeZone: 'UTC' } })
+}
+
+/** What the clocks showed where the entry was written, and that zone unless it is our own. */
+export function entryDateLabel(
+  entry: DateTokens & { timezone: string },
+  style: Intl.DateTimeFormatOptions,
+): string {
+  const { yearToken, monthToken, dayToken, hourToken, minuteToken, timezone } = entry
+  const clock = Date.UTC(yearToken, monthToken - 1, dayToken, hourToken, minuteToken)
+  return formatEntryDate(currentLocale.value, clock, {
+    style: { ...style, timeZone: 'UTC' },
+    tz: timezone,
+  })
+}

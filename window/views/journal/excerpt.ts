@@ -1,0 +1,37 @@
+import type { EntryType } from '@shared/journal/records'
+import { sanitizeHtml } from '@window/services/sanitizeHtml'
+import { shallowRef } from 'vue'
+
+const BLOCKS = 'p, div, br, li, h1, h2, h3, h4, h5, h6, blockquote, pre, td, th'
+
+/** The Markdown parser is large, and many journals never need it. */
+const markdownToHtml = shallowRef<(text: string) => string>()
+
+async function loadMarkdownParser(): Promise<void> {
+  markdownToHtml.value = (await import('@shared/text/markdownToHtml')).markdownToHtml
+}
+
+function toHtml(text: string, type: EntryType): string {
+  if (type === 'html') return text
+  if (!markdownToHtml.value) loadMarkdownParser().catch(console.error)
+  return markdownToHtml.value?.(text) ?? ''
+}
+
+const tidy = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
+
+/** An entry's opening heading and first words, as plain text. Reactive. */
+export function excerptOf({ previewText, type }: { previewText: string; type: EntryType }) {
+  // A template's content is inert: its pictures are not fetched.
+  const template = document.createElement('template')
+  template.innerHTML = sanitizeHtml(toHtml(previewText ?? '', type))
+  const { content } = template
+  for (const block of content.querySelectorAll(BLOCKS)) block.after(' ')
+  for (const item of content.querySelectorAll('li + li')) item.before('· ')
+
+  const heading = content.querySelector('h1, h2, h3, h4, h5, h6')
+  const title = tidy(heading?.textContent)
+  const text = tidy(content.textContent)
+  return text.startsWith(title)
+    ? { title, body: text.slice(title.length).trim() }
+    : { title: '', body: text }
+}

@@ -1,0 +1,45 @@
+import type { MediaFile } from '@window/editor/tiles/mediaSources'
+import { mediaIdOf, mediaOfJournal, type EntryId } from '../journal/entries'
+import { entryDays, type Day } from '../journal/queries'
+
+export interface GalleryFile {
+  file: MediaFile
+  day: Day
+}
+
+export interface GalleryRow {
+  key: string
+  files: GalleryFile[]
+  /** Set on the first row of a month. */
+  month?: Day
+}
+
+export async function mediaByEntry(journal: string): Promise<Map<EntryId, MediaFile[]>> {
+  const byEntry = new Map<EntryId, MediaFile[]>()
+  for (const file of await mediaOfJournal(journal)) {
+    byEntry.set(file.jId, [...(byEntry.get(file.jId) ?? []), file])
+  }
+  return byEntry
+}
+
+/** By their entries' days, newest first: a file's own date is only when it was attached. */
+export async function galleryFiles(journal: string): Promise<GalleryFile[]> {
+  const [byEntry, days] = await Promise.all([mediaByEntry(journal), entryDays(journal)])
+  return days.flatMap((day) => (byEntry.get(day.id) ?? []).map((file) => ({ file, day })))
+}
+
+export function galleryRows(files: GalleryFile[], columns: number): GalleryRow[] {
+  const rows: GalleryRow[] = []
+  for (const item of files) {
+    const row = rows.at(-1)
+    const before = row?.files[0]?.day
+    const sameMonth = before?.year === item.day.year && before.month === item.day.month
+    if (row && sameMonth && row.files.length < columns) {
+      row.files.push(item)
+    } else {
+      const month = sameMonth ? undefined : item.day
+      rows.push({ key: String(mediaIdOf(item.file)), files: [item], month })
+    }
+  }
+  return rows
+}

@@ -1,0 +1,29 @@
+import { t } from '@window/services/i18n'
+import { entriesTable, newestFirst, withDetails, type DetailedEntry } from '../journal/entries'
+import { entriesOfDay, type Day } from '../journal/queries'
+
+export interface Throwback extends DetailedEntry {
+  /** 0 for the entries of a month ago. */
+  yearsAgo: number
+}
+
+/** What was written a month ago today and on this day in earlier years, the nearest first. */
+export async function findThrowbacks(journal: string, today: Day): Promise<Throwback[]> {
+  const { year, month, day } = today
+  const lastMonth = month === 1 ? { year: year - 1, month: 12 } : { year, month: month - 1 }
+  const monthAgo = await entriesOfDay(journal, { ...lastMonth, day })
+  const sameDay = await entriesTable(journal)
+    .where({ linkedAccountId: journal, monthToken: month, dayToken: day })
+    .toArray()
+  const earlierYears = newestFirst(sameDay.filter(({ yearToken }) => yearToken < year))
+  const details = await Promise.all([...monthAgo, ...earlierYears].map(withDetails))
+  return details.map((found) => {
+    const { yearToken, monthToken } = found.entry
+    return { ...found, yearsAgo: monthToken === month ? year - yearToken : 0 }
+  })
+}
+
+export function throwbackLabel({ yearsAgo }: Throwback): string {
+  if (yearsAgo === 0) return t('timeline.1MonthAgo')
+  return yearsAgo === 1 ? t('timeline.1YearAgo') : t('timeline.nYearsAgo', { number: yearsAgo })
+}

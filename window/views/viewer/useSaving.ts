@@ -1,0 +1,31 @@
+import { AppEvent, bus } from '@window/services/bus'
+import type { MessageKey } from '@window/services/i18n'
+import { ref } from 'vue'
+
+export function reportFailure(error: unknown, messageKey: MessageKey): void {
+  console.error(error)
+  bus.emit(AppEvent.SHOW_APP_WHISPER, { messageKey })
+}
+
+/** Runs an export or a download, and tells the user how it ended. */
+export function useSaving() {
+  const saving = ref(false)
+
+  async function save(write: () => Promise<boolean>): Promise<void> {
+    saving.value = true
+    try {
+      // The host answers a cancelled dialog like a failed write; either way no file was made.
+      const written = await write()
+      bus.emit(AppEvent.SHOW_APP_WHISPER, {
+        type: written ? 'success' : 'info',
+        messageKey: written ? 'success.successDownloaded' : 'error.errorMessageDownloaded',
+      })
+    } catch (error) {
+      reportFailure(error, 'error.errorMessageDownloaded')
+    } finally {
+      saving.value = false
+    }
+  }
+
+  return { saving, save }
+}

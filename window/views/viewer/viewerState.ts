@@ -1,0 +1,19 @@
+import { AppEvent, bus } from '@window/services/bus'
+import { shallowRef, watch, type Ref } from 'vue'
+import type { EntryId } from '../journal/entries'
+
+/** What the viewer pane shows. The pane writes it on `OPEN_TIMELINE`; the lists mark it. */
+export const viewedEntry = shallowRef<{ entryId: EntryId; mediaFileId?: EntryId | null }>()
+
+/** The entry that the pane's confirmation was last asked for. */
+export const deletionRequest = shallowRef<[linkedAccountId: string, entryId: EntryId]>()
+
+export function askToDelete(linkedAccountId: string, entryId: EntryId): void {
+  deletionRequest.value = [linkedAccountId, entryId]
+}
+
+/** For a page that the user came to for its few entries. */
+export function useFirstEntryOpened(ids: Readonly<Ref<readonly EntryId[] | undefined>>): void {
+  const openFirst = () => bus.emit(AppEvent.OPEN_TIMELINE, { entryId: ids.value?.[0] ?? null })
+  watch(ids, openFirst, { once: true })
+}
