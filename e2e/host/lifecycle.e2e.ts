@@ -44,13 +44,13 @@ test('a damaged key stops the start and stays as it is', async ({ app }) => {
 })
 
 test('a window with unsaved text refuses to close until it is safe', async ({ app, page }) => {
-  const saves = await recordMessages(page, 'main->renderer:saveAndCloseIfDirty')
+  const refusals = await recordMessages(page, 'main->renderer:closeRefused')
   // The browser honours a close guard only on a page that has been used.
   await page.keyboard.press('a')
   await app.invoke('renderer->main:handle', { key: 'setClosable', closable: false })
 
   await page.close({ runBeforeUnload: true })
-  await expect.poll(saves).toHaveLength(1)
+  await expect.poll(refusals).toHaveLength(1)
   expect(page.isClosed()).toBe(false)
 
   await page.evaluate(

@@ -115,6 +115,8 @@ export interface HostMessages {
   'main->renderer:active': boolean
   'main->renderer:postOpenWinMessage': string
   'main->renderer:saveAndCloseIfDirty': void
+  /** The user tried to close the window while it was not closable. */
+  'main->renderer:closeRefused': void
   'main->renderer:signIn': { customToken: string; email: string }
   'main->renderer:addGoogleDrive': Record<string, never>
   'main->renderer:handleContextMenu': string

@@ -33,7 +33,7 @@ export class MainWindow {
       onResize: (size) => this.rememberSize(size),
       onContextMenu: (facts) => void (this.lastSpellingFacts = facts),
       // A close control that did nothing would look broken: save the entry that holds it back.
-      onCloseRefused: () => this.post('main->renderer:saveAndCloseIfDirty', undefined),
+      onCloseRefused: () => this.post('main->renderer:closeRefused', undefined),
       onClosed: () => {
         this.current = null
         this.onClosed()

@@ -49,6 +49,11 @@ export const globalDialogs: Partial<Record<DialogName, GlobalDialog>> = {
   whatsAppJournal: { opens: 'model', load: () => import('../whatsapp/WhatsAppJournalDialog.vue') },
 
   // Writing
+  editor: {
+    opens: 'method',
+    load: () => import('@window/editor/EditorDialog.vue'),
+    props: ['showSystemBar'],
+  },
 
   // Accounts and sync
 }

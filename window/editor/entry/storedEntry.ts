@@ -1,0 +1,132 @@
+import { SyncState } from '@shared/journal/enums'
+import { isEntryV1, isSecondGeneration, measuredValue } from '@shared/journal/generation'
+import type { MediaChanges, MediaStore } from '@shared/journal/mediaStore'
+import type {
+  EntryInput,
+  EntryType,
+  EntryV1,
+  EntryV2,
+  LatLng,
+  MediaFileV1,
+  MediaFileV2,
+} from '@shared/journal/records'
+import { tagTitlesV1, tagTitlesV2 } from '@shared/journal/tags'
+import { saveEntryV1 } from '@shared/journal/v1/entries'
+import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
+import { saveEntryV2 } from '@shared/journal/v2/entries'
+import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
+import type { EditorTemplate } from '@window/services/bus'
+import { db } from '@window/services/database'
+import type { MediaFile } from '../tiles/mediaSources'
+
+export type EntryId = string | number
+
+export interface EntryText {
+  text: string
+  type: EntryType
+}
+
+/** All that a save writes besides text and media. Weather and music only pass through. */
+export interface EntryDetails extends Pick<EntryInput, 'music' | 'weather'> {
+  entryDate: Date
+  timezone: string
+  address: string
+  location: LatLng | null
+  activity: number
+  sentiment: number
+  tags: string[]
+}
+
+/** An entry of either generation as the editor starts from it. */
+export interface OpenedEntry {
+  linkedAccountId: string
+  /** Null until the entry is first saved. */
+  id: EntryId | null
+  content: EntryText
+  details: EntryDetails
+  files: MediaFile[]
+}
+
+export function blankEntry(linkedAccountId: string, template?: EditorTemplate | null): OpenedEntry {
+  const usable = template?.type === 'html' || template?.type === 'markdown'
+  return {
+    linkedAccountId,
+    id: null,
+    content: usable ? { text: template.val, type: template.type } : { text: '', type: 'html' },
+    details: {
+      entryDate: new Date(),
+      timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+      address: '',
+      location: null,
+      activity: 0,
+      sentiment: 0,
+      tags: [],
+    },
+    files: [],
+  }
+}
+
+async function detailsOf(entry: EntryV1 | EntryV2): Promise<EntryDetails> {
+  const first = isEntryV1(entry)
+  const lat = measuredValue(entry.lat)
+  const lng = measuredValue(first ? entry.lon : entry.lng)
+  return {
+    entryDate: new Date(entry.dateOfJournal),
+    timezone: entry.timezone,
+    address: entry.address,
+    location: lat === null && lng === null ? null : { lat: lat ?? 0, lng: lng ?? 0 },
+    activity: first ? entry.mood : entry.activity,
+    sentiment: entry.sentiment,
+    tags: await (first ? tagTitlesV1(db, entry) : tagTitlesV2(db, entry)),
+    music: { artist: entry.musicArtist, title: entry.musicTitle },
+    weather: {
+      id: entry.weatherId,
+      description: first ? entry.weatherDesc : entry.weatherDescription,
+      icon: entry.weatherIcon,
+      place: entry.weatherPlace,
+      degreeC: measuredValue(entry.weatherDegreeC),
+    },
+  }
+}
+
+export function filesOfEntry(linkedAccountId: string, id: EntryId): Promise<MediaFile[]> {
+  return isSecondGeneration(linkedAccountId)
+    ? mediaFilesOfEntryV2(db, linkedAccountId, Number(id))
+    : mediaFilesOfEntryV1(db, linkedAccountId, String(id))
+}
+
+/** Null also for an entry whose text has not been fetched: saving it would erase that text. */
+export async function loadEntry(linkedAccountId: string, id: EntryId): Promise<OpenedEntry | null> {
+  const entry = isSecondGeneration(linkedAccountId)
+    ? await db.entriesV2.get({ linkedAccountId, id: Number(id) })
+    : await db.entriesV1.get({ linkedAccountId, jId: String(id) })
+  if (!entry || entry.synced === SyncState.PARTIALLY_SYNCED) return null
+  return {
+    linkedAccountId,
+    id,
+    content: { text: entry.text ?? '', type: entry.type },
+    details: await detailsOf(entry),
+    files: await filesOfEntry(linkedAccountId, id),
+  }
+}
+
+export function storeEntry(
+  linkedAccountId: string,
+  id: EntryId | null,
+  input: EntryInput,
+  files: MediaStore,
+  media: MediaChanges<MediaFile> = {},
+): Promise<EntryId> {
+  if (isSecondGeneration(linkedAccountId)) {
+    const changes = media as MediaChanges<MediaFileV2>
+    return saveEntryV2(db, linkedAccountId, id === null ? null : Number(id), input, files, changes)
+  }
+  const changes = media as MediaChanges<MediaFileV1>
+  return saveEntryV1(db, linkedAccountId, id === null ? null : String(id), input, files, changes)
+}
+
+export async function tagsOfJournal(linkedAccountId: string): Promise<string[]> {
+  return isSecondGeneration(linkedAccountId)
+    ? (await db.tagWordsV2.where({ linkedAccountId }).toArray()).map((tag) => tag.title)
+    : (await db.tagWordsV1.where({ linkedAccountId }).toArray()).map((tag) => tag.titleLower)
+}

@@ -1,0 +1,76 @@
+import type { MediaStore } from '@shared/journal/mediaStore'
+import { hostMediaStore } from '@window/services/mediaStore'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import type { MediaFile } from '../tiles/mediaSources'
+import { filesOfEntry, storeEntry, type EntryText, type OpenedEntry } from './storedEntry'
+
+export type Draft = ReturnType<typeof useDraft>
+
+/** An entry's details and media while they are edited. The text lives in the frame. */
+export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaStore()) {
+  const { linkedAccountId } = entry
+  const id = ref(entry.id)
+  const details = reactive({ ...entry.details })
+  const savedDetails = ref(JSON.stringify(details))
+
+  const storedFiles = shallowRef(entry.files)
+  const removedFiles = shallowRef<MediaFile[]>([])
+  const keptFiles = computed(() =>
+    storedFiles.value.filter((file) => !removedFiles.value.includes(file)),
+  )
+  /** Addresses of the working copies that the next save moves into the store. */
+  const newFiles = ref<string[]>([])
+  const filesCount = computed(() => keptFiles.value.length + newFiles.value.length)
+
+  const changed = computed(
+    () =>
+      JSON.stringify(details) !== savedDetails.value ||
+      removedFiles.value.length > 0 ||
+      newFiles.value.length > 0,
+  )
+
+  function removeStoredFile(file: MediaFile): void {
+    removedFiles.value = [...removedFiles.value, file]
+  }
+
+  function forgetNewFile(address: string): void {
+    newFiles.value = newFiles.value.filter((other) => other !== address)
+  }
+
+  const files: MediaStore = {
+    ...mediaStore,
+    async moveIn(prefixes, name, address) {
+      const moved = await mediaStore.moveIn(prefixes, name, address)
+      if (moved) forgetNewFile(address)
+      return moved
+    },
+  }
+
+  /** Can be repeated after any failure. A file that could not be stored stays in `newFiles`. */
+  async function save(content: EntryText): Promise<void> {
+    const input = { ...details, ...content, tags: [...details.tags] }
+    const media = { removed: removedFiles.value, added: [...newFiles.value] }
+    const written = JSON.stringify(details)
+
+    // The id is known before any file moves, so that a second try cannot make a second entry.
+    if (id.value === null && media.added.length > 0) {
+      id.value = await storeEntry(linkedAccountId, null, input, files)
+    }
+    id.value = await storeEntry(linkedAccountId, id.value, input, files, media)
+    savedDetails.value = written
+    storedFiles.value = await filesOfEntry(linkedAccountId, id.value)
+    removedFiles.value = []
+  }
+
+  return {
+    id,
+    details,
+    keptFiles,
+    newFiles,
+    filesCount,
+    changed,
+    removeStoredFile,
+    forgetNewFile,
+    save,
+  }
+}

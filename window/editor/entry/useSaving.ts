@@ -1,0 +1,98 @@
+import { bridge, useHostMessage } from '@window/services/bridge'
+import { AppEvent, bus } from '@window/services/bus'
+import { t } from '@window/services/i18n'
+import { computed, ref, shallowRef, type Ref } from 'vue'
+import type { EditorFrame } from '../frame/useEditorFrame'
+import type { EntryText } from './storedEntry'
+import { useCloseGuard } from './useCloseGuard'
+import type { Draft } from './useDraft'
+
+/** What follows a save or a discard: the editor closes, or the whole window does. */
+export interface Departure {
+  postAction: 'saveAndClose' | 'saveAndExit'
+  afterwards?: () => void
+}
+
+interface SavingOptions {
+  draft: Draft
+  frame: EditorFrame
+  /** Something is on its way into the entry, such as a recording. */
+  busy: Readonly<Ref<boolean>>
+  /** Whether the user cannot be asked anything, as behind the lock screen. */
+  isCovered: () => boolean
+  showProblem: (message: string) => void
+  onClose: () => void
+}
+
+const CLOSE: Departure = { postAction: 'saveAndClose' }
+const EXIT: Departure = { postAction: 'saveAndExit' }
+
+const isBlank = ({ text }: EntryText) => text.replace(/<\/?(?:p|br)\b[^>]*>/g, '').trim() === ''
+
+/** The ways out of the editor. None of them drops a change that the user has not given up. */
+export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose }: SavingOptions) {
+  const saving = ref(false)
+  const left = ref(false)
+  /** The departure that waits for the user to choose between saving and discarding. */
+  const question = shallowRef<Departure | null>(null)
+  let needsSync = false
+
+  const unsaved = computed(
+    () => !left.value && (frame.dirty.value || draft.changed.value || busy.value || saving.value),
+  )
+  const canSave = computed(() => frame.loaded.value && !busy.value && !saving.value && !left.value)
+  const { closeWindow } = useCloseGuard(unsaved)
+
+  function leave({ postAction, afterwards } = CLOSE): void {
+    question.value = null
+    left.value = true
+    bridge.invoke('renderer->main:clearPickedFiles', undefined).catch(console.error)
+    if (postAction === 'saveAndExit') return closeWindow()
+    if (needsSync) bus.emit(AppEvent.REQUEST_SYNC)
+    onClose()
+    afterwards?.()
+  }
+
+  async function write({ postAction }: Departure): Promise<void> {
+    const content = await frame.readContent(postAction)
+    const textMatters = draft.id.value === null ? !isBlank(content) : frame.dirty.value
+    if (!textMatters && !draft.changed.value) return
+    await draft.save(content)
+    frame.markSaved(content)
+    needsSync = true
+  }
+
+  async function save(departure = CLOSE): Promise<void> {
+    if (!canSave.value) return
+    // A field that still has the focus hands over its text when it loses it.
+    if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
+    question.value = null
+    saving.value = true
+    frame.setEditable(false)
+    try {
+      await write(departure)
+      if (draft.newFiles.value.length === 0) return leave(departure)
+      showProblem(t('error.errorMessageMediaUploadError'))
+    } catch (error) {
+      console.error('Unable to save the entry', error)
+      showProblem(`${t('error.errorMessageDefault')} (${t('misc.unsavedChanges')})`)
+    } finally {
+      saving.value = false
+    }
+    frame.setEditable(true)
+  }
+
+  function requestLeave(departure = CLOSE): void {
+    if (saving.value || left.value) return
+    if (unsaved.value) question.value = departure
+    else leave(departure)
+  }
+
+  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void save())
+  useHostMessage('main->renderer:closeRefused', () => {
+    if (isCovered()) void save(EXIT)
+    else requestLeave(EXIT)
+  })
+
+  return { saving, left, canSave, question, save, leave, requestLeave }
+}

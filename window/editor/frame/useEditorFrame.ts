@@ -1,0 +1,133 @@
+import {
+  initialWordActiveStates,
+  type WordFrameCommands,
+  type WordMessage,
+  type WordMessages,
+} from '@shared/frames/word'
+import { computedAsync, until, useEventListener } from '@vueuse/core'
+import { useMainStore } from '@window/services/mainStore'
+import { contextMenu } from '@window/shell/contextMenu'
+import { useFrame } from '@window/shell/useFrame'
+import { computed, ref, shallowReactive, shallowRef, watchEffect, type Ref } from 'vue'
+import { useTheme } from 'vuetify'
+import type { EntryText } from '../entry/storedEntry'
+import { resolveFontRule } from '../fonts/editorFonts'
+import { configureEditorFrame } from './configureEditorFrame'
+
+export const EDITOR_FRAME_ADDRESS = '/ziduruve3/word/index.html?formatType=html'
+
+export type EditorFrame = ReturnType<typeof useEditorFrame>
+
+/** What the frame has last reported about the caret and the document. */
+export type FrameState = Pick<WordMessages, 'activeStates' | 'history' | 'liftSink'> & {
+  counts: WordMessages['wordCharCount'] | null
+}
+
+interface FrameEvents {
+  onOpen: (request: WordMessages['open']) => void
+  onSaveKey: () => void
+  onEscape: () => void
+  onLoadFailed: (error: unknown) => void
+}
+
+export function useEditorFrame(
+  element: Readonly<Ref<HTMLIFrameElement | null>>,
+  initial: EntryText,
+  { onOpen, onSaveKey, onEscape, onLoadFailed }: FrameEvents,
+) {
+  const settings = useMainStore()
+  const theme = useTheme()
+  const font = computedAsync(() => resolveFontRule(settings.fontFamily))
+
+  /** Until the text is in the frame, the frame's document is not the entry's. */
+  const loaded = ref(false)
+  const edited = ref(false)
+  const replaced = ref(false)
+  const dirty = computed(() => edited.value || replaced.value)
+  const page = shallowRef<Document>()
+  const state = shallowReactive<FrameState>({
+    activeStates: initialWordActiveStates(),
+    history: { canUndo: false, canRedo: false },
+    liftSink: { canLift: false, canSink: false },
+    counts: null,
+  })
+  let saved = initial
+  let receiveContent: ((html: string) => void) | undefined
+
+  const { commands } = useFrame<WordFrameCommands, WordMessage>(element, {
+    ready: (_, frame) => start(frame).catch(onLoadFailed),
+    textHandled: () => (loaded.value = true),
+    dirty: ({ dirtyState }) => (edited.value = dirtyState),
+    activeStates: (data) => (state.activeStates = data),
+    history: (data) => (state.history = data),
+    liftSink: (data) => (state.liftSink = data),
+    wordCharCount: (data) => (state.counts = data),
+    content: ({ data }) => receiveContent?.(data),
+    key: ({ val }) => val === 'mod-s' && onSaveKey(),
+    open: onOpen,
+  })
+
+  async function load(frame: WordFrameCommands, { text, type }: EntryText): Promise<void> {
+    await frame.setupText(text, type === 'html' ? 'html' : 'md')
+    frame.configureScrollMode('padding')
+    frame.requestFocusAt('end', true)
+  }
+
+  async function start(frame: WordFrameCommands): Promise<void> {
+    page.value = element.value?.contentDocument ?? undefined
+    // What was typed before the text arrives would be replaced by it.
+    frame.configureEditable(false)
+    await until(() => font.value !== undefined).toBe(true)
+    await load(frame, initial)
+  }
+
+  watchEffect(() => {
+    if (!commands.value || !font.value) return
+    configureEditorFrame(commands.value, { theme: theme.current.value, settings, font: font.value })
+  })
+
+  useEventListener(page, 'contextmenu', () => {
+    const { activeStates } = state
+    contextMenu.open(['spellchecker', 'edit', 'editorContextmenu'], { activeStates })
+  })
+  useEventListener(page, 'keydown', ({ key, isComposing }: KeyboardEvent) => {
+    if (key === 'Escape' && !isComposing) onEscape()
+  })
+
+  /** A text that was not touched stays as it is stored, so that Markdown remains Markdown. */
+  async function readContent(postAction: string): Promise<EntryText> {
+    const text = await new Promise<string>((resolve, reject) => {
+      receiveContent = resolve
+      if (!commands.value) throw new Error('The editor frame is gone')
+      commands.value.content(postAction, 'html').catch(reject)
+    })
+    // Messages keep their order: "dirty" has arrived by now, however late the last key came.
+    return dirty.value ? { text, type: 'html' } : saved
+  }
+
+  function markSaved(content: EntryText): void {
+    saved = content
+    replaced.value = false
+    commands.value?.save()
+  }
+
+  /** Puts a template in place of the empty document. */
+  async function replaceContent(content: EntryText): Promise<void> {
+    if (!commands.value) return
+    await load(commands.value, content)
+    replaced.value = true
+  }
+
+  return {
+    commands,
+    page,
+    state,
+    loaded,
+    dirty,
+    readContent,
+    markSaved,
+    replaceContent,
+    setEditable: (editable: boolean) => commands.value?.configureEditable(editable),
+    focus: () => commands.value?.requestFocus(),
+  }
+}

@@ -1,0 +1,102 @@
+import type { PickedFilesResult } from '@shared/channels/files'
+import { MediaLimits, mimeTypeForExtension } from '@shared/journal/mediaTypes'
+import { bridge } from '@window/services/bridge'
+import { AppEvent, bus } from '@window/services/bus'
+import { t } from '@window/services/i18n'
+import { computed, ref } from 'vue'
+import type { Draft } from '../entry/useDraft'
+
+export type MediaPicker = ReturnType<typeof useMediaPicker>
+
+const { MEDIA_COUNT_LIMIT, MAX_MEDIA_FILE_SIZE_MB } = MediaLimits
+const EXTENSIONS = [...MediaLimits.STATIC_IMAGE_TYPES, ...MediaLimits.ANIMATED_IMAGE_TYPES]
+const MIME_TYPES = EXTENSIONS.map(mimeTypeForExtension)
+
+function messageFor(errorCode: string): string {
+  switch (errorCode) {
+    case 'exceed_file_size':
+      return t('import.attachFilesSizeLimit', { fileSize: `${MAX_MEDIA_FILE_SIZE_MB} MB` })
+    case 'exceed_files_count':
+      return t('import.attachFilesCountLimit', { count: MEDIA_COUNT_LIMIT })
+    default:
+      return `${t('error.errorMessageDefault')} (${errorCode})`
+  }
+}
+
+/** Brings files into the draft: picked, dropped or recorded. `showProblem('')` clears a message. */
+export function useMediaPicker(draft: Draft, showProblem: (message: string) => void) {
+  const copying = ref(0)
+  const recorder = ref<'camera' | 'microphone' | null>(null)
+  const busy = computed(() => copying.value > 0 || recorder.value !== null)
+
+  function take({ errorCode, metadata, filePaths }: PickedFilesResult): void {
+    showProblem(errorCode ? messageFor(errorCode) : '')
+    if (metadata) bus.emit(AppEvent.HANDLE_EDITOR_METADATA, metadata)
+    draft.newFiles.value.push(...filePaths)
+  }
+
+  async function receive(request: () => Promise<PickedFilesResult | false>): Promise<void> {
+    copying.value++
+    try {
+      const result = await request()
+      if (result) take(result)
+    } catch (error) {
+      console.error('Unable to attach files', error)
+      showProblem(t('error.errorMessageReadImportFile'))
+    } finally {
+      copying.value--
+    }
+  }
+
+  function pick(): Promise<void> {
+    return receive(() =>
+      bridge.invoke('renderer->main:pickFiles', {
+        exts: EXTENSIONS,
+        title: t('saveDialog.title'),
+        selectBtnLabel: t('button.select'),
+        filterNameExt: t('import.imageVideoAudioFiles'),
+        filesCount: draft.filesCount.value,
+      }),
+    )
+  }
+
+  async function drop(files: File[]): Promise<void> {
+    if (files.some(({ type }) => !MIME_TYPES.includes(type))) {
+      return showProblem(t('import.fileTypesSupport'))
+    }
+    if (files.length > MEDIA_COUNT_LIMIT) return showProblem(messageFor('exceed_files_count'))
+    await receive(async () => {
+      const filePaths = await Promise.all(files.map((file) => bridge.pathForFile(file)))
+      const filesCount = draft.filesCount.value
+      const result = await bridge.invoke('renderer->main:pickedFiles', { filePaths, filesCount })
+      // No dialog can have been cancelled here.
+      if (!result.status && !result.errorCode) throw new Error('A dropped file was not copied')
+      return result
+    })
+  }
+
+  function record(device: NonNullable<typeof recorder.value>): void {
+    if (draft.filesCount.value < MEDIA_COUNT_LIMIT) recorder.value = device
+    else showProblem(messageFor('exceed_files_count'))
+  }
+
+  /** Rejects when the host could not convert or write it; the recorder then still has it. */
+  async function keepRecording(recording: Blob): Promise<void> {
+    const address = await bridge.invoke('renderer->main:saveRecordedFile', {
+      arrayBuffer: await recording.arrayBuffer(),
+      type: recording.type,
+    })
+    if (!address) throw new Error('The recording was not stored')
+    draft.newFiles.value.push(address)
+  }
+
+  async function removeNewFile(filePath: string): Promise<void> {
+    const removed = await bridge
+      .invoke('renderer->main:removePickedFile', { filePath })
+      .catch(console.error)
+    if (removed) draft.forgetNewFile(filePath)
+    else showProblem(t('error.errorMessageDefault'))
+  }
+
+  return { copying, recorder, busy, pick, drop, record, keepRecording, removeNewFile }
+}

@@ -1,0 +1,53 @@
+import { MediaLimits } from '@shared/journal/mediaTypes'
+import { useIntervalFn } from '@vueuse/core'
+import { onScopeDispose, ref, shallowRef } from 'vue'
+
+const SLICE_MS = 250
+const MAX_BYTES = MediaLimits.MAX_MEDIA_FILE_SIZE_MB * 1024 * 1024
+
+/** One take at a time. A take also ends, and is kept, at the size limit or when its device goes. */
+export function useRecording() {
+  const recording = ref(false)
+  const seconds = ref(0)
+  const take = shallowRef<Blob>()
+  let recorder: MediaRecorder | undefined
+  let startedAt = 0
+
+  const clock = useIntervalFn(
+    () => (seconds.value = Math.floor((performance.now() - startedAt) / 1000)),
+    SLICE_MS,
+    { immediate: false },
+  )
+
+  function stop(): void {
+    if (recorder?.state === 'recording') recorder.stop()
+  }
+
+  function start(streams: (MediaStream | undefined)[]): void {
+    const stream = new MediaStream(streams.flatMap((each) => each?.getTracks() ?? []))
+    const mimeType = stream.getVideoTracks().length > 0 ? 'video/webm' : 'audio/webm'
+    const chunks: Blob[] = []
+    let bytes = 0
+
+    recorder = new MediaRecorder(stream, { mimeType })
+    recorder.ondataavailable = ({ data }) => {
+      chunks.push(data)
+      bytes += data.size
+      if (bytes >= MAX_BYTES) stop()
+    }
+    recorder.onstop = () => {
+      clock.pause()
+      recording.value = false
+      if (bytes > 0) take.value = new Blob(chunks, { type: mimeType })
+    }
+    recorder.start(SLICE_MS)
+    startedAt = performance.now()
+    seconds.value = 0
+    recording.value = true
+    clock.resume()
+  }
+
+  onScopeDispose(stop)
+
+  return { recording, seconds, take, start, stop }
+}

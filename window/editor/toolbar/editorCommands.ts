@@ -1,0 +1,136 @@
+import type { MessageKey } from '@i18n/catalogue'
+import type { WordActiveStates, WordFrameCommands } from '@shared/frames/word'
+import { t } from '@window/services/i18n'
+import type { FrameState } from '../frame/useEditorFrame'
+
+export type FormatDialog = 'color' | 'highlight' | 'table' | 'image'
+
+interface CommandDefinition {
+  icon: string
+  label: () => string
+  run: (frame: WordFrameCommands, ask: (dialog: FormatDialog) => void) => void
+  /** Only for commands that switch something on and off. */
+  active?: (active: WordActiveStates) => boolean
+  enabled?: (state: FrameState) => boolean
+}
+
+type Extras = Pick<CommandDefinition, 'active' | 'enabled'>
+
+function command(icon: string, key: MessageKey, run: CommandDefinition['run'], extras?: Extras) {
+  return { icon: `mdi-${icon}`, label: () => t(key), run, ...extras }
+}
+
+const toggles = (key: string) => (frame: WordFrameCommands) => frame.toggle(key)
+const asks =
+  (dialog: FormatDialog): CommandDefinition['run'] =>
+  (_, ask) =>
+    ask(dialog)
+const outsideQuote = ({ activeStates }: FrameState) => !activeStates.blockquote
+
+const heading = (level: 1 | 2 | 3) =>
+  command(`format-header-${level}`, `paragraphStyle.header${level}`, toggles(`h${level}`), {
+    active: (active) => active.heading.level === level,
+    enabled: outsideQuote,
+  })
+
+/** The ids are also the choices that the context menu sends back. */
+const COMMANDS = {
+  undo: {
+    icon: 'mdi-undo',
+    label: () => 'Undo',
+    run: (frame) => frame.history('undo'),
+    enabled: ({ history }) => history.canUndo,
+  },
+  redo: {
+    icon: 'mdi-redo',
+    label: () => 'Redo',
+    run: (frame) => frame.history('redo'),
+    enabled: ({ history }) => history.canRedo,
+  },
+
+  body: command('format-paragraph', 'paragraphStyle.body', toggles('p'), {
+    active: (active) => !active.heading.active && !active.blockquote,
+    enabled: outsideQuote,
+  }),
+  header1: heading(1),
+  header2: heading(2),
+  header3: heading(3),
+  blockquote: command('format-quote-open', 'paragraphStyle.blockquote', toggles('blockquote'), {
+    active: (active) => active.blockquote,
+    enabled: ({ activeStates }) => activeStates.blockquote || !activeStates.heading.active,
+  }),
+
+  bold: command('format-bold', 'textStyle.bold', toggles('b'), { active: (active) => active.bold }),
+  italic: command('format-italic', 'textStyle.italic', toggles('i'), {
+    active: (active) => active.italic,
+  }),
+  underline: command('format-underline', 'textStyle.underline', toggles('u'), {
+    active: (active) => active.underline,
+  }),
+  strikethrough: command(
+    'format-strikethrough-variant',
+    'textStyle.strikethrough',
+    toggles('strike'),
+    {
+      active: (active) => active.strike,
+    },
+  ),
+  textColor: command('palette-outline', 'colorStyle.fontColor', asks('color'), {
+    active: (active) => active.color !== '',
+  }),
+  highlight: command('marker', 'colorStyle.fontHighlight', asks('highlight'), {
+    active: (active) => active.highlight,
+  }),
+
+  unorderedList: command('format-list-bulleted', 'paragraphStyle.unorderedList', toggles('ul'), {
+    active: (active) => active.bulletList,
+    enabled: outsideQuote,
+  }),
+  orderedList: command('format-list-numbered', 'paragraphStyle.orderedList', toggles('ol'), {
+    active: (active) => active.orderedList,
+    enabled: outsideQuote,
+  }),
+  taskList: command('format-list-checks', 'paragraphStyle.taskList', toggles('task'), {
+    active: (active) => active.taskList,
+    enabled: outsideQuote,
+  }),
+  outdent: {
+    icon: 'mdi-format-indent-decrease',
+    label: () => 'Outdent',
+    run: (frame) => frame.lift(),
+    enabled: ({ liftSink }) => liftSink.canLift,
+  },
+  indent: {
+    icon: 'mdi-format-indent-increase',
+    label: () => 'Indent',
+    run: (frame) => frame.sink(),
+    enabled: ({ liftSink }) => liftSink.canSink,
+  },
+
+  // The frame answers with an "open" request that carries the link at the caret.
+  addLink: command('link-variant', 'insert.link', (frame) => frame.sendOpenLinkDialog()),
+  addImage: command('image-outline', 'insert.imageFromUrl', asks('image')),
+  addTable: command('table', 'insert.table', asks('table')),
+  addDivider: command('minus', 'insert.divider', (frame) => frame.insert('hr')),
+} satisfies Record<string, CommandDefinition>
+
+export type EditorCommand = keyof typeof COMMANDS
+
+export const editorCommands: Record<EditorCommand, CommandDefinition> = COMMANDS
+
+export function isEditorCommand(id: string): id is EditorCommand {
+  return Object.hasOwn(COMMANDS, id)
+}
+
+const HEADING_LEVELS = [1, 2, 3, 4, 5, 6] as const
+
+/** The name of the paragraph style at the caret. */
+export function paragraphStyleName(active: WordActiveStates): string {
+  const level = HEADING_LEVELS.find((candidate) => candidate === active.heading.level)
+  if (level) return t(`paragraphDisplayStyle.isHeading${level}`)
+  if (active.blockquote) return t('paragraphDisplayStyle.isBlockquote')
+  if (active.taskList) return t('paragraphDisplayStyle.isTask')
+  if (active.orderedList) return t('paragraphDisplayStyle.isOL')
+  if (active.bulletList) return t('paragraphDisplayStyle.isUL')
+  return t(active.table ? 'paragraphDisplayStyle.isTable' : 'paragraphDisplayStyle.body')
+}
