@@ -1,8 +1,11 @@
+import { IdentityService } from './firebase/identity'
+import { StorageService } from './firebase/storage'
 import { StandInServer } from './frame/server'
 import { FUNCTIONS_PREFIX, FunctionsService } from './functionsService'
 import { GOOGLE_PREFIX, GoogleDrive } from './journals/googleDrive'
 import { SelfHostedServer } from './journals/selfHostedServer'
 import { SYNC_PREFIX, SyncService } from './journals/syncService'
+import { routeUserRecords } from './userRecords'
 import { Users } from './users'
 
 /** Every remote service, empty, on one free loopback port. The caller closes `server`. */
@@ -13,16 +16,37 @@ export async function startStandIns() {
   const selfHosted = new SelfHostedServer(server)
   const google = new GoogleDrive(server)
   const functions = new FunctionsService(server, users, sync, google)
+  const identity = new IdentityService(server, users)
+  const storage = new StorageService(server, users, sync)
+  routeUserRecords(functions, users)
 
   /** The settings that point the application at them. */
   const env = {
+    RIDEVA_WEBSITE_URL: server.origin,
+    RIDEVA_FIREBASE_API_KEY: 'stand-in',
+    RIDEVA_FIREBASE_PROJECT_ID: 'stand-in',
+    RIDEVA_FIREBASE_STORAGE_BUCKET: 'media',
+    RIDEVA_FIREBASE_UPLOADS_BUCKET: 'uploads',
+    RIDEVA_FIREBASE_AUTH_EMULATOR_URL: server.origin,
+    RIDEVA_FIREBASE_STORAGE_EMULATOR_URL: server.origin,
     RIDEVA_FUNCTIONS_URL: server.origin + FUNCTIONS_PREFIX,
     RIDEVA_SYNC_HOST_URL: server.origin,
     RIDEVA_SYNC_URL: server.origin + SYNC_PREFIX,
     RIDEVA_GOOGLE_APIS_URL: server.origin + GOOGLE_PREFIX,
   }
 
-  return { server, faults: server.faults, env, users, sync, selfHosted, google, functions }
+  return {
+    server,
+    faults: server.faults,
+    env,
+    users,
+    sync,
+    selfHosted,
+    google,
+    functions,
+    identity,
+    storage,
+  }
 }
 
 export type StandIns = Awaited<ReturnType<typeof startStandIns>>

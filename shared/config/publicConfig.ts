@@ -50,6 +50,7 @@ export function resolveConfig(settings: Settings, facts: { version: string; buil
       appId: text('FIREBASE_APP_ID'),
       databaseURL: address('FIREBASE_DATABASE_URL'),
       storageBucket: text('FIREBASE_STORAGE_BUCKET'),
+      uploadsBucket: text('FIREBASE_UPLOADS_BUCKET'),
     },
     firebaseEmulators: {
       authUrl: address('FIREBASE_AUTH_EMULATOR_URL'),

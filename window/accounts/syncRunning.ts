@@ -1,4 +1,14 @@
+import { until } from '@vueuse/core'
+import { AppEvent, bus } from '@window/services/bus'
 import { ref } from 'vue'
+
+const SYNC_END_TIMEOUT_MS = 30_000
 
 /** A sync run is starting or active. */
 export const syncRunning = ref(false)
+
+/** Cancels the run, if there is one, and waits for it. Rejects when it does not end. */
+export async function endSync(): Promise<void> {
+  bus.emit(AppEvent.REQUEST_CANCEL_SYNC)
+  await until(syncRunning).toBe(false, { timeout: SYNC_END_TIMEOUT_MS, throwOnTimeout: true })
+}

@@ -69,6 +69,9 @@ export const SELF_HOSTED_PATHS = {
 
 /** Below `functionsBaseUrl`. */
 export const FUNCTIONS_PATHS = {
+  getUser: '/user/get',
+  deleteUser: '/user/delete',
+  clearZuzoMemory: '/user/zuzo/stm/clear',
   listClouds: '/cloud/list',
   listLinkedAccounts: '/oauth/all/linkedAccounts',
   refreshDriveToken: '/oauth/drive/refresh',

@@ -56,4 +56,10 @@ export const globalDialogs: Partial<Record<DialogName, GlobalDialog>> = {
   },
 
   // Accounts and sync
+  signIn: { opens: 'method', load: () => import('@window/accounts/signIn/SignInDialog.vue') },
+  decryptCloud: {
+    opens: 'itself',
+    load: () => import('@window/accounts/journals/DecryptRidevaCloudDialog.vue'),
+    props: ['selectedLinkedAccount'],
+  },
 }

@@ -52,6 +52,7 @@ export function useRoot(dialogs: DialogManager) {
     await store.bootSecretKeys()
     await store.bootHostStore()
     store.bootLocalStorage()
+    accountService.start()
     await detectLocale()
 
     bridge.send('appReady', true)

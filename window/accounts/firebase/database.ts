@@ -1,0 +1,26 @@
+import { config } from '@window/services/config'
+import {
+  connectDatabaseEmulator,
+  forceWebSockets,
+  getDatabase,
+  onValue,
+  ref,
+} from 'firebase/database'
+import { app, hostAndPort } from './app'
+
+// Long polling runs remote scripts, which the page's policy forbids.
+forceWebSockets()
+
+const database = getDatabase(app)
+
+const { databaseUrl } = config.firebaseEmulators
+if (databaseUrl) connectDatabaseEmulator(database, ...hostAndPort(databaseUrl))
+
+/** Reports the value at once and after every change, null when absent, until it is stopped. */
+export function listenToValue<Value>(
+  path: string,
+  listener: (value: Value | null) => void,
+  onRefused: (error: Error) => void,
+): () => void {
+  return onValue(ref(database, path), (snapshot) => listener(snapshot.val()), onRefused)
+}

@@ -1,0 +1,87 @@
+import { isSecondGeneration, LOCAL_JOURNAL_ID } from '@shared/journal/generation'
+import type { LinkedAccount } from '@shared/journal/records'
+import { bridge } from '@window/services/bridge'
+import { AppEvent, bus } from '@window/services/bus'
+import { db } from '@window/services/database'
+import { useMainStore } from '@window/services/mainStore'
+import type { CloudAccount } from '@window/services/sessionState'
+
+const TABLES_V1 = ['entriesV1', 'mediaFilesV1', 'tagWordsV1', 'trashesV1', 'filesToDownloadV1']
+const TABLES_V2 = ['entriesV2', 'mediaFilesV2', 'tagWordsV2', 'trashesV2']
+
+function rowOf(cloud: CloudAccount, stored: LinkedAccount | undefined): LinkedAccount {
+  const { id, displayName, linkedAccountId, src, emailLower, encryption } = cloud
+  const publicKey = encryption?.publicKey ?? ''
+  const encryptedPrivateKey = encryption?.encryptedPrivateKey ?? ''
+  // A passphrase that outlived its keys would keep the drive from ever being unlocked.
+  const hasSameKeys =
+    stored?.publicKey === publicKey && stored.encryptedPrivateKey === encryptedPrivateKey
+  return {
+    id,
+    src: src ?? '',
+    ...stored,
+    displayName,
+    linkedAccountId,
+    emailLower: emailLower ?? '',
+    publicKey,
+    encryptedPrivateKey,
+    passphrase: hasSameKeys ? stored.passphrase : null,
+  }
+}
+
+function storeClouds(clouds: CloudAccount[]): Promise<void> {
+  return db.transaction('rw', db.linkedAccounts, async () => {
+    const stored = await db.linkedAccounts.bulkGet(clouds.map(({ id }) => id))
+    await db.linkedAccounts.bulkPut(clouds.map((cloud, index) => rowOf(cloud, stored[index])))
+  })
+}
+
+async function unlink({ id, linkedAccountId }: LinkedAccount): Promise<void> {
+  const isV2 = isSecondGeneration(linkedAccountId)
+  const tables = isV2 ? TABLES_V2 : TABLES_V1
+  const isGone = await db.transaction('rw', ['linkedAccounts', ...tables], async () => {
+    await db.linkedAccounts.delete(id)
+    // A row without a journal id must not take the local journal with it, nor one linked anew.
+    if (!linkedAccountId || (await db.linkedAccounts.get({ linkedAccountId }))) return false
+    for (const table of tables) await db.table(table).where({ linkedAccountId }).delete()
+    return true
+  })
+  if (!isGone) return
+  const prefixes = [isV2 ? 'mediaFilesV2' : 'mediaFilesV1', linkedAccountId]
+  const request = JSON.stringify({ baseFolder: 'userData', prefixes })
+  await bridge.invoke('renderer->main:deletePersistResources', request)
+}
+
+async function keepSelectionValid(clouds: CloudAccount[]): Promise<void> {
+  const store = useMainStore()
+  const localEntries = db.entriesV1.where({ linkedAccountId: LOCAL_JOURNAL_ID })
+  const hasLocalEntries = (await localEntries.count()) > 0
+  const selected = store.selectedLinkedAccountId
+  const isListed = clouds.some(({ linkedAccountId }) => linkedAccountId === selected)
+  if (selected === LOCAL_JOURNAL_ID ? hasLocalEntries : isListed) return
+  const first = clouds.find(({ src }) => src && ['drive', 'sync', 'self'].includes(src))
+  await store.saveSelectedLinkedAccountId(first?.linkedAccountId ?? LOCAL_JOURNAL_ID)
+}
+
+/**
+ * Makes the linked accounts match the service's list. Answers false, and changes nothing, when
+ * that would delete the journals of another user.
+ */
+export async function reconcileLinkedAccounts(
+  uid: string,
+  listed: CloudAccount[],
+): Promise<boolean> {
+  const store = useMainStore()
+  const clouds = listed.filter(({ id }) => id)
+  const rows = await db.linkedAccounts.toArray()
+  const unlisted = rows.filter((row) => !clouds.some(({ id }) => id === row.id))
+  if (unlisted.length > 0) {
+    if (uid !== store.firebaseUserUid) return false
+    bus.emit(AppEvent.REQUEST_CANCEL_SYNC)
+  }
+  await store.saveFirebaseUserUid(uid)
+  await storeClouds(clouds)
+  for (const row of unlisted) await unlink(row)
+  await keepSelectionValid(clouds)
+  return true
+}
