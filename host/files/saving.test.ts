@@ -41,7 +41,7 @@ test('writes a document from base64, unless cancelled or unwritable', async () =
   const host = await startMediaHost()
   const target = newTarget('a.docx')
   const request = { ...texts, name: 'file', base64: btoa('document') }
-  expect(await host.invoke('exportBase64', request)).toBe(false)
+  expect(await host.invoke('exportBase64', request)).toBeNull()
   expect(await save(host, 'exportBase64', target, request)).toBe(true)
   expect(await save(host, 'exportBase64', join(target, 'below'), request)).toBe(false)
   expect(readFileSync(target, 'utf8')).toBe('document')

@@ -36,7 +36,7 @@ export function registerSavingChannels(context: HostContext): void {
     { argument: saveDialogTexts.extend({ base64: z.string(), name: z.string() }), failure: false },
     async (request) => {
       const target = await chooseTarget(context, request, request.name)
-      if (!target) return false
+      if (!target) return null
       await writeAtomically(target, Buffer.from(request.base64, 'base64'))
       return true
     },

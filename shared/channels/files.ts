@@ -86,9 +86,10 @@ export interface FileRequests {
   'renderer->main:removePickedFile': { argument: { filePath: string }; result: boolean }
   'renderer->main:clearPickedFiles': { argument: void; result: void }
 
-  /** These four answer false when the dialog is cancelled and when anything is not written. */
+  /** Null when the dialog is cancelled, false when the file is not written. */
+  'renderer->main:exportBase64': { argument: ExportBase64Request; result: boolean | null }
+  /** These three answer false when the dialog is cancelled and when anything is not written. */
   'renderer->main:saveFile': { argument: SaveFileRequest; result: boolean }
-  'renderer->main:exportBase64': { argument: ExportBase64Request; result: boolean }
   'renderer->main:exportToZipFromV2': { argument: ZipExportV2Request; result: boolean }
   'renderer->main:exportToGoogleDriveZip': { argument: ZipExportV1Request; result: boolean }
 

@@ -13,7 +13,7 @@ const PLAIN_ATTRIBUTES = words(`
   tex name wrapped meta forced dual lyrics note h1`)
 
 const LINK_ADDRESS = /^(?:https?:|mailto:|tel:|(?:rideva|scrivel):\/\/view\/|#)/i
-const MEDIA_ADDRESS = /^(?:https?:|blob:|data:image\/|(?:rideva-files|qka?):\/\/)/i
+const MEDIA_ADDRESS = /^(?:https?:|blob:|data:image\/|(?:rideva-files|rideva-assets|qka?):\/\/)/i
 
 /** Looks only: nothing that takes an element out of the flow, where it could pose as the app. */
 const STYLE_PROPERTY = new RegExp(

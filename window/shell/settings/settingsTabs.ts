@@ -1,3 +1,4 @@
+import SettingsData from '@window/data/SettingsData.vue'
 import type { MessageKey } from '@window/services/i18n'
 import type { Component } from 'vue'
 import SettingsGeneral from './general/SettingsGeneral.vue'
@@ -18,6 +19,6 @@ export const settingsTabs: SettingsPage[] = [
   { id: 'general', icon: 'mdi-cog-outline', label: 'profile.general', content: SettingsGeneral },
   { id: 'account', icon: 'mdi-account-circle-outline', label: 'profile.account' },
   { id: 'security', icon: 'mdi-key-outline', label: 'profile.security', content: SettingsSecurity },
-  { id: 'data', icon: 'mdi-cloud-outline', label: 'profile.data' },
+  { id: 'data', icon: 'mdi-cloud-outline', label: 'profile.data', content: SettingsData },
   { id: 'help', icon: 'mdi-lifebuoy', label: 'profile.help', content: SettingsHelp },
 ]

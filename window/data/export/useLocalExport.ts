@@ -1,0 +1,100 @@
+import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
+import type { EntryV1 } from '@shared/journal/records'
+import { bridge } from '@window/services/bridge'
+import { db } from '@window/services/database'
+import { t } from '@window/services/i18n'
+import { useMainStore } from '@window/services/mainStore'
+import { reactive, type Ref } from 'vue'
+import { showError } from '../notices'
+import { saveDialogTexts } from '../saveDialogTexts'
+import { defaultDateRange, wholeDays } from '../selection/dateRange'
+import { buildExporterDocument } from './exportDocument'
+import { entriesBetween, loadExportMedia } from './exportEntries'
+import type { ExportKind } from './exportKinds'
+import { useExporterFrame } from './useExporterFrame'
+import { exportEntriesToZip } from './zipExport'
+
+/** A leap year passes, although the message speaks of a year of 365 days. */
+const MAX_DAYS = 366
+
+/** Prints or exports entries of a first-generation journal. Setting `shown` to false ends it. */
+export function useLocalExport(
+  frame: Readonly<Ref<HTMLIFrameElement | null>>,
+  shown: Ref<boolean>,
+) {
+  const store = useMainStore()
+  const { preparePrint, makeDocx } = useExporterFrame(frame)
+
+  const job = reactive({
+    linkedAccountId: LOCAL_JOURNAL_ID as string,
+    kind: 'print' as ExportKind,
+    /** The one entry to export; without it, dates and tags choose. */
+    jId: undefined as string | undefined,
+    dates: defaultDateRange(),
+    tagIds: [] as number[],
+    original: false,
+    showsFrame: false,
+    busy: false,
+  })
+
+  /** Nothing when the range is refused. */
+  async function chosenEntries(): Promise<EntryV1[] | undefined> {
+    const { linkedAccountId, jId } = job
+    if (jId) return db.entriesV1.where({ linkedAccountId, jId }).toArray()
+    const days = wholeDays(job.dates)
+    if (days.count <= MAX_DAYS) return entriesBetween(linkedAccountId, days, job.tagIds)
+    showError(t('error.errorMessagePrintExceededDateRange', { daysCount: 365 }))
+    return undefined
+  }
+
+  async function saveExportedDocx(base64: string): Promise<boolean> {
+    const request = { base64, name: 'file', ...saveDialogTexts('docx') }
+    // Null is a cancelled save dialog, which is no failure.
+    return (await bridge.invoke('renderer->main:exportBase64', request)) !== false
+  }
+
+  async function runFrameOutput(entries: EntryV1[]): Promise<boolean> {
+    job.showsFrame = true
+    const unit = store.userInfo?.temperatureUnit ?? 'celsius'
+    const html = buildExporterDocument(await loadExportMedia(entries), unit)
+    if (job.kind === 'docx') {
+      const base64 = await makeDocx(html)
+      return shown.value && saveExportedDocx(base64)
+    }
+    const print = await preparePrint(html)
+    if (shown.value) print()
+    return true
+  }
+
+  async function output(entries: EntryV1[]): Promise<boolean> {
+    if (entries.length === 0) {
+      showError(t('error.errorMessagePrintCountZero'))
+      return false
+    }
+    if (job.kind !== 'zip') return runFrameOutput(entries)
+    return exportEntriesToZip(job.linkedAccountId, entries, job.original)
+  }
+
+  function fail() {
+    // The host goes on writing an archive after the dialog has been closed; the frame does not.
+    if (shown.value || job.kind === 'zip') showError()
+    job.showsFrame = false
+  }
+
+  async function collectExportEntries(): Promise<void> {
+    job.busy = true
+    try {
+      const entries = await chosenEntries()
+      if (!entries) return
+      if (await output(entries)) shown.value = false
+      else fail()
+    } catch (error) {
+      console.error('Export:', error)
+      fail()
+    } finally {
+      job.busy = false
+    }
+  }
+
+  return { job, collectExportEntries }
+}

@@ -1,0 +1,12 @@
+import { AppEvent, bus } from '@window/services/bus'
+import { t } from '@window/services/i18n'
+
+/** In the application's snackbar. */
+export function showError(message = t('error.errorMessageDefault')): void {
+  bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', message })
+}
+
+/** In the settings dialog's own notice. */
+export function whisper(type: 'success' | 'error', message: string): void {
+  bus.emit(AppEvent.SHOW_SETTINGS_WHISPER, { type, message })
+}
