@@ -88,6 +88,8 @@ export interface EntryV2 extends EntryBase {
   /** Absent or "" until the server has the entry. */
   externalId?: string
   alias: string | null
+  /** The save that the server has confirmed while the entry's media are still on their way. */
+  sent?: { dateModified: string; updatedAt: string }
   /** Null while the entry is partially synced. */
   text: string | null
   dateOfJournal: string

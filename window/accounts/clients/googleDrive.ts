@@ -110,12 +110,12 @@ export class GoogleDriveClient {
     return this.read<string>(driveDownloadUrl(id), { responseType: 'text' }).catch(nullWhenGone)
   }
 
-  /** The address of a picture's copy of at most `size` pixels, when Drive has made one. */
-  async reducedCopyUrl(id: string, size: number): Promise<string | undefined> {
+  /** Null when the file is gone. Drive makes a copy of at most `size` pixels of some pictures. */
+  async details(id: string, size: number): Promise<{ reducedCopyUrl?: string } | null> {
     const file = await this.read<{ thumbnailLink?: string }>(urlOf(PATHS.files, id), {
       query: { fields: 'thumbnailLink' },
     }).catch(nullWhenGone)
-    return file?.thumbnailLink?.replace(/(=s\d+)?$/, `=s${size}`)
+    return file && { reducedCopyUrl: file.thumbnailLink?.replace(/(=s\d+)?$/, `=s${size}`) }
   }
 
   /**

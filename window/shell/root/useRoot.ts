@@ -1,5 +1,6 @@
 import { promiseTimeout, whenever } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
+import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { bridge, useHostMessage } from '@window/services/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
@@ -33,6 +34,7 @@ export function useRoot(dialogs: DialogManager) {
   useBodyState(() => windowFocused.value)
   useAutoLock(windowFocused, openLockScreen)
   useNotices()
+  useSyncRequests()
   useWindowActions({
     isBlocked: () => !booted.value || locked.value,
     isEditing: () => dialogs.isShown('editor'),

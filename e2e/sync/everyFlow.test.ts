@@ -1,0 +1,198 @@
+import { SyncState } from '@shared/journal/enums'
+import { FULL_INPUT } from '@shared/journal/testing/fixture'
+import { describe, expect, test } from 'vitest'
+import type { Entry } from './device'
+import { KINDS } from './journal'
+import { syncInTurn, twoDevices } from './setUp'
+
+const PREFIXES = { sync: 'LCS-', self: 'LSH-', drive: '' }
+
+function withoutLocalFields(entry: Entry) {
+  return { ...entry, id: 0, alias: null, tagWordIds: [] }
+}
+
+describe.each(KINDS)('a journal of the kind %s', (kind) => {
+  async function sharedEntry() {
+    const setting = await twoDevices(kind)
+    await setting.here.write('first', { tags: ['old'] })
+    await syncInTurn(setting.here, setting.there)
+    return setting
+  }
+
+  test('carries an entry, its edits and its deletion to another device', async () => {
+    const { here, there, stored } = await twoDevices(kind)
+    const draft = { ...FULL_INPUT, text: 'é <p>first</p>', tags: ['work', 'trip'] }
+    await here.write('', { ...draft, added: ['a.jpg', 'b.mp3'] })
+    await syncInTurn(here, there)
+
+    const arrived = await there.only()
+    expect(arrived.synced).toBe(SyncState.SYNCED)
+    expect(withoutLocalFields(arrived)).toEqual(withoutLocalFields(await here.only()))
+    expect(await there.tagsOf(arrived)).toEqual(['work', 'trip'])
+    const files = await there.filesOf(arrived)
+    expect(files.map((file) => file.mimeType).sort()).toEqual(['audio/mpeg', 'image/jpeg'])
+    expect([...here.media.files.keys()].filter((path) => path.startsWith('incoming'))).toEqual([])
+
+    const removed = files.filter((file) => file.ext === '.jpg')
+    await there.save(arrived, 'second', { tags: ['trip', 'home'], removed })
+    await syncInTurn(there, here)
+    expect(stored()).toEqual([{ text: 'second', tags: ['trip', 'home'], files: ['b.mp3'] }])
+    expect(await here.tagsOf(await here.only())).toEqual(['trip', 'home'])
+    expect(await here.filesOf(await here.only())).toMatchObject([{ ext: '.mp3' }])
+
+    await here.delete(await here.only())
+    await syncInTurn(here, there)
+    expect([stored(), await there.entries(), [...there.media.files]]).toEqual([[], [], []])
+    expect((await there.db.tagWordsV1.count()) + (await there.db.tagWordsV2.count())).toBe(1)
+  })
+
+  test('a pull leaves an unsent edit alone, and the later upload wins', async () => {
+    const { here, there, faults, calls } = await sharedEntry()
+    await here.save(await here.only(), 'mine')
+    await there.save(await there.only(), 'theirs')
+    await syncInTurn(there)
+
+    faults.fail(calls.writeEntry, { times: 2 })
+    expect(await here.sync()).toBe(`${PREFIXES[kind]}DS0020`)
+    expect(await here.only()).toMatchObject({ text: 'mine', synced: SyncState.NOT_SYNCED })
+
+    await syncInTurn(here, there)
+    expect(await there.texts()).toEqual(['mine'])
+  })
+
+  test.each([
+    ['heard of it', false],
+    ['not heard of it', true],
+  ])('an edit outlives a deletion elsewhere, having %s', async (_, isDeaf) => {
+    const { here, there, faults } = await sharedEntry()
+    await here.save(await here.only(), 'kept', { added: ['a.jpg'] })
+    await there.delete(await there.only())
+    await syncInTurn(there)
+
+    if (isDeaf) faults.drop(/(trashes|v3)\/changes$/)
+    await here.sync()
+    await syncInTurn(there, here)
+    expect([await here.texts(), await there.texts()]).toEqual([['kept'], ['kept']])
+    expect(await there.filesOf(await there.only())).toHaveLength(1)
+  })
+
+  test('an entry that is edited during its upload stays unsynced', async () => {
+    const { here, faults, calls, stored } = await twoDevices(kind)
+    await here.write('first')
+    const upload = faults.stall(calls.writeEntry)
+    const run = here.sync()
+    await upload.reached
+    await here.save(await here.only(), 'second')
+    upload.release()
+    await run
+    expect(await here.only()).toMatchObject({ text: 'second', synced: SyncState.NOT_SYNCED })
+
+    await syncInTurn(here)
+    expect(stored()).toMatchObject([{ text: 'second' }])
+  })
+
+  test('an entry that is deleted during its first upload does not come back', async () => {
+    const { here, faults, calls, stored } = await twoDevices(kind)
+    await here.write('first')
+    const upload = faults.stall(calls.writeEntry)
+    const run = here.sync()
+    await upload.reached
+    await here.delete(await here.only())
+    upload.release()
+    await run
+    await syncInTurn(here)
+    expect([await here.entries(), stored()]).toEqual([[], []])
+  })
+
+  test.each(['writeEntry', 'writeFile'] as const)(
+    'a lost answer to %s doubles nothing',
+    async (call) => {
+      const { here, faults, calls, stored } = await twoDevices(kind)
+      await here.write('once', { added: ['a.jpg'] })
+      faults.loseAnswer(calls[call])
+      expect(await here.sync()).not.toBe('')
+
+      await syncInTurn(here)
+      expect(stored()).toEqual([{ text: 'once', tags: [], files: ['a.jpg'] }])
+      expect(await here.filesOf(await here.only())).toHaveLength(1)
+    },
+  )
+
+  test('a reply of 200 that confirms nothing marks nothing as synced', async () => {
+    const { here, faults, calls } = await twoDevices(kind)
+    await here.write('first')
+    faults.fail(calls.writeEntry, { code: 200 })
+    expect(await here.sync()).toBe(`${PREFIXES[kind]}DS0020`)
+    expect((await here.only()).synced).toBe(SyncState.NOT_SYNCED)
+  })
+
+  test('a page that could not be stored comes again', async () => {
+    const { here, there } = await sharedEntry()
+    await there.write('second')
+    await syncInTurn(there)
+    const table = kind === 'drive' ? here.db.filesToDownloadV1 : here.db.entriesV2
+    const diskFull = () => {
+      throw new Error('The disk is full')
+    }
+    table.hook('creating', diskFull)
+    expect(await here.sync()).toBe(`${PREFIXES[kind]}DS0030`)
+
+    table.hook('creating').unsubscribe(diskFull)
+    await syncInTurn(here)
+    expect(await here.texts()).toEqual(['first', 'second'])
+  })
+
+  test('a 5xx is tried once more after two seconds, a refusal is not', async () => {
+    const { here, faults, calls, server } = await twoDevices(kind)
+    faults.fail(calls.changes, { code: 503 })
+    expect([await here.sync(), here.waits]).toEqual(['', [2000]])
+    faults.refuse(calls.changes, 'forbidden', { code: 403 })
+    expect(await here.sync()).toBe(`${PREFIXES[kind]}DS0030`)
+    expect(server.received(calls.changes)).toHaveLength(3)
+  })
+
+  test('a cancelled run ends without its answer and claims no success', async () => {
+    const { here, faults, calls } = await twoDevices(kind)
+    await here.write('first')
+    const upload = faults.stall(calls.writeEntry)
+    const run = here.sync()
+    await upload.reached
+    expect(Object.values(here.progress.at(-1) ?? {})).toMatchObject([{ isSyncing: true }])
+    here.cancel()
+    expect(await run).toBeUndefined()
+    expect(here.log.at(-1)).toMatch(/: Cancelled$/)
+    expect(Object.values(here.progress.at(-1) ?? {})).toMatchObject([{ isSyncing: false }])
+  })
+
+  test('a journal that is unlinked during a run gets no rows back', async () => {
+    const { here, there, faults, calls } = await twoDevices(kind)
+    await there.write('first')
+    await syncInTurn(there)
+    const pull = faults.stall(calls.changes)
+    const run = here.sync()
+    await pull.reached
+    await here.db.linkedAccounts.clear()
+    pull.release()
+    await run
+    expect([await here.entries(), await here.account()]).toEqual([[], undefined])
+  })
+
+  test('nothing is asked while the journal is paused or nobody is signed in', async () => {
+    const { here, there, cloud, server } = await twoDevices(kind)
+    await here.db.linkedAccounts.update(cloud.id, { pauseSync: true })
+    there.idToken = null
+    expect([await here.sync(), await there.sync()]).toEqual([undefined, `${PREFIXES[kind]}DS0001`])
+    expect(server.requests).toEqual([])
+  })
+
+  test('the identity token goes only to our services, and no secret into the log', async () => {
+    const { here, faults, calls, server } = await twoDevices(kind)
+    await here.write('private', { added: ['a.jpg'] })
+    faults.refuse(calls.writeFile, 'forbidden')
+    await here.sync()
+    const bearers = server.received((request) => request.bearer === here.idToken)
+    expect(bearers.filter(({ path }) => /^\/(google|self-hosted)/.test(path))).toEqual([])
+    expect(here.log.join()).toMatch(/DS0021/)
+    expect(here.log.join()).not.toMatch(/private|eyJ|access-|Basic/)
+  })
+})

@@ -1,0 +1,92 @@
+import type { JournalSource, LinkedAccount } from '@shared/journal/records'
+import type { DriveKeys } from '@window/accounts/keys/driveCipher'
+import type { CloudAccount } from '@window/services/sessionState'
+import type { Matcher } from '../standins/frame/faults'
+import type { Drive } from '../standins/journals/drive'
+import type { AppDataFolder } from '../standins/journals/googleDrive'
+import type { StandIns } from '../standins/standIns'
+import type { User } from '../standins/users'
+
+export const KINDS: JournalSource[] = ['sync', 'self', 'drive']
+
+/** Takes the place of cloud storage for a `Device`, which has no SDK. */
+export const UPLOAD_PATH = '/plain-upload'
+
+export interface ServerEntry {
+  text: string
+  tags: string[]
+  /** The bytes of its media, as text. */
+  files: string[]
+}
+
+/** A linked journal of any kind, seen from the server's side. */
+export interface Journal {
+  standIns: StandIns
+  user: User
+  cloud: CloudAccount
+  drive?: Drive
+  folder?: AppDataFolder
+  stored(): ServerEntry[]
+  /** The requests that write an entry, write a media file, and read the entries' changes. */
+  calls: Record<'writeEntry' | 'writeFile' | 'changes', Matcher>
+}
+
+export function linkedAccountOf({ encryption, ...cloud }: CloudAccount): LinkedAccount {
+  return {
+    emailLower: '',
+    src: '',
+    publicKey: '',
+    encryptedPrivateKey: '',
+    ...cloud,
+    ...encryption,
+  }
+}
+
+function secondGeneration(drive: Drive) {
+  const stored = () =>
+    drive.entries.all().map((entry) => ({
+      text: entry.text ?? '',
+      tags: drive.tagsOf(entry).map((tag) => tag.name),
+      files: drive.filesOf(entry.id).map((file) => file.bytes.toString()),
+    }))
+  const writeEntry = /entries\/(create|update)$/
+  return { drive, stored, calls: { writeEntry, writeFile: /upload$/, changes: 'entries/changes' } }
+}
+
+function firstGeneration(folder: AppDataFolder): Pick<Journal, 'folder' | 'stored' | 'calls'> {
+  function stored(): ServerEntry[] {
+    // Of two files of one name, the newer counts.
+    const files = [...new Map(folder.files().map((file) => [file.name, file])).values()]
+    return files
+      .filter(({ name }) => name.endsWith('.json'))
+      .map(({ bytes }) => {
+        const { id, text, tags } = JSON.parse(String(bytes))
+        const media = files.filter(({ name }) => name.startsWith(`${id}-`))
+        return { text, tags, files: media.map((file) => String(file.bytes)) }
+      })
+  }
+  const writes = (isEntry: boolean): Matcher => {
+    return ({ path, body }) =>
+      path.includes('/upload/') && body.includes('date_journal') === isEntry
+  }
+  const calls = { writeEntry: writes(true), writeFile: writes(false), changes: '/changes' }
+  return { folder, stored, calls }
+}
+
+export function addJournal(standIns: StandIns, kind: JournalSource, keys?: DriveKeys): Journal {
+  const { server, users, sync, selfHosted, functions } = standIns
+  const user = users.add()
+  server.route('POST', UPLOAD_PATH, (request) => {
+    const { path = '', metadata = '{}' } = Object.fromEntries(request.url.searchParams)
+    sync.takeUpload(users.authorise(request), path, request.body, JSON.parse(metadata))
+  })
+
+  function serverSide() {
+    if (kind === 'drive') return firstGeneration(functions.linkGoogleDrive(user).folder)
+    if (kind === 'sync') return secondGeneration(sync.addDrive(user, 'My Journal', keys))
+    const { drive, access } = selfHosted.addDrive()
+    functions.linkSelfHosted(user, access)
+    return secondGeneration(drive)
+  }
+  return { ...serverSide(), standIns, user, cloud: functions.cloudsOf(user)[0] as CloudAccount }
+}

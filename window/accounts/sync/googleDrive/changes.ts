@@ -1,0 +1,94 @@
+// A changed file is only queued, together with the page token; fetching it may take many runs.
+import { SyncState } from '@shared/journal/enums'
+import type { FileToDownloadV1, MediaFileV1 } from '@shared/journal/records'
+import { deleteUnusedTags } from '@shared/journal/tags'
+import { deleteMediaFileV1, mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
+import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
+import type { AfterCommit, JournalRun } from '../journalRun'
+
+type QueuedFile = Omit<FileToDownloadV1, 'id' | 'linkedAccountId'>
+
+export const isEntryFile = ({ name }: { name: string }) => name.endsWith('.json')
+
+export function queuedFiles({ db, linkedAccountId }: JournalRun): Promise<FileToDownloadV1[]> {
+  return db.filesToDownloadV1.where({ linkedAccountId }).toArray()
+}
+
+export async function isTrashed({ db, linkedAccountId }: JournalRun, googleFId: string) {
+  return Boolean(await db.trashesV1.get({ linkedAccountId, googleFId }))
+}
+
+function asQueued({ id, name, mimeType, hasThumbnail = false, version }: DriveFile): QueuedFile {
+  return { googleFId: id, name, mimeType, hasThumbnail, version: Number(version) }
+}
+
+async function enqueue({ db, linkedAccountId }: JournalRun, file: QueuedFile): Promise<void> {
+  const queued = await db.filesToDownloadV1.get({ linkedAccountId, googleFId: file.googleFId })
+  await db.filesToDownloadV1.put({ ...queued, ...file, linkedAccountId })
+}
+
+async function dropMedia(run: JournalRun, file: MediaFileV1, afterCommit: AfterCommit) {
+  await run.db.mediaFilesV1.delete(file.mId)
+  afterCommit(() => deleteMediaFileV1(run.db, run.linkedAccountId, file, run.files))
+}
+
+async function takeRemoval(run: JournalRun, googleFId: string, afterCommit: AfterCommit) {
+  const { db, linkedAccountId } = run
+  const key = { linkedAccountId, googleFId }
+  await db.filesToDownloadV1.where(key).delete()
+  const file = await db.mediaFilesV1.get(key)
+  if (file) await dropMedia(run, file, afterCommit)
+
+  const entry = await db.entriesV1.get(key)
+  if (!entry) return
+  const media = await mediaFilesOfEntryV1(db, linkedAccountId, entry.jId)
+  if (entry.synced === SyncState.NOT_SYNCED || media.some((row) => !row.googleFId)) {
+    // Changed here since: it goes up again as a new file.
+    await db.entriesV1.update(entry.jId, {
+      googleFId: '',
+      version: -1,
+      synced: SyncState.NOT_SYNCED,
+    })
+    return
+  }
+  await db.entriesV1.delete(entry.jId)
+  await deleteUnusedTags(db, 'V1', entry.tagWordIds)
+  for (const row of media) {
+    await dropMedia(run, row, afterCommit)
+    // Should another device bring the entry back, its files on Drive are not announced again.
+    const { name, mimeType, version } = row
+    await enqueue(run, { googleFId: row.googleFId, name, mimeType, version, hasThumbnail: true })
+  }
+}
+
+/** A journal's first run. Gives the place in the change list from before the listing began. */
+export async function listAllFiles(run: JournalRun, drive: GoogleDriveClient): Promise<string> {
+  const pageToken = await drive.startPageToken()
+  let nextPageToken: string | undefined
+  do {
+    const page = await drive.list(nextPageToken)
+    await run.transaction(async () => {
+      for (const file of page.files) await enqueue(run, asQueued(file))
+    })
+    nextPageToken = page.nextPageToken
+  } while (nextPageToken)
+  await run.saveState({ pageToken })
+  return pageToken
+}
+
+export async function followChanges(run: JournalRun, drive: GoogleDriveClient, start: string) {
+  let next: string | undefined = start
+  while (next) {
+    const { changes, nextPageToken, newStartPageToken } = await drive.changes(next)
+    const pageToken = nextPageToken ?? newStartPageToken
+    if (!pageToken) throw new Error('Drive gave no page token')
+    await run.transaction(async (afterCommit) => {
+      for (const { fileId, removed, file } of changes) {
+        if (removed && fileId) await takeRemoval(run, fileId, afterCommit)
+        else if (file) await enqueue(run, asQueued(file))
+      }
+      await run.saveState({ pageToken })
+    })
+    next = nextPageToken
+  }
+}

@@ -1,0 +1,64 @@
+import { entryDateTokens } from '@shared/journal/dates'
+import { previewOf } from '@shared/journal/entryFields'
+import { ABSENT_V1 } from '@shared/journal/generation'
+import type { EntryV1 } from '@shared/journal/records'
+import { z } from 'zod'
+
+const LAST_INSTANT = 8.64e15
+
+// The files come from the product's other clients too, which leave values out.
+const text = z.string().catch('')
+const number = (absent: number) => z.number().catch(absent)
+
+const weather = z.object({
+  id: number(-1),
+  degree_c: number(ABSENT_V1),
+  description: text,
+  icon: text,
+  place: text,
+})
+
+const entryFile = z.object({
+  date_journal: z.number().min(-LAST_INSTANT).max(LAST_INSTANT),
+  date_modified: number(0),
+  timezone: text,
+  text,
+  preview_text: text,
+  mood: number(0),
+  lat: number(ABSENT_V1),
+  lon: number(ABSENT_V1),
+  address: text,
+  label: text,
+  folder: text,
+  sentiment: number(0),
+  favourite: z.boolean().catch(false),
+  music_title: text,
+  music_artist: text,
+  weather: weather.catch(() => weather.parse({})),
+  tags: z.array(z.string()).catch([]),
+  type: z.enum(['html', 'markdown', '']).catch(''),
+})
+
+/** The row's fields and the tag titles in the text of an `EntryV1Json`; throws when it is none. */
+export function parseEntryFile(content: string) {
+  const json = entryFile.parse(JSON.parse(content))
+  const { timezone, address, label, folder, sentiment, favourite, mood, type } = json
+  const fields = {
+    ...{ timezone, address, label, folder, sentiment, favourite, mood, type },
+    text: json.text,
+    previewText: json.preview_text || previewOf(json.text, type),
+    dateOfJournal: json.date_journal,
+    dateModified: json.date_modified || json.date_journal,
+    lat: json.lat || ABSENT_V1,
+    lon: json.lon || ABSENT_V1,
+    musicTitle: json.music_title,
+    musicArtist: json.music_artist,
+    weatherId: json.weather.id || -1,
+    weatherDegreeC: json.weather.degree_c || ABSENT_V1,
+    weatherDesc: json.weather.description,
+    weatherIcon: json.weather.icon,
+    weatherPlace: json.weather.place,
+    ...entryDateTokens(json.date_journal, timezone),
+  } satisfies Partial<EntryV1>
+  return { fields, tags: json.tags }
+}

@@ -1,0 +1,38 @@
+import { fetchDriveAccessToken } from '../../clients/clouds'
+import { GoogleDriveClient } from '../../clients/googleDrive'
+import { withRetry } from '../../clients/requests'
+import type { JournalRun } from '../journalRun'
+import { StatusCode } from '../statusCodes'
+import { followChanges, listAllFiles } from './changes'
+import { downloadEntries, uploadEntries } from './entries'
+import { downloadMedia, uploadMedia } from './media'
+
+async function sendDeletions(run: JournalRun, drive: GoogleDriveClient): Promise<void> {
+  const { db, linkedAccountId } = run
+  const rows = await db.trashesV1.where({ linkedAccountId }).toArray()
+  await run.each(StatusCode.SEND_DELETIONS, rows, 2, async ({ id, googleFId }) => {
+    await drive.delete(googleFId)
+    await db.trashesV1.delete(id)
+  })
+}
+
+export async function syncGoogleDrive(run: JournalRun): Promise<void> {
+  const { linkedAccountId, pacing, signal } = run
+  const fetchToken = async () =>
+    fetchDriveAccessToken(await run.signedInClient(), linkedAccountId, signal)
+  const drive = new GoogleDriveClient(() => withRetry(fetchToken, pacing), pacing)
+  if (!(await run.step(StatusCode.CONNECT, () => drive.authorization()))) return
+
+  await run.step(StatusCode.PULL_CHANGES, async () => {
+    await followChanges(run, drive, run.account.pageToken || (await listAllFiles(run, drive)))
+  })
+  // Without a place in the change list, nobody would hear what becomes of an upload.
+  if (!(await run.savedState()).pageToken) return
+
+  await sendDeletions(run, drive)
+  await downloadEntries(run, drive)
+  await uploadEntries(run, drive)
+  await uploadMedia(run, drive)
+  await downloadMedia(run, drive)
+  if (!run.status) await run.saveState({ firstTimeSynced: true })
+}

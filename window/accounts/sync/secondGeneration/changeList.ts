@@ -1,0 +1,52 @@
+import type { Changes } from '../../clients/wire'
+import type { AfterCommit } from '../journalRun'
+import { StatusCode } from '../statusCodes'
+import type { Connection } from './connection'
+
+const TOKEN_FIELDS = {
+  entryChanges: 'pageToken',
+  fileChanges: 'pageToken2',
+  tagChanges: 'pageToken3',
+  deletionChanges: 'pageToken4',
+} as const
+
+interface Reader<Item> {
+  /** Runs before the page's transaction. */
+  prepare?(item: Item): Promise<Item>
+  apply(item: Item, afterCommit: AfterCommit): Promise<void>
+}
+
+/**
+ * Takes a change list over to its end. A page and its token are stored in one transaction. After
+ * an item that cannot be read the rest is still taken, but the token stays, so the item comes again.
+ */
+export async function followChanges<List extends keyof Changes>(
+  { run, client }: Connection,
+  list: List,
+  { prepare, apply }: Reader<Changes[List]>,
+): Promise<void> {
+  const field = TOKEN_FIELDS[list]
+  let pageToken = (await run.savedState())[field] ?? ''
+  let isComplete = true
+  while (await run.isWanted()) {
+    const page = await client.changes(list, pageToken)
+    const isNew = page.pageToken !== pageToken
+    if (page.hasMore && !isNew) throw new Error('The change list does not advance')
+    pageToken = page.pageToken
+    run.count(0, page.items.length)
+
+    const items = await Promise.all(
+      page.items.map((item) =>
+        prepare ? run.step(StatusCode.READ_ENTRY, () => prepare(item)) : item,
+      ),
+    )
+    isComplete &&= items.every(Boolean)
+    await run.transaction(async (afterCommit) => {
+      for (const item of items) if (item) await apply(item, afterCommit)
+      if (isComplete && isNew) await run.saveState({ [field]: pageToken })
+    })
+    run.count(page.items.length, 0)
+    if (!page.hasMore) return
+  }
+  run.signal.throwIfAborted()
+}

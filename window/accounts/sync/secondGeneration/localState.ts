@@ -1,0 +1,56 @@
+import { SyncState } from '@shared/journal/enums'
+import type { EntryV2, MediaFileV2 } from '@shared/journal/records'
+import { deleteMediaFileV2, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
+import { randomUuid } from '@shared/runtime'
+import type { RemoteTag } from '../../clients/wire'
+import type { AfterCommit, JournalRun } from '../journalRun'
+
+/**
+ * An entry stays NOT_SYNCED until its media are up as well. Its text is not sent again meanwhile:
+ * a photo that does not fit would have it overwrite other devices' edits at every run.
+ */
+export function hasUnsentEdit(entry: EntryV2): boolean {
+  return entry.synced === SyncState.NOT_SYNCED && entry.sent?.dateModified !== entry.dateModified
+}
+
+export async function isTrashed(
+  { db, linkedAccountId }: JournalRun,
+  type: 'entry' | 'file',
+  externalId: string,
+): Promise<boolean> {
+  const rows = await db.trashesV2.where({ linkedAccountId, externalId }).toArray()
+  return rows.some((row) => row.type === type)
+}
+
+export async function dropFiles(run: JournalRun, files: MediaFileV2[], afterCommit: AfterCommit) {
+  for (const file of files) {
+    await run.db.mediaFilesV2.delete(file.id)
+    afterCommit(() => deleteMediaFileV2(run.db, run.linkedAccountId, file, run.files))
+  }
+}
+
+/** Makes a new entry of one that was deleted elsewhere while it was changed here. */
+export async function detachFromServer(run: JournalRun, id: number, afterCommit: AfterCommit) {
+  const { db, linkedAccountId } = run
+  await db.entriesV2.update(id, {
+    externalId: '',
+    alias: randomUuid(),
+    version: -1,
+    synced: SyncState.NOT_SYNCED,
+    sent: undefined,
+  })
+  const files = await mediaFilesOfEntryV2(db, linkedAccountId, id)
+  const goneWithEntry = files.filter((file) => file.externalId)
+  await dropFiles(run, goneWithEntry, afterCommit)
+  await db.mediaFilesV2.where({ linkedAccountId, jId: id }).modify({ uploaded: 0 })
+}
+
+/** The row of a server's tag. One of that title that was made here gets the server's id. */
+export async function matchTag({ db, linkedAccountId }: JournalRun, tag: RemoteTag) {
+  const known = await db.tagWordsV2.get({ linkedAccountId, externalId: tag.id })
+  if (known) return known
+  const namesakes = await db.tagWordsV2.where({ linkedAccountId, title: tag.name }).toArray()
+  const unnamed = namesakes.find((row) => !row.externalId)
+  if (unnamed) await db.tagWordsV2.update(unnamed.id, { externalId: tag.id })
+  return unnamed
+}

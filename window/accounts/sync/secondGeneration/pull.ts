@@ -1,0 +1,81 @@
+import { SyncState } from '@shared/journal/enums'
+import type { EntryV2 } from '@shared/journal/records'
+import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
+import { upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
+import type { RemoteEntry, RemoteFile } from '../../clients/wire'
+import { decryptEntry } from '../entryCipher'
+import type { AfterCommit, JournalRun } from '../journalRun'
+import { followChanges } from './changeList'
+import type { Connection } from './connection'
+import { hasUnsentEdit, isTrashed, matchTag } from './localState'
+
+export function pullTags(connection: Connection): Promise<void> {
+  const { run } = connection
+  return followChanges(connection, 'tagChanges', {
+    async apply(tag) {
+      const row = tag.id && (await matchTag(run, tag))
+      if (row) await run.db.tagWordsV2.update(row.id, { title: tag.name })
+    },
+  })
+}
+
+/** An entry whose create was never answered is recognised by its alias. */
+async function localRowOf(run: JournalRun, remote: RemoteEntry): Promise<EntryV2 | undefined> {
+  const { db, linkedAccountId } = run
+  const known = await db.entriesV2.get({ linkedAccountId, externalId: remote.id })
+  if (known || !remote.alias) return known
+  const unanswered = await db.entriesV2.get({ alias: remote.alias })
+  if (unanswered?.linkedAccountId !== linkedAccountId || unanswered.externalId) return undefined
+  await db.entriesV2.update(unanswered.id, { externalId: remote.id })
+  return unanswered
+}
+
+async function takeEntry(run: JournalRun, remote: RemoteEntry): Promise<void> {
+  if (await isTrashed(run, 'entry', remote.id)) return
+  const local = await localRowOf(run, remote)
+  if (local && hasUnsentEdit(local)) return
+  const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
+  if (local?.version === remote.version && !completes) return
+  for (const tag of remote.tags ?? []) if (tag.id) await matchTag(run, tag)
+  await upsertEntryV2FromSync(run.db, run.linkedAccountId, local, remote)
+}
+
+export function pullEntries(connection: Connection): Promise<void> {
+  return followChanges(connection, 'entryChanges', {
+    prepare(entry) {
+      if (!entry.id || Number.isNaN(Date.parse(entry.dateOfJournal))) {
+        throw new Error(`The entry ${entry.id} has no id or no date`)
+      }
+      return decryptEntry(entry, connection.cipher)
+    },
+    apply: (entry) => takeEntry(connection.run, entry),
+  })
+}
+
+async function takeFile(run: JournalRun, remote: RemoteFile, afterCommit: AfterCommit) {
+  const { db, linkedAccountId } = run
+  const { id: externalId, entryRef, fileMetadataDate, createdAt, mimeType, ext, position } = remote
+  if (!externalId || !entryRef || (await isTrashed(run, 'file', externalId))) return
+  // An entry that arrives later brings its files with it.
+  const entry = await db.entriesV2.get({ linkedAccountId, externalId: entryRef })
+  if (!entry) return
+
+  const files = await mediaFilesOfEntryV2(db, linkedAccountId, entry.id)
+  const uploadedHere = files.find((file) => !file.externalId && file.alias === remote.alias)
+  const row = files.find((file) => file.externalId === externalId) ?? uploadedHere
+  await db.mediaFilesV2.put({
+    ...(row ?? { fileName: `external-${externalId}${ext}`, alias: remote.alias ?? null }),
+    ...{ linkedAccountId, jId: entry.id, externalId, uploaded: 1 },
+    ...{ fileMetadataDate, createdAt, mimeType, ext, position },
+  })
+  if (row && row === uploadedHere) {
+    afterCommit(() => run.files.deleteIncoming(['mediaFilesV2', linkedAccountId], row.fileName))
+  }
+}
+
+/** Also gives the files uploaded here their ids. Only then does their local copy go. */
+export function pullFiles(connection: Connection): Promise<void> {
+  return followChanges(connection, 'fileChanges', {
+    apply: (file, afterCommit) => takeFile(connection.run, file, afterCommit),
+  })
+}

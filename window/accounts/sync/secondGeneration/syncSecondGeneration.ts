@@ -1,0 +1,37 @@
+import type { JournalRun } from '../journalRun'
+import { StatusCode } from '../statusCodes'
+import { connect, type Connection } from './connection'
+import { pullDeletions, sendDeletions } from './deletions'
+import { pullEntries, pullFiles, pullTags } from './pull'
+import { markSynced, uploadEntries } from './uploadEntries'
+import { unlinkedFiles, uploadMedia } from './uploadMedia'
+
+/** The sync service takes a moment to notice an object in cloud storage. */
+const FILE_PROCESSING_MS = 2000
+
+/** A file's change is passed over unless its entry is here, so the entries must come first. */
+async function pullChanges(connection: Connection): Promise<void> {
+  const { run } = connection
+  await pullTags(connection)
+  await pullEntries(connection)
+  await pullFiles(connection)
+  if ((await unlinkedFiles(run)).some((file) => file.uploaded)) {
+    await run.environment.wait(FILE_PROCESSING_MS)
+    await pullFiles(connection)
+  }
+  await run.saveState({ firstTimeSynced: true })
+}
+
+/** The flow of sync drives and self-hosted drives alike. */
+export async function syncSecondGeneration(run: JournalRun): Promise<void> {
+  const connection = await run.step(StatusCode.CONNECT, () => connect(run))
+  if (!connection) return
+  await run.step(StatusCode.PULL_DELETIONS, () => pullDeletions(connection))
+  await sendDeletions(connection)
+  await run.step(StatusCode.INVALIDATE, () => connection.client.invalidate())
+  await uploadEntries(connection)
+  await markSynced(run)
+  await uploadMedia(connection)
+  await markSynced(run)
+  await run.step(StatusCode.PULL_CHANGES, () => pullChanges(connection))
+}

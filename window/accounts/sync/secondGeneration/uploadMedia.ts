@@ -1,0 +1,37 @@
+import type { MediaFileV2 } from '@shared/journal/records'
+import type { JournalRun } from '../journalRun'
+import { StatusCode, SyncFailure } from '../statusCodes'
+import type { Connection } from './connection'
+
+/** The files whose server id is not known yet, uploaded or not. */
+export function unlinkedFiles({ db, linkedAccountId }: JournalRun): Promise<MediaFileV2[]> {
+  return db.mediaFilesV2.where({ linkedAccountId, externalId: '' }).toArray()
+}
+
+async function uploadFile(connection: Connection, id: number): Promise<void> {
+  const { run, client, cipher } = connection
+  const { db, linkedAccountId } = run
+  const file = await db.mediaFilesV2.get(id)
+  const entry = file && (await db.entriesV2.get(file.jId))
+  if (!file || !entry?.externalId) return
+
+  const { fileName: name, ext, mimeType, fileMetadataDate } = file
+  const media = { table: 'mediaFilesV2', linkedAccountId, name, incoming: true } as const
+  const plain = await run.environment.readMedia(media)
+  if (plain.byteLength > connection.freeSpace) {
+    throw new SyncFailure(StatusCode.STORAGE_LIMIT, 'The drive has no room for a file')
+  }
+  connection.freeSpace -= plain.byteLength
+  const { bytes, ...fileKey } = cipher ? await cipher.encryptFile(plain) : { bytes: plain }
+  const alias = file.alias ?? name
+  const fields = { alias, ext, mimeType, fileMetadataDate, position: String(file.position) }
+  await client.uploadFile(entry.externalId, bytes, { ...fields, ...fileKey })
+  await db.mediaFilesV2.update(id, { alias, uploaded: 1 })
+}
+
+/** Goes by the files' own rows: a save adds them after the entry, which may be SYNCED by then. */
+export async function uploadMedia(connection: Connection): Promise<void> {
+  const { run } = connection
+  const waiting = (await unlinkedFiles(run)).filter((file) => !file.uploaded)
+  await run.each(StatusCode.UPLOAD_MEDIA, waiting, 2, ({ id }) => uploadFile(connection, id))
+}

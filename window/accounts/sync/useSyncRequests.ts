@@ -1,0 +1,54 @@
+import { AppEvent, useBusEvent } from '@window/services/bus'
+import { db } from '@window/services/database'
+import { useMainStore } from '@window/services/mainStore'
+import { accountService } from '../accountService'
+import { syncRunning } from '../syncRunning'
+import { cancelSyncWorker, startSyncWorker } from './worker/workerBridge'
+
+/** Starts and cancels sync runs for as long as the window lives. There is one run at a time. */
+export function useSyncRequests(): void {
+  const store = useMainStore()
+  let worker: Worker | undefined
+  let isCancelled = false
+
+  function onEnd(): void {
+    worker = undefined
+    store.syncProgress = {}
+    syncRunning.value = false
+  }
+
+  async function startRun(): Promise<void> {
+    await accountService.waitForInit
+    // Every save asks for a sync, also of someone who has only the local journal.
+    if ((await db.linkedAccounts.count()) === 0 || isCancelled) return onEnd()
+    worker = startSyncWorker({
+      async idToken() {
+        await accountService.refreshIdTokenIfExpired()
+        return store.userIdToken
+      },
+      uid: () => store.user?.uid ?? null,
+      upload: (...upload) => accountService.uploadMediaStorageBytes2(...upload),
+      progress: (progress) => (store.syncProgress = progress),
+      onEnd,
+    })
+  }
+
+  function requestSync(): void {
+    if (syncRunning.value) return console.info('Request sync renderer: Already running...')
+    if (!navigator.onLine) return console.info('Request sync renderer: Offline')
+    syncRunning.value = true
+    isCancelled = false
+    startRun().catch((error: unknown) => {
+      console.error('Request sync renderer: ', error)
+      onEnd()
+    })
+  }
+
+  function cancelSync(): void {
+    isCancelled = true
+    if (worker) cancelSyncWorker(worker)
+  }
+
+  useBusEvent(AppEvent.REQUEST_SYNC, requestSync)
+  useBusEvent(AppEvent.REQUEST_CANCEL_SYNC, cancelSync)
+}

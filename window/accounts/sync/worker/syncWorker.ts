@@ -1,0 +1,81 @@
+// The sync worker. It makes one run, and the window ends it on "finished".
+import { mediaAddress, type StoredMedia } from '@shared/fileAddresses'
+import { JournalDatabase } from '@shared/journal/database'
+import { fetchableUrl } from '@window/services/fetchableUrl'
+import { describeFailure, sleep } from '../../clients/requests'
+import type { SyncEnvironment } from '../environment'
+import { syncAllAccounts } from '../syncAllAccounts'
+import type { SyncWindowMessage, SyncWorkerMessage, WorkerRequest } from './messages'
+
+const cancellation = new AbortController()
+const { signal } = cancellation
+const unanswered = new Map<number, { resolve(val: unknown): void; reject(error: Error): void }>()
+let lastBridgerId = 0
+
+function post(message: SyncWorkerMessage): void {
+  self.postMessage(message, { transfer: 'data' in message ? [message.data] : [] })
+}
+
+function ask<Answer>(request: WorkerRequest): Promise<Answer> {
+  const bridgerId = ++lastBridgerId
+  post({ ...request, bridgerId })
+  return new Promise((resolve, reject) => unanswered.set(bridgerId, { resolve, reject }))
+}
+
+/** For what can take minutes and is safe to do again. */
+function untilCancelled<Result>(work: Promise<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const giveUp = () => reject(new Error('The run was cancelled'))
+    if (signal.aborted) giveUp()
+    signal.addEventListener('abort', giveUp)
+    void work.then(resolve, reject).finally(() => signal.removeEventListener('abort', giveUp))
+  })
+}
+
+/** Not through the HTTP client: a missing file must not look like a server's outage. */
+async function readMedia(media: StoredMedia): Promise<ArrayBuffer> {
+  const response = await fetch(fetchableUrl(mediaAddress(media)), { signal })
+  if (!response.ok) throw new Error(`${media.name} is missing from the media store`)
+  return response.arrayBuffer()
+}
+
+const environment: SyncEnvironment = {
+  db: new JournalDatabase(),
+  signal,
+  readMedia,
+  idToken: () => untilCancelled(ask({ type: 'idToken' })),
+  uid: () => ask({ type: 'uid' }),
+  passphrase: (val) => ask({ type: 'passphrase', val }),
+  store(type, val) {
+    const answer = ask({ type, val })
+    return type === 'persistResource' ? untilCancelled(answer) : answer
+  },
+  upload: (path, data, metadata) =>
+    untilCancelled(ask({ type: 'upload', val: { path, metadata }, data })),
+  wait: (milliseconds) => untilCancelled(sleep(milliseconds)),
+  log: (message, isError) => post({ type: 'log', message, isError }),
+  progress: (val) => post({ type: 'progress', val }),
+}
+
+async function run(): Promise<void> {
+  try {
+    await ask({ type: 'clearLog' })
+    await syncAllAccounts(environment)
+  } catch (error) {
+    environment.log(`Sync: ${describeFailure(error)}`, true)
+  }
+  post({ type: 'finished' })
+}
+
+self.onmessage = ({ data: message }: MessageEvent<SyncWindowMessage>) => {
+  if ('bridgerId' in message) {
+    const request = unanswered.get(message.bridgerId)
+    unanswered.delete(message.bridgerId)
+    if (message.type === 'answer') request?.resolve(message.val)
+    else request?.reject(new Error(message.val))
+  } else if (message.type === 'start') {
+    void run()
+  } else {
+    cancellation.abort()
+  }
+}
