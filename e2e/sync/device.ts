@@ -97,6 +97,14 @@ export class Device {
       : mediaFilesOfEntryV2(this.db, this.id, entry.id)
   }
 
+  /** The name under which a file was picked, on whichever device. */
+  photoOf(file: MediaFileV1 | MediaFileV2): string {
+    if ('alias' in file) return file.alias ?? ''
+    const { linkedAccountId, name, googleFId } = file
+    const media = { table: 'mediaFilesV1', linkedAccountId, name, incoming: !googleFId } as const
+    return String(this.media.bytesOf(media))
+  }
+
   write(text: string, draft: Draft = {}): Promise<void> {
     return this.save(undefined, text, draft)
   }
@@ -144,5 +152,12 @@ export class Device {
       log: (message) => this.log.push(message),
       progress: (progress) => this.progress.push(progress),
     }
+  }
+}
+
+export async function syncInTurn(...devices: Device[]): Promise<void> {
+  for (const device of devices) {
+    const status = await device.sync()
+    if (status !== '') throw new Error(`The run failed:\n${device.log.join('\n')}`)
   }
 }

@@ -1,9 +1,9 @@
 import { SyncState } from '@shared/journal/enums'
 import { FULL_INPUT } from '@shared/journal/testing/fixture'
 import { describe, expect, test } from 'vitest'
-import type { Entry } from './device'
+import { syncInTurn, type Entry } from './device'
 import { KINDS } from './journal'
-import { syncInTurn, twoDevices } from './setUp'
+import { twoDevices } from './setUp'
 
 const PREFIXES = { sync: 'LCS-', self: 'LSH-', drive: '' }
 

@@ -14,10 +14,3 @@ export async function twoDevices(kind: JournalSource, keys?: DriveKeys, passphra
   const there = await Device.link(journal, passphrase)
   return { ...standIns, ...journal, journal, here, there }
 }
-
-export async function syncInTurn(...devices: Device[]): Promise<void> {
-  for (const device of devices) {
-    const status = await device.sync()
-    if (status !== '') throw new Error(`The run failed:\n${device.log.join('\n')}`)
-  }
-}

@@ -25,6 +25,8 @@ export interface ServerFile extends ServerIds {
 }
 
 export interface ServerEntry extends ServerIds, Omit<EntryInput, 'entryDate' | 'tags'> {
+  /** As the device that created the entry sent it. */
+  alias?: string | null
   previewText?: string | null
   dateOfJournal: string
   updatedAt: string
@@ -57,7 +59,7 @@ function fieldsOf(server: ServerEntry) {
     activity: server.activity || 0,
     sentiment: server.sentiment || 0,
     favourite: Boolean(server.favourite),
-    alias: null,
+    alias: server.alias ?? null,
     ...entryDateTokens(server.dateOfJournal, server.timezone),
   } satisfies Partial<EntryV2>
 }

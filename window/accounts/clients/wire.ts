@@ -51,8 +51,6 @@ export interface RemoteTag {
 export interface RemoteEntry extends ServerEntry {
   id: string
   version: number
-  /** As the client that created the entry sent it. */
-  alias?: string | null
   encrypted?: boolean
   tags?: RemoteTag[]
   files?: RemoteFile[]

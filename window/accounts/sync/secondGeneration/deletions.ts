@@ -21,6 +21,7 @@ const removeEntry: Remover = async (run, { id: externalId }, afterCommit) => {
   const files = await mediaFilesOfEntryV2(db, linkedAccountId, entry.id)
   const hasOnlyCopy = entry.text !== null && files.some((file) => !file.externalId)
   if (entry.synced === SyncState.NOT_SYNCED || hasOnlyCopy) {
+    await db.entriesV2.update(entry.id, { synced: SyncState.NOT_SYNCED })
     return detachFromServer(run, entry.id, afterCommit)
   }
   await dropFiles(run, files, afterCommit)

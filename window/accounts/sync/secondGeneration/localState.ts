@@ -1,7 +1,6 @@
 import { SyncState } from '@shared/journal/enums'
 import type { EntryV2, MediaFileV2 } from '@shared/journal/records'
 import { deleteMediaFileV2, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
-import { randomUuid } from '@shared/runtime'
 import type { RemoteTag } from '../../clients/wire'
 import type { AfterCommit, JournalRun } from '../journalRun'
 
@@ -29,14 +28,15 @@ export async function dropFiles(run: JournalRun, files: MediaFileV2[], afterComm
   }
 }
 
-/** Makes a new entry of one that was deleted elsewhere while it was changed here. */
+/**
+ * Forgets the server's copy of an entry, which has been deleted. The alias stays: when two devices
+ * bring the entry back, it is how the server knows that they mean the same one.
+ */
 export async function detachFromServer(run: JournalRun, id: number, afterCommit: AfterCommit) {
   const { db, linkedAccountId } = run
   await db.entriesV2.update(id, {
     externalId: '',
-    alias: randomUuid(),
     version: -1,
-    synced: SyncState.NOT_SYNCED,
     sent: undefined,
   })
   const files = await mediaFilesOfEntryV2(db, linkedAccountId, id)

@@ -1,5 +1,4 @@
 import { SyncState } from '@shared/journal/enums'
-import type { EntryV2 } from '@shared/journal/records'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry, RemoteFile } from '../../clients/wire'
@@ -7,7 +6,7 @@ import { decryptEntry } from '../entryCipher'
 import type { AfterCommit, JournalRun } from '../journalRun'
 import { followChanges } from './changeList'
 import type { Connection } from './connection'
-import { hasUnsentEdit, isTrashed, matchTag } from './localState'
+import { detachFromServer, hasUnsentEdit, isTrashed, matchTag } from './localState'
 
 export function pullTags(connection: Connection): Promise<void> {
   const { run } = connection
@@ -19,20 +18,24 @@ export function pullTags(connection: Connection): Promise<void> {
   })
 }
 
-/** An entry whose create was never answered is recognised by its alias. */
-async function localRowOf(run: JournalRun, remote: RemoteEntry): Promise<EntryV2 | undefined> {
+/** The alias finds an entry whose create was never answered, or that was deleted and restored. */
+async function localRowOf(run: JournalRun, remote: RemoteEntry, afterCommit: AfterCommit) {
   const { db, linkedAccountId } = run
   const known = await db.entriesV2.get({ linkedAccountId, externalId: remote.id })
   if (known || !remote.alias) return known
-  const unanswered = await db.entriesV2.get({ alias: remote.alias })
-  if (unanswered?.linkedAccountId !== linkedAccountId || unanswered.externalId) return undefined
-  await db.entriesV2.update(unanswered.id, { externalId: remote.id })
-  return unanswered
+  const namesakes = await db.entriesV2.where({ alias: remote.alias }).toArray()
+  const row = namesakes.find((entry) => entry.linkedAccountId === linkedAccountId)
+  if (!row) return undefined
+  if (row.externalId) await detachFromServer(run, row.id, afterCommit)
+  await db.entriesV2.update(row.id, { externalId: remote.id })
+  return db.entriesV2.get(row.id)
 }
 
-async function takeEntry(run: JournalRun, remote: RemoteEntry): Promise<void> {
+async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: AfterCommit) {
   if (await isTrashed(run, 'entry', remote.id)) return
-  const local = await localRowOf(run, remote)
+  const local = await localRowOf(run, remote, afterCommit)
+  // Their own changes were passed over if they came before the row had its id.
+  if (local) for (const file of remote.files ?? []) await takeFile(run, file, afterCommit)
   if (local && hasUnsentEdit(local)) return
   const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
   if (local?.version === remote.version && !completes) return
@@ -48,7 +51,7 @@ export function pullEntries(connection: Connection): Promise<void> {
       }
       return decryptEntry(entry, connection.cipher)
     },
-    apply: (entry) => takeEntry(connection.run, entry),
+    apply: (entry, afterCommit) => takeEntry(connection.run, entry, afterCommit),
   })
 }
 
