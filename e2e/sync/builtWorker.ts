@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { expect } from '@playwright/test'
 import type { LinkedAccount } from '@shared/journal/records'
 import type { SyncWorkerMessage } from '@window/accounts/sync/worker/messages'
 import type { App } from '../harness'
@@ -18,7 +19,9 @@ async function runInWindow({ script, account, answers }: Run) {
     indexedDB.open('main').onsuccess = (event) => resolve((event.target as IDBOpenDBRequest).result)
   })
   const link = db.transaction('linkedAccounts', 'readwrite')
-  link.objectStore('linkedAccounts').put(account)
+  const accounts = link.objectStore('linkedAccounts')
+  const known = accounts.get(account.id)
+  known.onsuccess = () => known.result ?? accounts.add(account)
   await new Promise((resolve) => (link.oncomplete = resolve))
 
   const log: string[] = []
@@ -44,12 +47,13 @@ async function runInWindow({ script, account, answers }: Run) {
   return { milliseconds, log, entries: count.result }
 }
 
+const databaseNames = async () => (await indexedDB.databases()).map(({ name }) => name)
+
 /** Links a sync drive and runs the built worker on it once, in place of a signed-in window. */
 export async function runBuiltWorker({ page }: App, { cloud, user, standIns }: Journal) {
   const assets = readdirSync(join(projectRoot, '.output/public/assets'))
   const script = `/assets/${assets.find((name) => /^syncWorker-.*\.js$/.test(name))}`
-  await page.waitForFunction(async () => (await indexedDB.databases()).length > 0)
-  await page.getByRole('navigation').first().waitFor()
+  await expect.poll(() => page.evaluate(databaseNames), { timeout: 60_000 }).toContain('main')
   const answers = { idToken: standIns.users.issueToken(user), uid: user.uid }
   return page.evaluate(runInWindow, { script, account: linkedAccountOf(cloud), answers })
 }

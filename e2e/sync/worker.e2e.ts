@@ -1,12 +1,48 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { signIn } from '../accounts/signedIn'
 import { expect, test } from '../standins'
-import { runBuiltWorker } from './builtWorker'
+import { Device, syncInTurn } from './device'
 import { addJournal } from './journal'
 
-test('the built worker loads, reads its settings and pulls a drive', async ({ app, standIns }) => {
-  const journal = addJournal(standIns, 'sync')
-  journal.drive?.add({ text: '<p>From another device</p>' })
-  expect(await runBuiltWorker(app, journal)).toMatchObject({
-    entries: 1,
-    log: ['Sync drive: Started', 'Sync drive: Finished without errors'],
+const PHOTO_WIDTH = 321
+
+/** The widths of the pictures that the window has loaded from the media store. */
+function pictureWidths(page: Page): Promise<number[]> {
+  const pictures = page.locator('img[src^="rideva-files:"]')
+  return pictures.evaluateAll((images: HTMLImageElement[]) => images.map((image) => image.naturalWidth))
+}
+
+for (const [kind, name] of [
+  ['drive', 'Google Drive'],
+  ['self', 'Self-hosted drive'],
+] as const) {
+  test(`${name}: an entry arrives with its photo, and its star goes back`, async ({
+    app,
+    page,
+    standIns,
+  }) => {
+    const journal = addJournal(standIns, kind)
+    Object.assign(journal.drive ?? {}, { listedTextLimit: 0 })
+    const other = await Device.link(journal)
+    const create = { width: PHOTO_WIDTH, height: 200, channels: 3, background: 'teal' } as const
+    other.media.picked.set('lake.jpg', await sharp({ create }).jpeg().toBuffer())
+    await other.write(`<p>A day at the lake${' and on'.repeat(50)}</p><p>The end</p>`, {
+      added: ['lake.jpg'],
+    })
+    await syncInTurn(other)
+
+    await signIn(page, journal.user)
+    const log = () => readFileSync(join(app.userData, 'logFiles/sync.txt'), 'utf8')
+    await expect(() => expect(log()).toContain(`${name}: Finished without errors`)).toPass()
+    await expect.poll(() => pictureWidths(page)).toContain(PHOTO_WIDTH)
+
+    await page.getByText('A day at the lake').first().click()
+    await expect(page.frameLocator('iframe').first().getByText('The end')).toBeAttached()
+    await page.getByRole('button', { name: 'Favorite', exact: true }).click()
+    await expect.poll(() => other.sync().then(() => other.only())).toMatchObject({ favourite: true })
+    expect(app.errors).toEqual([])
   })
-})
+}

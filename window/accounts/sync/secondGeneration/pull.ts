@@ -41,6 +41,11 @@ async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: Afte
   if (local?.version === remote.version && !completes) return
   for (const tag of remote.tags ?? []) if (tag.id) await matchTag(run, tag)
   await upsertEntryV2FromSync(run.db, run.linkedAccountId, local, remote)
+  if (local?.synced === SyncState.NOT_SYNCED && remote.text != null) {
+    // It is still waiting for its media.
+    const sent = { dateModified: remote.updatedAt, updatedAt: remote.updatedAt }
+    await run.db.entriesV2.update(local.id, { synced: SyncState.NOT_SYNCED, sent })
+  }
 }
 
 export function pullEntries(connection: Connection): Promise<void> {

@@ -1,0 +1,13 @@
+import { generateKeyPairSync } from 'node:crypto'
+
+export const PASSPHRASE = 'sésame ouvre-toi'
+
+/** Smaller than a drive's own, to be quick. */
+export function opensslKeys(cipher = 'aes-256-cbc') {
+  const { publicKey, privateKey } = generateKeyPairSync('rsa', {
+    modulusLength: 2048,
+    publicKeyEncoding: { type: 'spki', format: 'pem' },
+    privateKeyEncoding: { type: 'pkcs8', format: 'pem', cipher, passphrase: PASSPHRASE },
+  })
+  return { publicKey, encryptedPrivateKey: privateKey }
+}

@@ -1,0 +1,127 @@
+import { SyncState } from '@shared/journal/enums'
+import { describe, expect, test } from 'vitest'
+import { Device, syncInTurn } from './device'
+import { opensslKeys, PASSPHRASE } from './opensslKeys'
+import { twoDevices } from './setUp'
+
+const KEYS = opensslKeys()
+
+async function syncDrive(keys?: typeof KEYS, passphrase?: string) {
+  const { drive, ...setting } = await twoDevices('sync', keys, passphrase)
+  if (!drive) throw new Error('No drive')
+  return { ...setting, drive }
+}
+
+describe('an encrypted drive', () => {
+  test('gets no plain text, preview, address, place or media', async () => {
+    const { here, there, server } = await syncDrive(KEYS, PASSPHRASE)
+    const weather = { degreeC: 20, place: 'secret place' }
+    here.media.picked.set('a.jpg', Buffer.from('secret photo'))
+    await here.write('secret text', { address: 'secret address', weather, added: ['a.jpg'] })
+    await syncInTurn(here, there)
+
+    const received = server.requests.map(({ url, body }) => `${url} ${body}`).join()
+    expect(received).not.toMatch(/secret|ouvre/)
+    expect(await there.only()).toMatchObject({
+      text: 'secret text',
+      previewText: 'secret text',
+      address: 'secret address',
+      weatherPlace: 'secret place',
+    })
+  })
+
+  test('is sent nothing while it is locked or known here as a plain one', async () => {
+    const { journal, server, cloud } = await syncDrive(KEYS, PASSPHRASE)
+    const unaware = await Device.link({ ...journal, cloud: { ...cloud, encryption: null } })
+    const statuses = []
+    for (const device of [
+      await Device.link(journal),
+      await Device.link(journal, 'wrong'),
+      unaware,
+    ]) {
+      await device.write('secret')
+      statuses.push(await device.sync())
+    }
+    expect(statuses).toEqual(['LCS-DS0002', 'LCS-DS0002', 'LCS-DS0003'])
+    expect(server.received(/entries/)).toEqual([])
+  })
+
+  test('an entry that cannot be read holds up no other, and is asked for again', async () => {
+    const { here, there, drive } = await syncDrive(KEYS, PASSPHRASE)
+    drive.pageSize = 1
+    const { id } = drive.add({ text: 'AAAA', encrypted: true })
+    await there.write('readable')
+    await there.sync()
+    expect([await here.sync(), await here.sync()]).toEqual(['LCS-DS0031', 'LCS-DS0031'])
+    expect(await here.texts()).toEqual(['readable'])
+
+    drive.deleteEntry(id)
+    await syncInTurn(here)
+  })
+})
+
+test('a full drive still takes edits, and the rest waits', async () => {
+  const { here, drive, stored } = await syncDrive()
+  await here.write('first')
+  await syncInTurn(here)
+  drive.entriesCountLimit = 1
+  await here.save(await here.only(), 'edited')
+  await here.write('one too many')
+  expect([await here.sync(), stored()]).toMatchObject(['LCS-B0001', [{ text: 'edited' }]])
+
+  drive.entriesCountLimit = 0
+  await syncInTurn(here)
+  expect(stored()).toHaveLength(2)
+})
+
+test('a photo that does not fit keeps its entry unsynced without undoing later edits', async () => {
+  const { here, there, drive, stored } = await syncDrive()
+  drive.filesStorageSizeLimit = 2
+  await here.write('first', { added: ['a.jpg'] })
+  expect(await here.sync()).toBe('LCS-B0002')
+  await syncInTurn(there)
+  await there.save(await there.only(), 'second')
+  await syncInTurn(there)
+  await here.sync()
+  expect(await here.only()).toMatchObject({ text: 'second', synced: SyncState.NOT_SYNCED })
+
+  drive.filesStorageSizeLimit = 0
+  await syncInTurn(here)
+  expect((await here.only()).synced).toBe(SyncState.SYNCED)
+  expect(stored()).toMatchObject([{ text: 'second', files: ['a.jpg'] }])
+})
+
+test('an entry that two devices bring back is brought back once', async () => {
+  const { here, there, drive, stored } = await syncDrive()
+  const { id } = drive.add({ text: 'first' })
+  await syncInTurn(here, there)
+  drive.deleteEntry(id)
+  for (const device of [here, there]) await device.save(await device.only(), 'back')
+  await syncInTurn(here, there, here)
+  expect([stored().length, await here.texts()]).toEqual([1, ['back']])
+})
+
+test('tags that are renamed or deleted on the server change here', async () => {
+  const { here, drive } = await syncDrive()
+  await here.write('first', { tags: ['a', 'b'] })
+  await syncInTurn(here)
+  const [a = '', b = ''] = drive.tags.all().map((tag) => tag.id)
+  drive.renameTag(a, 'renamed')
+  drive.deleteTag(b)
+  await syncInTurn(here)
+  expect(await here.tagsOf(await here.only())).toEqual(['renamed'])
+  expect(await here.db.tagWordsV2.count()).toBe(1)
+})
+
+test('a dead server is not asked about every entry, but a refused entry stops no other', async () => {
+  const { here, faults, calls, server, stored } = await syncDrive()
+  for (let count = 0; count < 20; count++) await here.write(`entry ${count}`)
+  faults.drop(calls.writeEntry, { times: 20 })
+  await here.sync()
+  expect(server.received(calls.writeEntry).length).toBeLessThan(10)
+
+  faults.clear()
+  faults.refuse(calls.writeEntry, 'invalid', { times: 12 })
+  await here.sync()
+  expect(stored()).toHaveLength(8)
+})
