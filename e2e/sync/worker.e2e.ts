@@ -12,7 +12,9 @@ const PHOTO_WIDTH = 321
 /** The widths of the pictures that the window has loaded from the media store. */
 function pictureWidths(page: Page): Promise<number[]> {
   const pictures = page.locator('img[src^="rideva-files:"]')
-  return pictures.evaluateAll((images: HTMLImageElement[]) => images.map((image) => image.naturalWidth))
+  return pictures.evaluateAll((images: HTMLImageElement[]) =>
+    images.map((image) => image.naturalWidth),
+  )
 }
 
 for (const [kind, name] of [
@@ -41,8 +43,10 @@ for (const [kind, name] of [
 
     await page.getByText('A day at the lake').first().click()
     await expect(page.frameLocator('iframe').first().getByText('The end')).toBeAttached()
-    await page.getByRole('button', { name: 'Favorite', exact: true }).click()
-    await expect.poll(() => other.sync().then(() => other.only())).toMatchObject({ favourite: true })
+    await page.getByRole('button', { name: 'Starred', pressed: false }).last().click()
+    await expect
+      .poll(() => other.sync().then(() => other.only()))
+      .toMatchObject({ favourite: true })
     expect(app.errors).toEqual([])
   })
 }
