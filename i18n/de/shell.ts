@@ -158,7 +158,7 @@ export const shell = {
     '15m': 'Nach 15 Minuten',
     setTimeoutDescription:
       'Der Passcode muss erneut eingegeben werden, wenn die App inaktiv und im Hintergrund ist.',
-    spellchecker: 'Rechtschreibprüfung',
+    spellchecker: 'Rechtschreibung',
     enableSpellchecker: 'Rechtschreibprüfung aktivieren',
     languages: 'Sprachen',
     selectedList: 'Sie haben ausgewählt: {list}.',
