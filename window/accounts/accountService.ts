@@ -1,5 +1,4 @@
 import { bridge } from '@window/services/bridge'
-import { AppEvent, bus } from '@window/services/bus'
 import { deleteDatabases } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
 import { mediaStorage } from './identity/cloudStorage'
@@ -8,12 +7,12 @@ import { refreshIdToken, refreshIdTokenIfExpired } from './identity/idToken'
 import * as profile from './identity/profile'
 import { fetchUserClouds, signOutOfIdentity, startSession, waitForInit } from './identity/session'
 import { clearZuzoFlags } from './identity/zuzoFlags'
-import { endSync } from './syncRunning'
+import { endSync, requestNextSync } from './syncRunning'
 
 /** Call it once, when the main store has booted. */
 function start(): void {
   bridge.on('main->renderer:addGoogleDrive', async () => {
-    if (await fetchUserClouds()) bus.emit(AppEvent.REQUEST_SYNC)
+    if (await fetchUserClouds()) void requestNextSync()
   })
   void startSession()
 }

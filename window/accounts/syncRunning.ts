@@ -12,3 +12,9 @@ export async function endSync(): Promise<void> {
   bus.emit(AppEvent.REQUEST_CANCEL_SYNC)
   await until(syncRunning).toBe(false, { timeout: SYNC_END_TIMEOUT_MS, throwOnTimeout: true })
 }
+
+/** For a journal that has just become ready to sync, which a run under way has passed over. */
+export async function requestNextSync(): Promise<void> {
+  await until(syncRunning).toBe(false)
+  bus.emit(AppEvent.REQUEST_SYNC)
+}

@@ -29,7 +29,7 @@ function rowOf(cloud: CloudAccount, stored: LinkedAccount | undefined): LinkedAc
   }
 }
 
-function storeClouds(clouds: CloudAccount[]): Promise<void> {
+export function storeClouds(clouds: CloudAccount[]): Promise<void> {
   return db.transaction('rw', db.linkedAccounts, async () => {
     const stored = await db.linkedAccounts.bulkGet(clouds.map(({ id }) => id))
     await db.linkedAccounts.bulkPut(clouds.map((cloud, index) => rowOf(cloud, stored[index])))

@@ -57,6 +57,35 @@ export const globalDialogs: Partial<Record<DialogName, GlobalDialog>> = {
 
   // Accounts and sync
   signIn: { opens: 'method', load: () => import('@window/accounts/signIn/SignInDialog.vue') },
+  verifyEmail: {
+    opens: 'itself',
+    load: () => import('@window/accounts/signIn/VerifyEmailDialog.vue'),
+  },
+  cloudPicker: {
+    opens: 'method',
+    load: () => import('@window/accounts/linking/CloudPickerDialog.vue'),
+  },
+  createSyncDrive: {
+    opens: 'model',
+    load: () => import('@window/accounts/linking/CreateRidevaSyncDriveDialog.vue'),
+  },
+  joinSharedDrive: {
+    opens: 'model',
+    load: () => import('@window/accounts/linking/JoinSharedRidevaSyncDriveDialog.vue'),
+  },
+  linkSelfHostedDrive: {
+    opens: 'model',
+    load: () => import('@window/accounts/linking/LinkSelfHostedSyncDriveDialog.vue'),
+  },
+  syncView: {
+    opens: 'method',
+    load: () => import('@window/accounts/journals/SyncViewDialog.vue'),
+    props: ['isSyncing'],
+  },
+  moveToCloud: {
+    opens: 'method',
+    load: () => import('@window/accounts/moving/MoveToCloudDialog.vue'),
+  },
   decryptCloud: {
     opens: 'itself',
     load: () => import('@window/accounts/journals/DecryptRidevaCloudDialog.vue'),

@@ -1,3 +1,4 @@
+import SettingsAccount from '@window/accounts/settings/SettingsAccount.vue'
 import SettingsData from '@window/data/SettingsData.vue'
 import type { MessageKey } from '@window/services/i18n'
 import type { Component } from 'vue'
@@ -17,7 +18,12 @@ export interface SettingsPage {
 /** The bus event SETTINGS names a tab by its index here. */
 export const settingsTabs: SettingsPage[] = [
   { id: 'general', icon: 'mdi-cog-outline', label: 'profile.general', content: SettingsGeneral },
-  { id: 'account', icon: 'mdi-account-circle-outline', label: 'profile.account' },
+  {
+    id: 'account',
+    icon: 'mdi-account-circle-outline',
+    label: 'profile.account',
+    content: SettingsAccount,
+  },
   { id: 'security', icon: 'mdi-key-outline', label: 'profile.security', content: SettingsSecurity },
   { id: 'data', icon: 'mdi-cloud-outline', label: 'profile.data', content: SettingsData },
   { id: 'help', icon: 'mdi-lifebuoy', label: 'profile.help', content: SettingsHelp },

@@ -1,0 +1,80 @@
+import { photoFromParis, writeEntry } from '../editor/entryEditor'
+import { accessibilityFaults } from '../harness/accessibility'
+import { expect, test } from '../standins'
+import { addCloud, button, openSyncView, selectedJournal, syncAll } from './accountScreens'
+import { signIn, signInWithDrive } from './signedIn'
+
+test('a shared drive, a self-hosted drive and Google Drive', async ({ app, page, standIns }) => {
+  const { users, sync, selfHosted, functions } = standIns
+  const user = users.add()
+  await signIn(page, user)
+
+  const drive = sync.addDrive(users.add(), 'Family')
+  drive.add({ text: 'From a relative' })
+  sync.invitations.set('welcome', { drive, expiry: Infinity })
+  await addCloud(page, 'Shared Journal')
+  await page.getByLabel('Invite Code').fill('unknown')
+  await button(page, 'Join').click()
+  await expect(page.getByText('Invalid invite code.')).toBeVisible()
+  await page.getByLabel('Invite Code').fill('welcome')
+  await button(page, 'Join').click()
+  await expect(page.getByRole('option')).toContainText('From a relative')
+
+  const { access } = selfHosted.addDrive()
+  await addCloud(page, 'Self-Hosted')
+  await page.getByLabel('URL').fill('http://journal.example.com')
+  await page.getByLabel('Sync Drive ID').fill(access.syncDriveId)
+  await page.getByLabel('API Token').fill('wrong')
+  await button(page, 'Add').click()
+  await expect(page.getByText('URL must begin with "https://"')).toBeVisible()
+  await page.getByLabel('URL').fill(access.url)
+  await button(page, 'Add').click()
+  await expect(page.getByText('Invalid Server.')).toBeVisible()
+  await page.getByLabel('API Token').fill(access.apiToken)
+  await button(page, 'Add').click()
+
+  await addCloud(page, 'Google Drive')
+  await expect.poll(() => app.openedLinks()).toHaveLength(1)
+  functions.linkGoogleDrive(user)
+  await fetch(`${new URL(app.openedLinks()[0] ?? '').searchParams.get('redirect')}?payload=drive`)
+  await syncAll(page)
+  await selectedJournal(page, 'Family').click()
+  const journals = ['Family', 'My Journal', 'Google Drive', 'Local']
+  await expect(page.getByRole('menuitemradio')).toHaveText(journals)
+  await page.getByRole('menuitemradio', { name: 'Local' }).click()
+  await expect(selectedJournal(page, 'Local')).toBeVisible()
+})
+
+test('the local journal moves into a drive with its photo', async ({ app, page, standIns }) => {
+  await writeEntry(app, 'Before the cloud', { media: [await photoFromParis(app.files)] })
+  const { drive } = await signInWithDrive(app, standIns)
+  const view = await openSyncView(page)
+  await view.getByRole('group', { name: 'Local' }).getByLabel('Options').click()
+  await page.getByRole('menuitem', { name: 'Move to Cloud' }).click()
+  await expect(button(page, 'Move')).toBeDisabled()
+  await page.getByRole('radio', { name: 'My Journal' }).click()
+  await button(page, 'Move').click()
+
+  await expect(selectedJournal(page, 'My Journal')).toBeVisible()
+  await syncAll(page)
+  expect(drive.entries.all()).toMatchObject([{ text: expect.stringContaining('Before the cloud') }])
+  expect(drive.files.all()).toHaveLength(1)
+})
+
+test('the sync view shows a failure, pauses and resumes', async ({ app, page, standIns }) => {
+  standIns.faults.refuse('/entries/changes', 'forbidden', { times: Infinity })
+  const { drive } = await signInWithDrive(app, standIns)
+  const journal = (await openSyncView(page)).getByRole('group', { name: 'My Journal' })
+  await expect(journal).toContainText('Error Code: LCS-')
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  await journal.getByLabel('Options').click()
+  await page.getByRole('menuitem', { name: 'Pause Sync' }).click()
+  await expect(journal).toContainText('Synchronization is Paused.')
+  standIns.faults.clear()
+  drive.add({ text: 'Came meanwhile' })
+  await journal.getByLabel('Options').click()
+  await page.getByRole('menuitem', { name: 'Resume Sync' }).click()
+  await expect(page.getByRole('option')).toContainText('Came meanwhile')
+  await expect(journal).not.toContainText('Error Code')
+})

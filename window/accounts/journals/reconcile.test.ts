@@ -1,0 +1,76 @@
+import 'fake-indexeddb/auto'
+import { input } from '@shared/journal/testing/fixture'
+import { saveEntryV1 } from '@shared/journal/v1/entries'
+import { saveEntryV2 } from '@shared/journal/v2/entries'
+import { bridge } from '@window/services/bridge'
+import { db } from '@window/services/database'
+import { useMainStore } from '@window/services/mainStore'
+import { hostMediaStore } from '@window/services/mediaStore'
+import type { CloudAccount } from '@window/services/sessionState'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { reconcileLinkedAccounts } from './reconcile'
+
+const KEYS = { publicKey: 'public', encryptedPrivateKey: 'private' }
+
+function cloud(id: string, fields: Partial<CloudAccount> = {}): CloudAccount {
+  return { id, linkedAccountId: `sync-${id}`, displayName: id, src: 'sync', ...fields }
+}
+
+const writeLocal = () => saveEntryV1(db, '', null, input(), hostMediaStore())
+const writeTo = (id: string) =>
+  saveEntryV2(db, `sync-${id}`, null, input({ tags: ['trip'] }), hostMediaStore())
+
+const invoke = vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
+
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  invoke.mockClear()
+  await Promise.all(db.tables.map((table) => table.clear()))
+})
+
+test('an unlisted journal goes with its rows and files, and the others keep their state', async () => {
+  await reconcileLinkedAccounts('ada', [cloud('a'), cloud('b')])
+  await Promise.all([writeTo('a'), writeTo('b')])
+  await db.linkedAccounts.update('b', { pageToken: '7', pauseSync: true })
+
+  await reconcileLinkedAccounts('ada', [cloud('b', { displayName: 'Renamed' })])
+  expect(await db.linkedAccounts.toArray()).toMatchObject([
+    { id: 'b', displayName: 'Renamed', pageToken: '7', pauseSync: true },
+  ])
+  expect(await db.entriesV2.toArray()).toMatchObject([{ linkedAccountId: 'sync-b' }])
+  expect(await db.tagWordsV2.count()).toBe(1)
+  expect(invoke).toHaveBeenCalledWith(
+    'renderer->main:deletePersistResources',
+    expect.stringContaining('["mediaFilesV2","sync-a"]'),
+  )
+  expect(useMainStore().selectedLinkedAccountId).toBe('sync-b')
+})
+
+test("another user's list changes nothing", async () => {
+  await reconcileLinkedAccounts('ada', [cloud('a')])
+  expect(await reconcileLinkedAccounts('bob', [cloud('b')])).toBe(false)
+  expect(await db.linkedAccounts.toArray()).toMatchObject([{ id: 'a' }])
+  expect(useMainStore().firebaseUserUid).toBe('ada')
+})
+
+test('the local journal stays selected, and entries outlive a row that did not own them', async () => {
+  await writeLocal()
+  await reconcileLinkedAccounts('ada', [cloud('a'), cloud('broken', { linkedAccountId: '' })])
+  await writeTo('a')
+  await reconcileLinkedAccounts('ada', [cloud('relinked', { linkedAccountId: 'sync-a' })])
+  expect([await db.entriesV1.count(), await db.entriesV2.count()]).toEqual([1, 1])
+  expect(useMainStore().selectedLinkedAccountId).toBe('')
+})
+
+test.each([
+  ['stay', KEYS, 'protected'],
+  ['go', null, null],
+  ['are wrapped anew', { ...KEYS, encryptedPrivateKey: 'other' }, null],
+  ['are replaced', { ...KEYS, publicKey: 'other' }, null],
+])('the stored passphrase when the keys %s', async (_, encryption, passphrase) => {
+  await reconcileLinkedAccounts('ada', [cloud('a', { encryption: KEYS })])
+  await db.linkedAccounts.update('a', { passphrase: 'protected' })
+  await reconcileLinkedAccounts('ada', [cloud('a', { encryption })])
+  expect(await db.linkedAccounts.get('a')).toMatchObject({ passphrase })
+})

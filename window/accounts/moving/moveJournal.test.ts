@@ -1,0 +1,100 @@
+import 'fake-indexeddb/auto'
+import type { JournalSource, LinkedAccount } from '@shared/journal/records'
+import { input } from '@shared/journal/testing/fixture'
+import { saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
+import { bridge } from '@window/services/bridge'
+import { db } from '@window/services/database'
+import { hostMediaStore } from '@window/services/mediaStore'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { moveJournal } from './moveJournal'
+
+/** The paths of the host's files. */
+const stored = new Set<string>()
+const beforeFileMove = vi.fn()
+
+vi.spyOn(bridge, 'invoke').mockImplementation(async (channel, json) => {
+  const request = JSON.parse(json as string)
+  const path = (end: string) => [...request[`prefixes${end}`], request[`name${end}`]].join('/')
+  if (channel.includes('moveFromEditor')) stored.add(`incomingFiles/${path('')}`)
+  if (channel.includes('deletePersistedIncoming')) stored.delete(`incomingFiles/${path('')}`)
+  if (!channel.endsWith('movePersistedFile')) return true
+  await beforeFileMove()
+  return stored.delete(path('From')) && Boolean(stored.add(path('To')))
+})
+
+const target = (src: JournalSource | '') => ({ src, linkedAccountId: `${src}-t` }) as LinkedAccount
+const texts = async (table: string) => (await db.table(table).toArray()).map(({ text }) => text)
+
+function write(text: string, day: number, photos = 0) {
+  const entry = input({ text, tags: [text], entryDate: new Date(2024, 0, day) })
+  return saveEntryV1(db, '', null, entry, hostMediaStore(), { added: Array(photos).fill('a.jpg') })
+}
+
+beforeEach(async () => {
+  stored.clear()
+  beforeFileMove.mockReset()
+  await Promise.all(db.tables.map((table) => table.clear()))
+})
+
+test('into a sync drive: every file waits among the incoming ones, wherever it lay', async () => {
+  await write('one', 1, 3)
+  const [first = ''] = stored
+  stored.delete(first)
+  stored.add(first.replace('incomingFiles', 'files'))
+
+  await moveJournal('', target('sync'))
+  const rows = await db.mediaFilesV2.toArray()
+  expect(rows).toMatchObject([0, 1, 2].map((position) => ({ position, uploaded: 0 })))
+  expect([...stored]).toEqual(rows.map(({ alias }) => `incomingFiles/mediaFilesV2/sync-t/${alias}`))
+  expect(await texts('entriesV2')).toEqual(['one'])
+  for (const table of [db.entriesV1, db.mediaFilesV1, db.tagWordsV1]) {
+    expect(await table.count()).toBe(0)
+  }
+})
+
+test('into a Google Drive journal: the files are named after the new entry', async () => {
+  await write('one', 1, 1)
+  await moveJournal('', target('drive'))
+  const [entry] = await db.entriesV1.toArray()
+  const [file] = await db.mediaFilesV1.toArray()
+  expect(entry).toMatchObject({ linkedAccountId: 'drive-t', jId: file?.jId })
+  expect(file?.name).toMatch(new RegExp(`^${entry?.jId}-\\w{16}\\.jpg$`))
+  expect([...stored]).toEqual([`incomingFiles/mediaFilesV1/drive-t/${file?.name}`])
+})
+
+test('a file that cannot be moved undoes its entry and stops the move', async () => {
+  await write('one', 1)
+  await write('two', 2, 3)
+  await write('three', 3)
+  const last = (await db.mediaFilesV1.toArray()).at(-1)
+  stored.delete(`incomingFiles/mediaFilesV1/default/${last?.name}`)
+  const before = new Set(stored)
+
+  await expect(moveJournal('', target('self'))).rejects.toThrow('could not be moved')
+  expect(await texts('entriesV1')).toEqual(['two', 'three'])
+  expect(await texts('entriesV2')).toEqual(['one'])
+  expect([await db.mediaFilesV1.count(), await db.mediaFilesV2.count()]).toEqual([3, 0])
+  expect(stored).toEqual(before)
+})
+
+test('an entry written meanwhile stays, with its tags', async () => {
+  await write('one', 1, 1)
+  beforeFileMove.mockImplementationOnce(() => write('late', 2))
+  await moveJournal('', target('sync'))
+  expect(await texts('entriesV1')).toEqual(['late'])
+  expect(await db.tagWordsV1.toArray()).toMatchObject([{ titleLower: 'late' }])
+})
+
+test('a change made to the entry in flight is not lost', async () => {
+  const jId = await write('one', 1, 1)
+  beforeFileMove.mockImplementationOnce(() => setFavouriteV1(db, '', jId, true))
+  await expect(moveJournal('', target('sync'))).rejects.toThrow('changed')
+  expect(await db.entriesV1.toArray()).toMatchObject([{ favourite: true }])
+  expect(await texts('entriesV2')).toEqual([])
+})
+
+test('a target of no known kind takes nothing', async () => {
+  await write('one', 1)
+  await expect(moveJournal('', target(''))).rejects.toThrow()
+  expect(await texts('entriesV1')).toEqual(['one'])
+})

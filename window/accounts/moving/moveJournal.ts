@@ -1,0 +1,114 @@
+import { accountFolder } from '@shared/fileAddresses'
+import type { EntryV1, LinkedAccount, MediaFileV1 } from '@shared/journal/records'
+import { deleteUnusedTags } from '@shared/journal/tags'
+import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
+import { bridge } from '@window/services/bridge'
+import { db } from '@window/services/database'
+import { copyToFirstGeneration, copyToSecondGeneration } from './entryCopies'
+
+interface Place {
+  prefixes: string[]
+  name: string
+}
+
+type Move = [from: Place, to: Place]
+
+const COPIERS = {
+  drive: copyToFirstGeneration,
+  sync: copyToSecondGeneration,
+  self: copyToSecondGeneration,
+}
+
+const folderOf = (journal: string) => ['mediaFilesV1', accountFolder(journal)]
+
+function moveFile(from: Place, to: Place): Promise<boolean> {
+  const request = {
+    baseFolder: 'userData',
+    prefixesFrom: from.prefixes,
+    prefixesTo: to.prefixes,
+    nameFrom: from.name,
+    nameTo: to.name,
+  }
+  return bridge.invoke('renderer->main:movePersistedFile', JSON.stringify(request))
+}
+
+/** Wherever the file lies, it goes among the incoming ones: the sync uploads only from there. */
+async function moveIntoIncoming(from: Place, to: Place): Promise<Move> {
+  const inTree = (tree: string, { prefixes, name }: Place) => ({
+    prefixes: [tree, ...prefixes],
+    name,
+  })
+  for (const tree of ['incomingFiles', 'files']) {
+    const move: Move = [inTree(tree, from), inTree('incomingFiles', to)]
+    if (await moveFile(...move)) return move
+  }
+  throw new Error(`The file ${from.name} could not be moved`)
+}
+
+/** Rejects when the entry is no longer what was copied. */
+function removeOriginal(entry: EntryV1, files: MediaFileV1[]): Promise<void> {
+  const { linkedAccountId, jId } = entry
+  return db.transaction('rw', db.entriesV1, db.mediaFilesV1, db.tagWordsV1, async () => {
+    const current = [
+      await db.entriesV1.get(jId),
+      await mediaFilesOfEntryV1(db, linkedAccountId, jId),
+    ]
+    if (JSON.stringify(current) !== JSON.stringify([entry, files])) {
+      throw new Error(`The entry ${jId} changed while it was being moved`)
+    }
+    await db.entriesV1.delete(jId)
+    await db.mediaFilesV1.bulkDelete(files.map(({ mId }) => mId))
+    await deleteUnusedTags(db, 'V1', entry.tagWordIds)
+  })
+}
+
+/** The copy comes first and the original goes last, so that every file always has a row. */
+async function moveEntry(entry: EntryV1, target: LinkedAccount): Promise<void> {
+  if (!target.src || !target.linkedAccountId) throw new Error('The target is not a journal')
+  const files = await mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
+  const copy = await COPIERS[target.src](target.linkedAccountId, entry, files)
+  const moves: Move[] = []
+  try {
+    for (const [oldName, newName] of copy.names) {
+      const from = { prefixes: folderOf(entry.linkedAccountId), name: oldName }
+      moves.push(await moveIntoIncoming(from, { prefixes: copy.folder, name: newName }))
+    }
+    await removeOriginal(entry, files)
+  } catch (error) {
+    const restored = await Promise.all(moves.map(([from, to]) => moveFile(to, from)))
+    // A file that did not come back is reachable only through the copy.
+    if (restored.every(Boolean)) await copy.discard()
+    throw error
+  }
+}
+
+/** Leaves everything alone when an entry was written meanwhile. */
+async function clearEmptyJournal(linkedAccountId: string): Promise<void> {
+  const tables = [db.mediaFilesV1, db.trashesV1, db.tagWordsV1]
+  const isEmpty = await db.transaction('rw', [db.entriesV1, ...tables], async () => {
+    if ((await db.entriesV1.where({ linkedAccountId }).count()) > 0) return false
+    for (const table of tables) await table.where({ linkedAccountId }).delete()
+    return true
+  })
+  if (!isEmpty) return
+  const request = { baseFolder: 'userData', prefixes: folderOf(linkedAccountId) }
+  await bridge.invoke('renderer->main:deletePersistResources', JSON.stringify(request))
+}
+
+/**
+ * Moves a first-generation journal entry by entry. At the first failure it rejects, and every
+ * entry is then whole in one of the two journals.
+ */
+export async function moveJournal(
+  source: string,
+  target: LinkedAccount,
+  onProgress: (moved: number, total: number) => void = () => {},
+): Promise<void> {
+  const ids = await db.entriesV1.where({ linkedAccountId: source }).primaryKeys()
+  for (const [index, jId] of ids.entries()) {
+    onProgress(index, ids.length)
+    const entry = await db.entriesV1.get(jId)
+    if (entry) await moveEntry(entry, target)
+  }
+  await clearEmptyJournal(source)
+}
