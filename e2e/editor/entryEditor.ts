@@ -44,6 +44,7 @@ export class EntryEditor {
   async fill(button: Locator, fields: Record<string, string>): Promise<void> {
     await button.click()
     const menu = this.page.locator('.v-menu.v-overlay--active')
+    await expect(menu.locator('input').first()).toBeFocused()
     for (const [label, value] of Object.entries(fields)) {
       await menu.getByLabel(label, { exact: true }).fill(value)
     }
@@ -94,6 +95,15 @@ export class EntryEditor {
 
 export async function startEntry(app: App): Promise<EntryEditor> {
   await app.page.getByRole('button', { name: 'New Entry' }).first().click()
+  return new EntryEditor(app).ready()
+}
+
+/** Opens the listed entry that shows the given words. */
+export async function editEntry(app: App, words: string): Promise<EntryEditor> {
+  await app.page.getByRole('option').filter({ hasText: words }).click()
+  const viewer = app.page.getByRole('article')
+  await expect(viewer.frameLocator('#preview').locator('body')).toContainText(words)
+  await viewer.getByRole('button', { name: 'Editor' }).click()
   return new EntryEditor(app).ready()
 }
 

@@ -1,6 +1,7 @@
+import type { MessageKey } from '@i18n/catalogue'
 import { activityIconPath, sentimentIconPath } from '@shared/journal/display'
-import { ActivityCode, SentimentValue } from '@shared/journal/enums'
 import { t } from '@window/services/i18n'
+import { ACTIVITIES, SENTIMENTS } from '@window/views/journal/labels'
 
 export interface Choice {
   value: number
@@ -8,30 +9,13 @@ export interface Choice {
   picture: string
 }
 
-const SENTIMENTS = ['excited', 'happy', 'neutral', 'sad', 'down'] as const
-const ACTIVITIES = [
-  'stationary',
-  'eating',
-  'walking',
-  'running',
-  'biking',
-  'automotive',
-  'flying',
-] as const
-
-const upper = <Name extends string>(name: Name) => name.toUpperCase() as Uppercase<Name>
-
-/** In the order of `sentimentLevel`, from the happiest face. */
-export function sentimentChoices(): Choice[] {
-  return SENTIMENTS.map((name) => {
-    const value = SentimentValue[upper(name)]
-    return { value, name: t(`sentiment.${name}`), picture: sentimentIconPath(value) }
-  })
+function choices(
+  labels: readonly { id: number; name: MessageKey }[],
+  pictureOf: (value: number) => string,
+): Choice[] {
+  return labels.map(({ id, name }) => ({ value: id, name: t(name), picture: pictureOf(id) }))
 }
 
-export function activityChoices(): Choice[] {
-  return ACTIVITIES.map((name) => {
-    const value = ActivityCode[upper(name)]
-    return { value, name: t(`activities.${name}`), picture: activityIconPath(value) }
-  })
-}
+/** In the order of `sentimentLevel`. */
+export const sentimentChoices = () => choices(SENTIMENTS, sentimentIconPath)
+export const activityChoices = () => choices(ACTIVITIES, activityIconPath)

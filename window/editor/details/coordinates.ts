@@ -1,6 +1,6 @@
 import type { LatLng } from '@shared/journal/records'
 
-const PAIR = /^(-?\d+(?:\.\d+)?)\s*[,;\s]\s*(-?\d+(?:\.\d+)?)$/
+const PAIR = /^(-?\d+(?:\.\d+)?)(?:\s*[,;]\s*|\s+)(-?\d+(?:\.\d+)?)$/
 
 export function formatCoordinates({ lat, lng }: LatLng): string {
   return [lat, lng].map((degrees) => Number(degrees.toFixed(5))).join(', ')

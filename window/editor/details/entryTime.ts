@@ -12,6 +12,12 @@ export interface WallClock {
 /** A zone that is missing or unknown counts as UTC, as it does in the calendar. */
 export const knownZone = (zone: string) => (IANAZone.isValidZone(zone) ? zone : 'UTC')
 
+/** The "Etc" zones, which photos bring, are named against their offset: Etc/GMT-2 is GMT+2. */
+export function zoneName(zone: string): string {
+  const [, sign, hours] = /^Etc\/GMT([+-])(\d+)$/.exec(zone) ?? []
+  return hours ? `GMT${sign === '-' ? '+' : '-'}${hours}` : zone.replaceAll('_', ' ')
+}
+
 export function wallClockOf(date: Date, entryZone: string): WallClock {
   const zone = knownZone(entryZone)
   const [day = '', time = ''] = DateTime.fromJSDate(date, { zone }).toISO()?.split('T') ?? []

@@ -2,6 +2,7 @@ import { bridge, useHostMessage } from '@window/services/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { t } from '@window/services/i18n'
 import { computed, ref, shallowRef, type Ref } from 'vue'
+import { pendingMessages } from '../frame/pendingMessages'
 import type { EditorFrame } from '../frame/useEditorFrame'
 import type { EntryText } from './storedEntry'
 import { useCloseGuard } from './useCloseGuard'
@@ -80,9 +81,12 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
       saving.value = false
     }
     frame.setEditable(true)
+    frame.focus()
   }
 
-  function requestLeave(departure = CLOSE): void {
+  async function requestLeave(departure = CLOSE): Promise<void> {
+    // On a busy computer, Escape overtakes the frame's report of the keys before it.
+    await pendingMessages()
     if (saving.value || left.value) return
     if (unsaved.value) question.value = departure
     else leave(departure)
@@ -91,7 +95,7 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
   useHostMessage('main->renderer:saveAndCloseIfDirty', () => void save())
   useHostMessage('main->renderer:closeRefused', () => {
     if (isCovered()) void save(EXIT)
-    else requestLeave(EXIT)
+    else void requestLeave(EXIT)
   })
 
   return { saving, left, canSave, question, save, leave, requestLeave }

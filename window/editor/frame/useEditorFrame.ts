@@ -26,14 +26,13 @@ export type FrameState = Pick<WordMessages, 'activeStates' | 'history' | 'liftSi
 interface FrameEvents {
   onOpen: (request: WordMessages['open']) => void
   onSaveKey: () => void
-  onEscape: () => void
   onLoadFailed: (error: unknown) => void
 }
 
 export function useEditorFrame(
   element: Readonly<Ref<HTMLIFrameElement | null>>,
   initial: EntryText,
-  { onOpen, onSaveKey, onEscape, onLoadFailed }: FrameEvents,
+  { onOpen, onSaveKey, onLoadFailed }: FrameEvents,
 ) {
   const settings = useMainStore()
   const theme = useTheme()
@@ -91,8 +90,22 @@ export function useEditorFrame(
     contextMenu.open(['spellchecker', 'edit', 'editorContextmenu'], { activeStates })
   })
   useEventListener(page, 'keydown', ({ key, isComposing }: KeyboardEvent) => {
-    if (key === 'Escape' && !isComposing) onEscape()
+    // Keys do not leave a frame, and Escape belongs to whichever menu or dialog is on top.
+    if (key === 'Escape' && !isComposing)
+      window.dispatchEvent(new KeyboardEvent('keydown', { key }))
   })
+
+  // Code that restores the focus gives it to the frame as a whole, which takes it from the text.
+  const frameWindow = computed(() => page.value?.defaultView)
+  useEventListener(frameWindow, 'focus', () => {
+    setTimeout(() => {
+      if (page.value?.hasFocus() && page.value.activeElement === page.value.body) focus()
+    })
+  })
+
+  function focus(): void {
+    commands.value?.requestFocus()
+  }
 
   /** A text that was not touched stays as it is stored, so that Markdown remains Markdown. */
   async function readContent(postAction: string): Promise<EntryText> {
@@ -128,6 +141,6 @@ export function useEditorFrame(
     markSaved,
     replaceContent,
     setEditable: (editable: boolean) => commands.value?.configureEditable(editable),
-    focus: () => commands.value?.requestFocus(),
+    focus,
   }
 }

@@ -40,11 +40,14 @@ export function useRecording() {
       recording.value = false
       if (bytes > 0) take.value = new Blob(chunks, { type: mimeType })
     }
+    // The clock runs from the first data, which a busy encoder delivers late.
+    recorder.onstart = () => {
+      startedAt = performance.now()
+      clock.resume()
+    }
     recorder.start(SLICE_MS)
-    startedAt = performance.now()
     seconds.value = 0
     recording.value = true
-    clock.resume()
   }
 
   onScopeDispose(stop)

@@ -1,0 +1,166 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { expect, test } from '../harness'
+import { accessibilityFaults } from '../harness/accessibility'
+import { editEntry, photoFromParis, startEntry, writeEntry } from './entryEditor'
+import { storedRows } from './storedRows'
+
+const menuItem = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true })
+
+async function dropOnText(page: Page, files: string[]): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  const data = { items: [], files, dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
+  }
+}
+
+test('the toolbar, its dialogs and the context menu format the text', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const insert = async (what: string) => {
+    await editor.button('Insert').click()
+    await menuItem(page, what).click()
+  }
+  const enterAddress = async (address: string) => {
+    await page.getByRole('textbox', { name: 'URL' }).fill(address)
+    await page.keyboard.press('Enter')
+  }
+
+  await editor.button('Body').click()
+  await menuItem(page, 'Header 2').click()
+  await editor.type('Title\n')
+  await editor.button('Color').click()
+  await editor.answer('Color', '#e5484d')
+  await editor.type('red')
+  await expect(editor.button('Color')).toHaveAttribute('aria-pressed', 'true')
+  await editor.button('Color').click()
+  await editor.answer('Color', 'Remove color')
+  await editor.type('\n')
+
+  await insert('Link')
+  await enterAddress('javascript:alert(1)')
+  await expect(page.getByText('URL must begin with')).toBeVisible()
+  await enterAddress('example.org')
+  await expect(editor.text.locator('a')).toHaveAttribute('href', 'https://example.org')
+  await expect(editor.text).toBeFocused()
+  await page.keyboard.press('ArrowLeft')
+  await insert('Link')
+  await expect(page.getByRole('textbox', { name: 'URL' })).toHaveValue('https://example.org')
+  await enterAddress('https://example.com/b')
+  await expect(editor.text).toBeFocused()
+  await page.keyboard.press('ControlOrMeta+End')
+  await editor.type('\n')
+
+  await editor.text.locator('p').last().click({ button: 'right' })
+  await menuItem(page, 'Add Table').click()
+  await expect(page.getByRole('spinbutton', { name: 'Rows' })).toBeFocused()
+  await page.getByRole('spinbutton', { name: 'Columns' }).fill('2')
+  await editor.answer('Insert table', 'Insert')
+  await expect(editor.text.locator('th')).toHaveCount(2)
+  await expect(editor.dialog).toContainText('Words 3')
+  expect(await accessibilityFaults(page)).toEqual([])
+  await editor.done()
+
+  const [{ text } = { text: '' }] = await storedRows(page, 'entriesV1')
+  expect(text).toMatch(/<h2[^>]*>Title<\/h2>.*color: (#e5484d|rgb\(229, 72, 77\)).*>red<\/span>/s)
+  expect(text).toMatch(/href="https:\/\/example.com\/b".*<table/s)
+})
+
+test('files are dropped, refused by type and count, and removed', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const photo = await photoFromParis(app.files)
+  const notes = join(app.files, 'notes.txt')
+  await writeFile(notes, 'no picture')
+
+  await dropOnText(page, [photo, notes])
+  await expect(editor.dialog.getByRole('alert')).toContainText('Only these media file types')
+  await dropOnText(page, [photo, photo])
+  await expect(editor.tiles).toHaveCount(2)
+  await editor.button('No').click()
+
+  await app.answerDialog(...Array<string>(19).fill(photo))
+  await editor.addMedia('Select from File')
+  await expect(editor.dialog.getByRole('alert')).toContainText('up to 20')
+  await editor.tiles.first().click()
+  await expect(editor.tiles).toHaveCount(1)
+  await editor.done()
+
+  const [entry] = await storedRows(page, 'entriesV1')
+  expect(entry?.yearToken).not.toBe(2021)
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(1)
+})
+
+test('a template fills the empty entry, and "View All" leads to the others', async ({
+  app,
+  page,
+}) => {
+  let editor = await startEntry(app)
+  const openChooser = () =>
+    page.frameLocator('#editor').getByRole('button', { name: 'Template' }).click()
+  await openChooser()
+  await editor.answer('Pick a Template', 'View All')
+  await editor.gone()
+  await expect(page).toHaveURL(/\/coach\/templates$/)
+
+  await page.evaluate(() => {
+    const template = { name: 'Gratitude', content: '## Thanks for', contentType: 'markdown' }
+    const request = indexedDB.open('misc')
+    return new Promise((resolve) => {
+      request.onsuccess = () => {
+        const transaction = request.result.transaction('templates', 'readwrite')
+        transaction.objectStore('templates').add(template)
+        transaction.oncomplete = () => resolve(request.result.close())
+      }
+    })
+  })
+  await page.reload()
+  editor = await startEntry(app)
+  await openChooser()
+  await editor.answer('Pick a Template', 'Gratitude')
+  await expect(editor.text.locator('h2')).toHaveText('Thanks for')
+  await editor.done()
+  const [entry] = await storedRows(page, 'entriesV1')
+  expect(entry?.text).toMatch(/<h2[^>]*>Thanks for<\/h2>/)
+})
+
+test.describe('in a journal of the second generation', () => {
+  const journal = 'sync-test'
+  test.use({
+    appOptions: { settings: { selectedLinkedAccountId: journal }, env: { TZ: 'Asia/Tokyo' } },
+  })
+
+  test('an entry is written, changed and deleted', async ({ app, page }) => {
+    await writeEntry(app, 'On the drive', {
+      tags: ['Work'],
+      media: [await photoFromParis(app.files)],
+    })
+    expect(await storedRows(page, 'mediaFilesV2')).toMatchObject([{ jId: 1, uploaded: 0 }])
+
+    let editor = await editEntry(app, 'On the drive')
+    await expect(editor.button('Tags: Work')).toBeVisible()
+    await editor.setDate('2023-03-05', '07:45')
+    await editor.setPlace('Harbour', '-33.86 151.2')
+    await editor.tiles.click()
+    await editor.done()
+    expect(await storedRows(page, 'mediaFilesV2')).toEqual([])
+    expect(await storedRows(page, 'entriesV2')).toMatchObject([
+      {
+        linkedAccountId: journal,
+        text: '<p dir="auto">On the drive</p>',
+        dateOfJournal: '2023-03-04T22:45:00.000Z',
+        timezone: 'Asia/Tokyo',
+        address: 'Harbour',
+        lat: -33.86,
+        lng: 151.2,
+        synced: 0,
+      },
+    ])
+
+    editor = await editEntry(app, 'On the drive')
+    await editor.button('Delete').click()
+    await editor.answer('Delete forever?', 'Delete Forever')
+    await editor.gone()
+    expect(await storedRows(page, 'entriesV2')).toEqual([])
+  })
+})

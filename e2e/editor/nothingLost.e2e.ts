@@ -1,0 +1,147 @@
+import { readdir, rename } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from '../harness'
+import { seedEntries } from '../views/seed'
+import { editEntry, EntryEditor, photoFromParis, startEntry } from './entryEditor'
+import { storedRows } from './storedRows'
+
+test('closing the editor asks first, but only when something would be lost', async ({
+  app,
+  page,
+}) => {
+  let editor = await startEntry(app)
+  await page.keyboard.press('Escape')
+  await editor.gone()
+  await (await startEntry(app)).done()
+
+  editor = await startEntry(app)
+  // As code does that restores the focus: the caret must stay in the text.
+  await page.locator('#editor').focus()
+  await editor.type('Second')
+  await page.keyboard.press('Escape')
+  await editor.answer('Unsaved Changes', 'Cancel')
+  await editor.type(' thoughts')
+  await expect(editor.text).toHaveText('Second thoughts')
+  await editor.button('Close').click()
+  await editor.answer('Unsaved Changes', 'Yes')
+  await editor.gone()
+  expect(await storedRows(page, 'entriesV1')).toEqual([])
+
+  editor = await startEntry(app)
+  await editor.choose('Activity', 'Cycling')
+  await editor.button('Close').click()
+  await editor.answer('Unsaved Changes', 'Save')
+  await editor.gone()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([{ mood: 5 }])
+
+  await page.close({ runBeforeUnload: true })
+  expect(await app.host.exited).toBe(0)
+})
+
+test('closing the window with unsaved text asks, and Save & Exit keeps the text', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.type('Last words')
+  await editor.attach(await photoFromParis(app.files))
+
+  await page.close({ runBeforeUnload: true })
+  await editor.answer('Unsaved Changes', 'Cancel')
+  await expect(page.getByRole('dialog', { name: 'Unsaved Changes' })).toBeHidden()
+  await page.close({ runBeforeUnload: true })
+  // The window may be gone before the click is reported as done.
+  await editor.answer('Unsaved Changes', 'Save & Exit').catch(() => {})
+  expect(await app.host.exited).toBe(0)
+
+  const restarted = await app.restart()
+  await expect(restarted.getByRole('option')).toContainText('Last words')
+  expect(await storedRows(restarted, 'mediaFilesV1')).toHaveLength(1)
+})
+
+test('a failed save keeps the editor and its text, and can be repeated', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.type('Precious')
+  await page.evaluate(() => {
+    const { add } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.add = () => {
+      IDBObjectStore.prototype.add = add
+      throw new DOMException('The disk is full', 'QuotaExceededError')
+    }
+  })
+  await editor.button('Done').click()
+  await expect(editor.dialog.getByRole('alert')).toContainText('Unsaved Changes')
+  expect(await storedRows(page, 'entriesV1')).toEqual([])
+
+  await editor.type(' words')
+  await editor.done()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([
+    { text: '<p dir="auto">Precious words</p>' },
+  ])
+})
+
+test('a file that cannot be stored is reported, and a second try adds it to the same entry', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  const photo = await photoFromParis(app.files)
+  await editor.type('Two photos')
+  await editor.attach(photo, photo)
+  const folder = join(app.userData, 'cachedFiles', 'editor')
+  const [copy = ''] = await readdir(folder)
+  await rename(join(folder, copy), join(app.files, copy))
+
+  await editor.button('Done').click()
+  await expect(editor.dialog.getByRole('alert')).toContainText('your media files')
+  await expect(editor.tiles).toHaveCount(2)
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(1)
+
+  await rename(join(app.files, copy), join(folder, copy))
+  await editor.done()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([
+    { text: '<p dir="auto">Two photos</p>' },
+  ])
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(2)
+})
+
+test('an entry whose text never reaches the frame cannot be saved over', async ({ app, page }) => {
+  await seedEntries(page, [{ date: '2024-05-01T10:00Z', text: '<p>Still here</p>' }])
+  await page.getByRole('option').click()
+  await expect(page.frameLocator('#preview').locator('body')).toContainText('Still here')
+  await page.route('**/htmlToEditorHtml*', (route) => route.abort())
+  await page.getByRole('article').getByRole('button', { name: 'Editor' }).click()
+
+  const editor = new EntryEditor(app)
+  await expect(editor.dialog.getByRole('alert')).toContainText("There's an error.")
+  await editor.choose('Sentiment', 'Neutral')
+  await page.keyboard.press('ControlOrMeta+s')
+  await expect(editor.button('Done')).toBeDisabled()
+  await editor.button('Close').click()
+  await editor.answer('Unsaved Changes', 'Yes')
+  await editor.gone()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([{ text: '<p>Still here</p>' }])
+})
+
+for (const type of ['markdown', ''] as const) {
+  test(`an entry of type "${type}" opens as Markdown and stays so until its text changes`, async ({
+    app,
+    page,
+  }) => {
+    const text = '# Old notes\n\nWith **weight** and $x^2$'
+    await seedEntries(page, [{ date: '2020-02-02T10:00Z', text, type }])
+
+    let editor = await editEntry(app, 'Old notes')
+    await expect(editor.text.locator('h1')).toHaveText('Old notes')
+    await editor.addTag('kept')
+    await editor.done()
+    expect(await storedRows(page, 'entriesV1')).toMatchObject([{ text, type, tagWordIds: [1] }])
+
+    editor = await editEntry(app, 'Old notes')
+    await editor.type('!')
+    await editor.done()
+    const [entry] = await storedRows(page, 'entriesV1')
+    expect(entry?.type).toBe('html')
+    expect(entry?.text).toContain('With <strong>weight</strong> and $x^2$!')
+  })
+}

@@ -1,0 +1,24 @@
+import type { Page } from '@playwright/test'
+import type { EntryV1, EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
+
+interface Tables {
+  entriesV1: EntryV1
+  entriesV2: EntryV2
+  mediaFilesV1: MediaFileV1
+  mediaFilesV2: MediaFileV2
+}
+
+/** Reads a table of the journal database past all of the application's code. */
+export function storedRows<Name extends keyof Tables>(page: Page, table: Name) {
+  return page.evaluate(async (name) => {
+    const result = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result)
+        request.onerror = () => reject(request.error)
+      })
+    const database = await result(indexedDB.open('main'))
+    const rows = await result(database.transaction(name).objectStore(name).getAll())
+    database.close()
+    return rows as Tables[Name][]
+  }, table as string)
+}

@@ -1,0 +1,80 @@
+import 'fake-indexeddb/auto'
+import { SyncState } from '@shared/journal/enums'
+import { createMediaStore } from '@shared/journal/mediaStore'
+import { db, deleteDatabases } from '@window/services/database'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { blankEntry, loadEntry, storeEntry } from './storedEntry'
+import { useDraft } from './useDraft'
+
+const files = createMediaStore(async () => true)
+const content = { text: '<p>New</p>', type: 'html' } as const
+
+beforeEach(deleteDatabases)
+
+describe.each([
+  ['', 'entriesV1', 'mediaFilesV1'],
+  ['sync-a', 'entriesV2', 'mediaFilesV2'],
+])('in the journal %j', (journal, entries, mediaFiles) => {
+  test('a save changes nothing but what was edited', async () => {
+    const id = await storeEntry(
+      journal,
+      null,
+      {
+        text: '<p>Old</p>',
+        type: 'html',
+        entryDate: new Date('2019-10-27T01:30:12.345Z'),
+        timezone: 'Europe/Berlin',
+        address: 'Quay',
+        location: { lat: 0, lng: -9.123456789 },
+        activity: 3,
+        sentiment: 1.1,
+        tags: ['b', 'a'],
+        music: { artist: 'Someone', title: 'Something' },
+        weather: { id: 500, description: 'Rain', icon: '10d', place: 'Porto', degreeC: -2.5 },
+      },
+      files,
+    )
+    await db.table(entries).update(id, { favourite: true, version: 7 })
+    const before = await db.table(entries).get(id)
+
+    const draft = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    expect(draft.changed.value).toBe(false)
+    await draft.save(content)
+
+    expect(await db.table(entries).get(id)).toEqual({
+      ...before,
+      text: content.text,
+      previewText: content.text,
+      dateModified: expect.anything(),
+    })
+  })
+
+  test('a save that breaks off among the files is finished by the next, in one entry', async () => {
+    const draft = useDraft(blankEntry(journal), files)
+    draft.newFiles.value.push('editor/a.jpg', 'editor/b.jpg')
+    const moveIn = vi.spyOn(files, 'moveIn')
+    moveIn.mockResolvedValueOnce(true).mockRejectedValueOnce(new Error('Broken'))
+
+    await expect(draft.save(content)).rejects.toThrow('Broken')
+    expect(draft.newFiles.value).toEqual(['editor/b.jpg'])
+    await draft.save(content)
+
+    expect(await db.table(entries).count()).toBe(1)
+    expect(await db.table(mediaFiles).count()).toBe(2)
+    expect(draft.changed.value).toBe(false)
+  })
+})
+
+test('an entry that is missing, or whose text is not fetched yet, does not open', async () => {
+  const { details } = blankEntry('sync-a')
+  const id = await storeEntry('sync-a', null, details, files)
+  expect(await loadEntry('sync-b', id)).toBeNull()
+  await db.entriesV2.update(Number(id), { synced: SyncState.PARTIALLY_SYNCED })
+  expect(await loadEntry('sync-a', id)).toBeNull()
+})
+
+test('a template of an unknown type gives a blank entry', () => {
+  const contentOf = (type: string) => blankEntry('', { val: '# Hi', type: type as 'html' }).content
+  expect(contentOf('markdown')).toEqual({ text: '# Hi', type: 'markdown' })
+  expect(contentOf('fountain')).toEqual({ text: '', type: 'html' })
+})
