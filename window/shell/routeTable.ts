@@ -1,3 +1,4 @@
+import TimelinePage from '@window/views/timeline/TimelinePage.vue'
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
 
 declare module 'vue-router' {
@@ -88,7 +89,8 @@ export const routeTable: RouteRecordRaw[] = [
     name: 'index',
     path: '/',
     meta: withViewer,
-    component: () => import('@window/views/timeline/TimelinePage.vue'),
+    // Every start ends here; loading it on demand would only add round trips.
+    component: TimelinePage,
   },
   {
     name: 'media-categories-category',

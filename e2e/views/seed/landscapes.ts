@@ -52,7 +52,7 @@ function drawing(scene: Scene, seed: number): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}">
     <linearGradient id="sky" x2="0" y2="0.62"><stop stop-color="${sky}"/><stop offset="1" stop-color="${haze}"/></linearGradient>
     <radialGradient id="glow"><stop stop-color="${sun}" stop-opacity="0.7"/><stop offset="1" stop-color="${sun}" stop-opacity="0"/></radialGradient>
-    <filter id="ripples"><feGaussianBlur stdDeviation="14 2"/></filter>
+    <filter id="ripples"><feGaussianBlur stdDeviation="0 4"/></filter>
     <rect width="100%" height="100%" fill="${sky}"/>
     <g id="land">
       <rect width="100%" height="${shore}" fill="url(#sky)"/>

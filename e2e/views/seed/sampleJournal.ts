@@ -102,7 +102,7 @@ const SAMPLES: Sample[] = [
     ...at('Bergen', 60.39, 5.32),
     sentiment: HAPPY,
     tags: ['hiking', 'travel'],
-    scenes: ['forest'],
+    scenes: ['dusk', 'forest'],
   },
   {
     ago: { years: 2 },

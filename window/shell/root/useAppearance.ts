@@ -5,8 +5,8 @@ import { AppEvent, useBusEvent } from '@window/services/bus'
 import { switchLocale } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 import { watch } from 'vue'
-import { useTheme } from 'vuetify'
-import { themeName } from '../theme/themes'
+import { useTheme, type ThemeInstance } from 'vuetify'
+import { themeName, themes } from '../theme/themes'
 import { reportFatalError } from './fatalError'
 
 /** Keeps the window's theme and language in step with the settings. */
@@ -18,7 +18,10 @@ export function useAppearance() {
   async function applyTheme(): Promise<void> {
     const dark =
       store.theme === ThemeMode.SYSTEM ? prefersDark.value : store.theme === ThemeMode.DARK
-    await theme.change(themeName(dark, store.accent))
+    const name = themeName(dark, store.accent)
+    // The kit fills in what a theme leaves out.
+    theme.themes.value[name] ??= { ...themes[name] } as ThemeInstance['current']['value']
+    await theme.change(name)
     const { surface3, onSurface } = theme.current.value.colors
     bridge.send('themeChanged', {
       titlebarColor: String(surface3),

@@ -13,7 +13,8 @@ CustomIcon.props = ['icon', 'tag']
 export function themePlugin(app: App): void {
   app.use(
     createVuetify({
-      theme: { defaultTheme: 'light0', themes },
+      // The kit writes a style sheet for every theme it knows, so others are added when chosen.
+      theme: { defaultTheme: 'light0', themes: { light0: { ...themes.light0 } } },
       icons: { defaultSet: 'mdi', sets: { custom: { component: CustomIcon } } },
       locale: { adapter: kitLocaleAdapter },
       defaults: kitDefaults,

@@ -1,4 +1,4 @@
-import { hexFromArgb, TonalPalette } from '@material/material-color-utilities'
+import { Hct, hexFromArgb, TonalPalette } from '@material/material-color-utilities'
 import { colorRoles, type ColorRole, type PaletteName } from './colorRoles'
 
 export interface ThemeDefinition {
@@ -6,7 +6,8 @@ export interface ThemeDefinition {
   colors: Record<string, string>
 }
 
-type Palettes = Record<PaletteName, TonalPalette>
+type Palette = Pick<TonalPalette, 'tone'>
+type Palettes = Record<PaletteName, Palette>
 type Roles = Record<ColorRole, string>
 
 /** The HCT hues of the coloured accents, by accent index. The grey accent follows them. */
@@ -23,7 +24,11 @@ const TINT_WEIGHTS = {
   surface5: 0.14,
 }
 
-const palette = TonalPalette.fromHueAndChroma
+/** A `TonalPalette` searches for its key colour as it is made, which would hold up the start. */
+function palette(hue: number, chroma: number): Palette {
+  return { tone: (tone) => Hct.from(hue, chroma, tone).toInt() }
+}
+
 const errorPalette = palette(25, 84)
 
 function tonalSpot(hue: number): Palettes {
@@ -87,11 +92,7 @@ function blend(base: string, overlay: string, weight: number): string {
   return `#${channels.join('')}`.toUpperCase()
 }
 
-function buildTheme(
-  palettes: Palettes,
-  dark: boolean,
-  departures?: Partial<Roles>,
-): ThemeDefinition {
+function colorsOf(palettes: Palettes, dark: boolean, departures?: Partial<Roles>) {
   const roles = { ...rolesOf(palettes, dark), ...departures }
   const colors: Record<string, string> = { ...roles }
   // The kit looks roles up in kebab case, and would otherwise fall back on its own colours.
@@ -101,7 +102,22 @@ function buildTheme(
   for (const [tint, weight] of Object.entries(TINT_WEIGHTS)) {
     colors[tint] = blend(roles.surface, roles.primary, weight)
   }
-  return { dark, colors }
+  return colors
+}
+
+/** Its colours are worked out when first asked for. */
+function buildTheme(
+  palettes: Palettes,
+  dark: boolean,
+  departures?: Partial<Roles>,
+): ThemeDefinition {
+  let colors: ThemeDefinition['colors'] | undefined
+  return {
+    dark,
+    get colors() {
+      return (colors ??= colorsOf(palettes, dark, departures))
+    },
+  }
 }
 
 /** The light and the dark theme of every accent, by accent index. */

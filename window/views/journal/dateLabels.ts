@@ -37,6 +37,6 @@ export function entryDateLabel(
   const clock = Date.UTC(yearToken, monthToken - 1, dayToken, hourToken, minuteToken)
   return formatEntryDate(currentLocale.value, clock, {
     style: { ...style, timeZone: 'UTC' },
-    tz: timezone,
+    tz: timezone || 'UTC',
   })
 }

@@ -3,8 +3,10 @@ import { decodeHTML } from 'entities'
 
 // Patterns, not parsers: a search goes through every word of the journal.
 const HIDDEN = /<!--[^]*?-->|<(script|style)\b[^]*?<\/\1>/gi
-const TAG = /<\/?([a-z][a-z\d]*)(?:\s(?:"[^"]*"|'[^']*'|[^"'<>])*|\/)?>/gi
-const BLOCK_NAME = /^(?:p|div|br|hr|li|h\d|t[dh]|d[dt]|pre|blockquote)$/i
+const tagNamed = (name: string) =>
+  new RegExp(`</?(?:${name})(?:\\s(?:"[^"]*"|'[^']*'|[^"'<>])*|/)?>`, 'gi')
+const BLOCK_TAG = tagNamed('p|div|br|hr|li|h[1-6]|t[dh]|d[dt]|pre|blockquote')
+const TAG = tagNamed('[a-z][a-z0-9]*')
 
 const FENCE = /^[ \t]*(?:```|~~~).*$/gm
 const LINK = /!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)?\)/g
@@ -21,9 +23,7 @@ function withoutMarkdown(text: string): string {
 
 /** The words that a reader sees, without the markup around them. */
 export function plainText(text: string, type: EntryType): string {
-  const words = text
-    .replace(HIDDEN, '')
-    .replace(TAG, (_, name: string) => (BLOCK_NAME.test(name) ? ' ' : ''))
+  const words = text.replace(HIDDEN, '').replace(BLOCK_TAG, ' ').replace(TAG, '')
   return decodeHTML(type === 'html' ? words : withoutMarkdown(words))
 }
 

@@ -2,9 +2,9 @@ import { sentimentLevel } from '@shared/journal/display'
 import { isSecondGeneration } from '@shared/journal/generation'
 import { db } from '@window/services/database'
 import type { LocationQuery } from 'vue-router'
-import { activityOf, entriesTable, entryIdOf, instantOf } from '../journal/entries'
+import { activityOf, entriesTable, entryIdOf } from '../journal/entries'
 import type { Entry, EntryId } from '../journal/entries'
-import { newestEntries } from '../journal/queries'
+import { newestEntries, timelineIds } from '../journal/queries'
 import { phrasePattern, plainText } from './plainText'
 
 /** Every kind of condition must hold; within a list, any one value does. */
@@ -17,7 +17,9 @@ export interface SearchCriteria {
 }
 
 const FIRST_BATCH = 100
-const BATCH = 500
+const BATCH = 250
+/** So that the database reads on while a batch is being matched. */
+const READERS = 3
 
 export function parseCriteria(query: LocationQuery): SearchCriteria {
   const value = (key: string) => String(query[key] ?? '')
@@ -51,9 +53,17 @@ function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => 
     (!text || phrase.test(plainText(entry.text ?? entry.previewText, entry.type)))
 }
 
+/** Rows are far faster to read by runs of their own keys than through an index. */
+function keyRanges(ids: EntryId[]): { from: EntryId; to: EntryId }[] {
+  const keys = ids.toSorted((a, b) => (a < b ? -1 : 1))
+  return keys.flatMap((from, index) =>
+    index % BATCH === 0 ? { from, to: keys[Math.min(index + BATCH, keys.length) - 1] ?? from } : [],
+  )
+}
+
 interface SearchOptions {
   /** Gets the matches among the newest entries, which are the head of the whole answer. */
-  onFirst?: (ids: EntryId[]) => void
+  onFirst?: (ids: EntryId[]) => unknown
   signal?: AbortSignal
 }
 
@@ -65,23 +75,19 @@ export async function searchEntries(
 ): Promise<EntryId[]> {
   const matches = matcher(criteria, await localTagIds(journal, criteria.tags))
   const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
-  if (first.length > 0) onFirst?.(first.map(entryIdOf))
+  if (first.length > 0) await onFirst?.(first.map(entryIdOf))
 
-  // In key order, which is far faster to read than an index; and a batch ahead of the matching.
-  const table = entriesTable(journal)
-  const readAfter = (id: EntryId) => table.where(':id').above(id).limit(BATCH).toArray()
-  const found: { id: EntryId; instant: number }[] = []
-  let batch = await readAfter(-Infinity)
-  for (let last = batch.at(-1); last && !signal?.aborted; last = batch.at(-1)) {
-    const next = readAfter(entryIdOf(last))
-    for (const entry of batch) {
-      if (entry.linkedAccountId !== journal || !matches(entry)) continue
-      found.push({ id: entryIdOf(entry), instant: instantOf(entry) })
+  const ids = await timelineIds(journal)
+  const found = new Set<EntryId>()
+  const ranges = keyRanges(ids)
+
+  async function readRanges(): Promise<void> {
+    for (let range = ranges.pop(); range && !signal?.aborted; range = ranges.pop()) {
+      const rows = entriesTable(journal).where(':id').between(range.from, range.to, true, true)
+      for (const entry of await rows.toArray()) if (matches(entry)) found.add(entryIdOf(entry))
     }
-    batch = await next
   }
-  return found
-    .sort((a, b) => a.instant - b.instant)
-    .map(({ id }) => id)
-    .reverse()
+
+  await Promise.all(Array.from({ length: READERS }, readRanges))
+  return ids.filter((id) => found.has(id))
 }

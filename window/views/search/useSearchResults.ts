@@ -1,51 +1,76 @@
+import { promiseTimeout } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
+import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
-import { liveQuery } from 'dexie'
-import { ref, shallowRef, watch, type Ref } from 'vue'
+import { Dexie, type ObservabilitySet } from 'dexie'
+import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import type { EntryId } from '../journal/entries'
 import { searchEntries, type SearchCriteria } from './searchEntries'
 
-/** The live answer to a search. Its newest matches are shown while the rest is still read. */
+/** The list reads the first matches in this time, rather than queue behind the whole journal. */
+const HEAD_START_MS = 120
+
+/**
+ * The live answer to a search; its newest matches are shown while the rest is still read. Not a
+ * live query, which would keep a copy of every row that it has read.
+ */
 export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
   const store = useMainStore()
   const ids = shallowRef<EntryId[]>()
-  const searching = ref(true)
+  const searching = ref(false)
+  let running: AbortController | undefined
+  let isOutdated = false
+
+  async function showFirst(first: EntryId[], signal: AbortSignal): Promise<void> {
+    if (signal.aborted || ids.value) return
+    ids.value = first
+    await promiseTimeout(HEAD_START_MS)
+  }
+
+  async function search(): Promise<void> {
+    running?.abort()
+    running = new AbortController()
+    const { signal } = running
+    isOutdated = false
+    searching.value = true
+    try {
+      const found = await searchEntries(store.selectedLinkedAccountId, criteria.value, {
+        onFirst: (first) => showFirst(first, signal),
+        signal,
+      })
+      if (!signal.aborted) ids.value = found
+    } catch (error) {
+      console.error('Search:', error)
+      bus.emit(AppEvent.SHOW_APP_WHISPER, { messageKey: 'error.errorMessageDefault' })
+    }
+    if (signal.aborted) return
+    searching.value = false
+    if (isOutdated) await search()
+  }
+
+  /** A search is left to finish, or none would while a sync keeps writing. */
+  function followChanges(changed: ObservabilitySet): void {
+    if (!Object.keys(changed).some((part) => part.startsWith(`idb://${db.name}/entries`))) return
+    if (searching.value) isOutdated = true
+    else Dexie.ignoreTransaction(() => void search())
+  }
 
   watch(
     [criteria, () => store.selectedLinkedAccountId],
-    ([wanted, journal], previous, onCleanup) => {
-      const replaced = new AbortController()
-      const { signal } = replaced
-      // Enter and the pause after typing both launch the same search, which must not flicker.
-      if (JSON.stringify([wanted, journal]) !== JSON.stringify(previous)) ids.value = undefined
-      searching.value = true
-
-      function onFirst(first: EntryId[]): void {
-        if (!signal.aborted) ids.value ??= first
-      }
-
-      function finish(found: EntryId[]): void {
-        ids.value = found
-        searching.value = false
-      }
-
-      const subscription = liveQuery(async () =>
-        searchEntries(journal, wanted, { onFirst, signal }),
-      ).subscribe({
-        next: finish,
-        error: (error) => {
-          console.error('Search:', error)
-          searching.value = false
-          bus.emit(AppEvent.SHOW_APP_WHISPER, { messageKey: 'error.errorMessageDefault' })
-        },
-      })
-      onCleanup(() => {
-        replaced.abort()
-        subscription.unsubscribe()
-      })
+    (wanted, previous) => {
+      // Enter and the pause after typing both launch the same search, which must not start over.
+      if (JSON.stringify(wanted) !== JSON.stringify(previous)) ids.value = undefined
+      else if (searching.value) return
+      void search()
     },
     { immediate: true },
   )
+
+  Dexie.on.storagemutated.subscribe(followChanges)
+  onScopeDispose(() => {
+    Dexie.on.storagemutated.unsubscribe(followChanges)
+    running?.abort()
+  })
 
   return { ids, searching }
 }

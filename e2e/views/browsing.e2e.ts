@@ -1,0 +1,104 @@
+import { expect, ORIGIN, test } from '../harness'
+import { seedEntries } from './seed'
+import { paintLandscape } from './seed/landscapes'
+import { item, items, openView, viewer, viewerText } from './viewsPage'
+
+test('the calendar leads to a day, by the keyboard too, and back to its month', async ({
+  page,
+}) => {
+  await seedEntries(page, [
+    { date: '2024-02-29T23:30Z', timezone: 'Asia/Tokyo', text: '<p>Already March</p>' },
+    { date: '2024-03-01T12:00Z', text: '<p>Noon</p>' },
+    { date: '2024-02-29T12:00Z', text: '<p>Leap day</p>' },
+  ])
+  await page.goto(`${ORIGIN}/calendar?month=2024-02`)
+  await page.getByRole('link', { name: 'February 29, 2024. Entries: 1' }).press('ArrowRight')
+  await expect(page.getByRole('link', { name: 'March 1, 2024. Entries: 2' })).toBeFocused()
+  await page.keyboard.press('Enter')
+
+  await expect(page).toHaveURL(`${ORIGIN}/calendar/2024-03-01`)
+  await expect(items(page)).toHaveText([/Noon/, /Already March/])
+  await expect(viewerText(page)).toHaveText('Noon')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByRole('heading', { name: 'March 2024' })).toBeVisible()
+
+  await page.goto(`${ORIGIN}/calendar/2024-02-30`)
+  await expect(page.getByText('No entries to display.')).toBeVisible()
+})
+
+test('the atlas clusters entries offline and opens their area', async ({ page }) => {
+  const outside: string[] = []
+  page.on('request', (request) => {
+    if (request.url().startsWith('http') && !request.url().startsWith(ORIGIN))
+      outside.push(request.url())
+  })
+  await seedEntries(page, [
+    {
+      date: '2024-03-04',
+      text: '<p>Louvre</p>',
+      address: 'Paris',
+      location: { lat: 48.8606, lng: 2.3376 },
+    },
+    { date: '2024-03-03', text: '<p>Tower</p>', location: { lat: 48.8584, lng: 2.2945 } },
+    { date: '2024-03-02', text: '<p>Fiji</p>', location: { lat: -17.7, lng: 178.1 } },
+    { date: '2024-03-01', text: '<p>Nowhere</p>' },
+  ])
+  await openView(page, 'Atlas')
+  await expect(page.getByRole('link', { name: /^Entries: / })).toHaveCount(2)
+  await page.getByRole('link', { name: 'Entries: 2' }).click()
+  await expect(items(page)).toHaveText([/Louvre/, /Tower/])
+  await expect(page.getByText('Near Paris')).toBeVisible()
+  expect(outside).toEqual([])
+
+  await page.goto(`${ORIGIN}/atlas/-60,170,60,-170`)
+  await expect(items(page)).toHaveText([/Fiji/])
+})
+
+test('the gallery opens the chosen file, and sorts files into categories and types', async ({
+  app,
+  page,
+}) => {
+  const media = await Promise.all(
+    ['jpg', 'png', 'gif'].map((type) => paintLandscape(app.files, 'dawn', 1, type)),
+  )
+  await seedEntries(page, [{ date: '2024-03-01T12:00Z', text: '<p>Three</p>', media }])
+  const tiles = page.getByRole('button', { name: 'March 1, 2024' })
+
+  await openView(page, 'Media')
+  await tiles.nth(1).click()
+  await expect(viewer(page).locator('.mediaStage img').last()).toHaveAttribute('src', /\.png$/)
+
+  await openView(page, 'Media Categories')
+  await page.getByRole('link', { name: /Photo/ }).click()
+  await expect(tiles.locator('img')).toHaveAttribute('src', /\.jpg$/)
+
+  await page.getByPlaceholder('Search').click()
+  await page.getByRole('button', { name: 'GIF Files' }).click()
+  await expect(tiles.locator('img')).toHaveAttribute('src', /\.gif$/)
+})
+
+test('a search combines its text with the chosen filters, and stays live', async ({ page }) => {
+  const happy = { sentiment: 1.25, tags: ['food'] }
+  await seedEntries(page, [
+    { date: '2024-03-03', text: '<p>FISH &amp; chips</p>', ...happy },
+    { date: '2024-03-02', text: '<p>Fish &amp; chips, cold</p>', sentiment: 0.25, tags: ['food'] },
+    { date: '2024-03-01', text: '<p>Soup</p>', ...happy },
+  ])
+  const field = page.getByPlaceholder('Search')
+  const main = page.getByRole('main')
+  await field.click()
+  await main.getByRole('button', { name: 'Neutral' }).click()
+  await main.getByRole('button', { name: 'Neutral', pressed: true }).click()
+  await main.getByRole('button', { name: 'Satisfied', exact: true }).click()
+  await main.getByRole('button', { name: 'food' }).click()
+  await main.getByRole('button', { name: 'Search' }).click()
+  await expect(items(page)).toHaveText([/FISH/, /Soup/])
+
+  await field.fill('fish & chips')
+  await expect(items(page)).toHaveText([/FISH/])
+  await seedEntries(page, [{ date: '2020-01-01', text: '<p>More fish &amp; chips</p>', ...happy }])
+  await expect(item(page, 'More fish')).toBeVisible()
+
+  await field.fill('amp')
+  await expect(page.getByText('No entries to display.')).toBeVisible()
+})

@@ -1,0 +1,55 @@
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { contentsOf } from '@host/files/testing/zips'
+import { SYNC_PATHS } from '@window/accounts/clients/paths'
+import { signIn } from '../accounts/signedIn'
+import { expect, test } from '../standins'
+import { paintLandscape } from './seed/landscapes'
+import { chooseAction, item, viewer, viewerText } from './viewsPage'
+
+test('the viewer fetches the text and the media that the sync left on the server', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const user = standIns.users.add()
+  const drive = standIns.sync.addDrive(user)
+  drive.listedTextLimit = 10
+  const entry = drive.add({ text: '<p>The start and the end</p>', previewText: '<p>The start</p>' })
+  const picture = await readFile(await paintLandscape(app.files, 'alps'))
+  const file = drive.addFile(entry.id, picture, {
+    alias: 'lake.jpg',
+    ext: '.jpg',
+    mimeType: 'image/jpeg',
+    position: '0',
+    fileMetadataDate: entry.dateOfJournal,
+  })
+  await signIn(page, user)
+  await expect(item(page, 'The start').locator('.mediaTile img')).not.toHaveJSProperty(
+    'naturalWidth',
+    0,
+  )
+
+  standIns.faults.refuse(SYNC_PATHS.getEntry, 'unavailable')
+  await item(page, 'The start').click()
+  await expect(viewerText(page)).toHaveText('The start')
+  await expect(viewer(page).getByRole('button', { name: 'Editor' })).toBeDisabled()
+  await expect(viewer(page).getByRole('button', { name: 'Try Again' })).toBeVisible()
+  standIns.faults.clear()
+  await viewer(page).getByRole('button', { name: 'Try Again' }).click()
+  await expect(viewerText(page)).toHaveText('The start and the end')
+
+  const [original, archive] = [join(app.files, 'original.jpg'), join(app.files, 'entry.zip')]
+  await app.answerDialog(original)
+  await viewer(page).getByRole('button', { name: 'Download Original Quality' }).click()
+  await expect.poll(() => existsSync(original)).toBe(true)
+  expect((await readFile(original)).equals(picture)).toBe(true)
+
+  await app.answerDialog(archive)
+  await chooseAction(page, 'Export to ZIP')
+  await expect.poll(() => existsSync(archive)).toBe(true)
+  expect(Object.keys(await contentsOf(archive)).sort()).toEqual(
+    [`${entry.id}.json`, `${file.id}.jpg`].sort(),
+  )
+})

@@ -1,0 +1,106 @@
+import { DateTime } from 'luxon'
+import { expect, ORIGIN, test } from '../harness'
+import { seedEntries } from './seed'
+import { longJournal } from './seed/longJournal'
+import { item, items, viewer, viewerText } from './viewsPage'
+
+test.use({ appOptions: { env: { TZ: 'UTC' } } })
+
+test('entries appear under the days of their own zones, and previews are harmless', async ({
+  page,
+}) => {
+  const fetched: string[] = []
+  page.on('request', (request) => request.url().includes('tracker') && fetched.push(request.url()))
+  await expect(page.getByText('No entries to display.')).toBeVisible()
+
+  await seedEntries(page, [
+    { date: '2024-03-01T23:30Z', timezone: 'Asia/Tokyo', text: '<p>Breakfast</p>', tags: ['Trip'] },
+    { date: '2024-03-01T10:00Z', type: 'markdown', text: '# Plans\nA **bold** one' },
+    {
+      date: '2024-03-01T09:00Z',
+      text: '<img src="http://127.0.0.1:9/tracker" onerror="document.title=1"><script>bad()</script><p>Safe</p>',
+    },
+  ])
+
+  await expect(items(page)).toHaveText([
+    /8:30\sAM \(Asia\/Tokyo\)\s*Breakfast\s*trip/,
+    /Plans\s*A bold one/,
+    /AM\s*Safe\s*$/,
+  ])
+  await expect(page.locator('.dayHeader')).toHaveText([/March 2, 2024/, /March 1, 2024/])
+  expect(fetched).toEqual([])
+})
+
+test('a long journal keeps only what is near the screen in the page', async ({ app }) => {
+  test.slow()
+  await seedEntries(app.page, longJournal(2000, 50))
+  const page = await app.restart()
+  await expect(items(page).first()).toHaveAttribute('aria-setsize', '2000')
+
+  await page.getByRole('listbox').evaluate((list) => list.scrollIntoView({ block: 'end' }))
+  await expect(async () => {
+    await page.mouse.move(450, 500)
+    await page.mouse.wheel(0, 2000)
+    await expect(item(page, 'Entry 2000')).toBeInViewport({ timeout: 1000 })
+  }).toPass()
+  expect(await items(page).count()).toBeLessThan(20)
+  expect(await page.locator('*').count()).toBeLessThan(1500)
+
+  await page.getByRole('listbox').press('Home')
+  await page.keyboard.press('ArrowDown')
+  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 2')
+  await expect(page.getByRole('option', { selected: true })).toBeInViewport()
+  await page.keyboard.press('End')
+  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 2000')
+  await expect(item(page, 'Entry 2000')).toBeInViewport()
+})
+
+test('the context menu deletes an entry, but only after asking', async ({ page }) => {
+  await seedEntries(page, [
+    { date: '2024-03-02', text: '<p>Keep</p>' },
+    { date: '2024-03-01', text: '<p>Drop</p>' },
+  ])
+  await item(page, 'Drop').click()
+  for (const answer of ['Cancel', 'Delete Forever']) {
+    await expect(items(page)).toHaveCount(2)
+    await item(page, 'Drop').click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+    await page.getByRole('button', { name: answer }).click()
+    await expect(page.getByRole('dialog')).toBeHidden()
+  }
+  await expect(items(page)).toHaveText([/Keep/])
+  await expect(page.getByText('No entries selected.')).toBeVisible()
+})
+
+test('throwbacks are labelled by their age and lead to their entry', async ({ page }) => {
+  // Leap years apart, so that the day exists whenever this runs.
+  const ago = (years: number, days = 0) => DateTime.utc().minus({ years, days }).toMillis()
+  await seedEntries(page, [
+    { date: ago(0), text: '<p>Now</p>' },
+    { date: ago(4), text: '<p>Near</p>' },
+    { date: ago(4, 3), text: '<p>Another day</p>' },
+    { date: ago(8), text: '<p>Far</p>' },
+  ])
+  await page.getByRole('button', { name: /Throwback.*4 years ago/ }).click()
+  const carousel = page.getByRole('dialog')
+  await expect(carousel).toContainText(/4 years ago.*Near/)
+  await carousel.getByRole('button', { name: 'Next' }).click()
+  await expect(carousel).toContainText(/8 years ago.*Far/)
+  await carousel.getByRole('button', { name: 'View Entry' }).click()
+  await expect(viewer(page)).toBeVisible()
+  await expect(viewerText(page)).toHaveText('Far')
+})
+
+test('a linked journal counts its unsynced entries, and opens one from the address', async ({
+  launch,
+}) => {
+  const { page } = await launch({ settings: { selectedLinkedAccountId: 'sync-a' } })
+  const [id] = await seedEntries(page, longJournal(2, 50), 'sync-a')
+  await expect(page.getByRole('button', { name: /^2 unsynced entries/ })).toBeVisible()
+  await seedEntries(page, longJournal(98, 50), 'sync-a')
+  await expect(page.getByRole('button', { name: /^99\+ unsynced entries/ })).toBeVisible()
+
+  await page.goto(`${ORIGIN}/?openEntryId=${id}`)
+  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 1')
+  await expect(page).toHaveURL(`${ORIGIN}/`)
+})

@@ -1,0 +1,94 @@
+import { existsSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { contentsOf } from '@host/files/testing/zips'
+import { sampleRecording, sampleVideo } from '@host/media/testing/samples'
+import { expect, test } from '../harness'
+import { seedEntries } from './seed'
+import { paintLandscape } from './seed/landscapes'
+import { chooseAction, item, items, viewer, viewerText } from './viewsPage'
+
+for (const journal of ['', 'sync-a']) {
+  test.describe(journal ? 'second generation' : 'first generation', () => {
+    test.use({ appOptions: { settings: { selectedLinkedAccountId: journal || null } } })
+
+    test('an entry is starred, linked to, exported and deleted', async ({ app, page }) => {
+      const media = [await paintLandscape(app.files, 'alps')]
+      await seedEntries(
+        page,
+        [{ date: '2024-03-01', text: '<p>The <b>lake</b></p>', media }],
+        journal,
+      )
+      await item(page, 'The lake').click()
+      await expect(viewerText(page).locator('b, strong')).toHaveText('lake')
+      await expect(viewer(page).locator('.mediaStage img').last()).toHaveJSProperty(
+        'naturalWidth',
+        1200,
+      )
+
+      await viewer(page).getByRole('button', { name: 'Starred' }).click()
+      await expect(item(page, 'The lake').getByRole('img', { name: 'Starred' })).toBeVisible()
+
+      await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+      await chooseAction(page, 'Copy Uri')
+      await expect(page.getByText('Copied.')).toBeVisible()
+      const link = await page.evaluate(() => navigator.clipboard.readText())
+      await seedEntries(
+        page,
+        [{ date: '2024-03-02', text: `<p><a href="${link}">See</a></p>` }],
+        journal,
+      )
+      await item(page, 'See').click()
+      await viewerText(page).getByText('See').click()
+      await expect(viewerText(page)).toHaveText('The lake')
+
+      const archive = join(app.files, 'entry.zip')
+      await app.answerDialog(archive)
+      await chooseAction(page, 'Export to ZIP')
+      await expect.poll(() => existsSync(archive)).toBe(true)
+      const members = Object.entries(await contentsOf(archive))
+      expect(members.map(([name]) => name.split('.').at(-1)).sort()).toEqual(['jpg', 'json'])
+      const [, json = ''] = members.find(([name]) => name.endsWith('.json')) ?? []
+      expect(JSON.parse(json)).toMatchObject({ text: '<p>The <b>lake</b></p>', favourite: true })
+
+      await chooseAction(page, 'Delete')
+      await page.getByRole('button', { name: 'Delete Forever' }).click()
+      await expect(items(page)).toHaveText([/See/])
+      await item(page, 'See').click()
+      await viewerText(page).getByText('See').click()
+      await expect(page.getByText('is not available')).toBeVisible()
+    })
+  })
+}
+
+test('video and sound play and seek, and a picture is enlarged', async ({ app, page }) => {
+  const [video, sound] = [join(app.files, 'clip.mp4'), join(app.files, 'note.mp3')]
+  await writeFile(video, sampleVideo(20))
+  await writeFile(sound, sampleRecording('sine=duration=20', '-f', 'mp3'))
+  const media = [video, sound, await paintLandscape(app.files, 'dusk')]
+  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Concert</p>', media }])
+  await item(page, 'Concert').click()
+
+  for (const [index, kind] of ['video', 'audio'].entries()) {
+    await viewer(page)
+      .getByRole('button', { name: `${index + 1} / 3` })
+      .click()
+    const player = viewer(page).locator(kind)
+    const soughtTo = await player.evaluate(async (element: HTMLMediaElement) => {
+      await element.play()
+      element.currentTime = 15
+      await new Promise((resolve) => element.addEventListener('seeked', resolve))
+      return element.currentTime
+    })
+    expect(soughtTo).toBeGreaterThanOrEqual(15)
+    await expect
+      .poll(() => player.evaluate((element: HTMLMediaElement) => element.currentTime))
+      .toBeGreaterThan(soughtTo)
+  }
+
+  await viewer(page).getByRole('button', { name: '3 / 3' }).click()
+  await viewer(page).getByRole('button', { name: 'View', exact: true }).click()
+  await expect(page.getByRole('dialog').locator('img')).toHaveJSProperty('naturalWidth', 1200)
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toBeHidden()
+})

@@ -1,0 +1,86 @@
+import 'fake-indexeddb/auto'
+import type { EntryInput } from '@shared/journal/records'
+import { createMediaStore } from '@shared/journal/mediaStore'
+import { saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
+import { saveEntryV2 } from '@shared/journal/v2/entries'
+import { db, deleteDatabases } from '@window/services/database'
+import { beforeEach, expect, test } from 'vitest'
+import type { LocationQuery } from 'vue-router'
+import { phrasePattern, plainText } from './plainText'
+import { parseCriteria, searchEntries } from './searchEntries'
+
+const files = createMediaStore(async () => true)
+const on = (day: number, fields: Partial<EntryInput> = {}): EntryInput => ({
+  entryDate: new Date(Date.UTC(2024, 0, day)),
+  text: '<p>Tea</p>',
+  type: 'html',
+  tags: [],
+  ...fields,
+})
+const search = (journal: string, query: LocationQuery) =>
+  searchEntries(journal, parseCriteria(query))
+
+beforeEach(deleteDatabases)
+
+test.each([
+  ['html', '<p>ÉCOLE d’été</p>', 'école', true],
+  ['html', '<p>un<b>believ</b>able</p>', 'unbelievable', true],
+  ['html', '<p>fish &amp; chips&nbsp;caf&eacute;</p>', 'fish & chips café', true],
+  ['html', '<p>1 &lt;b&gt; 2 (a+b)?</p>', '<b> 2 (a+b)?', true],
+  ['html', '<p>one</p><p>two</p>', 'one two', true],
+  ['html', '<p>one</p><p>two</p>', 'onetwo', false],
+  ['html', '<p><strong class="x">a</strong> &amp;</p>', 'strong', false],
+  ['html', '<p>&amp;</p>', 'amp', false],
+  ['html', '<a title="a > secret" href="https://x.test">a</a><!-- secret -->', 'secret', false],
+  ['html', '<p>abc</p>', 'a.c', false],
+  ['markdown', '# A **bold** _move_, [here](https://x.test)', 'a bold move, here', true],
+  ['markdown', 'snake_case, 2 * 3 and \\*stars\\*', 'snake_case, 2 * 3 and *stars*', true],
+  ['markdown', '[here](https://x.test/a_(b))', 'x.test', false],
+  ['', '- [x] done\n```js\ncode\n```', '[x]', false],
+] as const)('in the %s text %j, %j is found: %s', (type, text, phrase, found) => {
+  expect(phrasePattern(phrase).test(plainText(text, type))).toBe(found)
+})
+
+test('every kind of filter must hold, and any value within a kind', async () => {
+  const save = (input: EntryInput) => saveEntryV1(db, '', null, input, files)
+  const walk = await save(on(1, { activity: 3, sentiment: 1.3, tags: ['a'] }))
+  const run = await save(on(2, { activity: 4, sentiment: 0.25, tags: ['b'] }))
+  const plain = await save(on(3, { text: '<p>Coffee</p>' }))
+  await saveEntryV1(db, 'drive-1', null, on(4), files)
+  await setFavouriteV1(db, '', run, true)
+  const tags = (await db.tagWordsV1.toCollection().primaryKeys()).join(',')
+
+  expect(await search('', {})).toEqual([plain, run, walk])
+  expect(await search('', { tags, activity: '3,4' })).toEqual([run, walk])
+  expect(await search('', { activity: '3,4', sentiment: '1.25' })).toEqual([walk])
+  expect(await search('', { query: 'tea', favourite: 'true' })).toEqual([run])
+  expect(await search('', { query: 'coffee', tags })).toEqual([])
+})
+
+test('a second-generation tag goes by its server id, or by its marked local one', async () => {
+  const save = (input: EntryInput) => saveEntryV2(db, 'sync-1', null, input, files)
+  const [synced, fresh] = [await save(on(1, { tags: ['a'] })), await save(on(2, { tags: ['b'] }))]
+  const [a, b] = await db.tagWordsV2.toCollection().primaryKeys()
+  await db.tagWordsV2.update(a!, { externalId: String(b) })
+
+  expect(await search('sync-1', { tags: String(b) })).toEqual([synced])
+  expect(await search('sync-1', { tags: `local:${b}` })).toEqual([fresh])
+  expect(await search('sync-1', { tags: 'unknown' })).toEqual([])
+})
+
+test('the first answer is the head of the whole, whatever the order of the keys', async () => {
+  const days = Array.from({ length: 520 }, (_, index) => (index * 37) % 520)
+  const ids = await db.transaction('rw', db.tables, () =>
+    Promise.all(days.map((day) => saveEntryV2(db, 'sync-1', null, on(day), files))),
+  )
+  const newestFirst = days.map((_, rank) => ids[days.indexOf(519 - rank)])
+  let first: unknown[] = []
+
+  const all = await searchEntries('sync-1', parseCriteria({ query: 'tea' }), {
+    onFirst: (found) => (first = found),
+  })
+
+  expect(all).toEqual(newestFirst)
+  expect(first.length).toBeGreaterThan(0)
+  expect(first).toEqual(newestFirst.slice(0, first.length))
+})
