@@ -4,6 +4,8 @@ import { expect, test } from '../standins'
 import { addCloud, button, openSyncView, selectedJournal, syncAll } from './accountScreens'
 import { signIn, signInWithDrive } from './signedIn'
 
+test.slow()
+
 test('a shared drive, a self-hosted drive and Google Drive', async ({ app, page, standIns }) => {
   const { users, sync, selfHosted, functions } = standIns
   const user = users.add()

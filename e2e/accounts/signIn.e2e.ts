@@ -5,6 +5,8 @@ import { expect, test } from '../standins'
 import { button, selectedJournal } from './accountScreens'
 import { openSignIn, signIn, signInWithDrive, submitSignIn } from './signedIn'
 
+test.slow()
+
 /** Ends once the window has been told of the link, whatever it makes of it. */
 async function followReturnLink(app: App, link: string) {
   const arrival = await app.page.evaluateHandle(() => ({

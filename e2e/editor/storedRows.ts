@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test'
-import type { EntryV1, EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
+import type { EntryV1, EntryV2, LinkedAccount, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
 
 interface Tables {
+  linkedAccounts: LinkedAccount
   entriesV1: EntryV1
   entriesV2: EntryV2
   mediaFilesV1: MediaFileV1
