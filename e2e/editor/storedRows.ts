@@ -1,5 +1,11 @@
 import type { Page } from '@playwright/test'
-import type { EntryV1, EntryV2, LinkedAccount, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
+import type {
+  EntryV1,
+  EntryV2,
+  LinkedAccount,
+  MediaFileV1,
+  MediaFileV2,
+} from '@shared/journal/records'
 
 interface Tables {
   linkedAccounts: LinkedAccount
