@@ -117,6 +117,11 @@ test('a sound, a video and a photo are recorded, and the recordings play after a
   await editor.answer('Take Photo / Video', 'Take photo')
   await editor.answer('Take Photo / Video', 'Use Photo')
   await expect(editor.tiles).toHaveCount(3)
+  // The video shows its first frame even before it is stored.
+  await expect(editor.dialog.locator('.mediaTile').nth(1).locator('img')).not.toHaveJSProperty(
+    'naturalWidth',
+    0,
+  )
   await editor.done()
 
   const page = await app.restart()
@@ -126,11 +131,8 @@ test('a sound, a video and a photo are recorded, and the recordings play after a
 
   await page.getByRole('option').click()
   const viewer = page.getByRole('article')
-  for (const [tag, type] of [
-    ['audio', 'audio/mpeg'],
-    ['video', 'video/mp4'],
-  ] as const) {
-    await viewer.getByRole('button', { name: `${types.indexOf(type) + 1} / 3` }).click()
+  for (const [index, tag] of ['audio', 'video'].entries()) {
+    await viewer.getByRole('button', { name: `${index + 1} / 3` }).click()
     await expect.poll(() => duration(viewer.locator(tag))).toBeGreaterThan(0.5)
   }
 })

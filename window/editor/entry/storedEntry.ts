@@ -89,10 +89,12 @@ async function detailsOf(entry: EntryV1 | EntryV2): Promise<EntryDetails> {
   }
 }
 
-export function filesOfEntry(linkedAccountId: string, id: EntryId): Promise<MediaFile[]> {
-  return isSecondGeneration(linkedAccountId)
-    ? mediaFilesOfEntryV2(db, linkedAccountId, Number(id))
-    : mediaFilesOfEntryV1(db, linkedAccountId, String(id))
+/** In the order in which they were attached. */
+export async function filesOfEntry(linkedAccountId: string, id: EntryId): Promise<MediaFile[]> {
+  if (isSecondGeneration(linkedAccountId))
+    return mediaFilesOfEntryV2(db, linkedAccountId, Number(id))
+  const files = await mediaFilesOfEntryV1(db, linkedAccountId, String(id))
+  return files.sort((one, other) => one.uploadDate.getTime() - other.uploadDate.getTime())
 }
 
 /** Null also for an entry whose text has not been fetched: saving it would erase that text. */
