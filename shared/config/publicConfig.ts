@@ -34,6 +34,7 @@ export function resolveConfig(settings: Settings, facts: { version: string; buil
     zuzoZedazevBaseUrl: address('ZUZO_ZEDAZEV_URL', `${syncHost}/zedazev/v3`),
     zuzoAssetsBaseUrl: address('ZUZO_ASSETS_URL', 'https://zuzo.rideva.invalid'),
     assetsBaseUrl: address('ASSETS_URL', 'https://assets.rideva.invalid'),
+    userContentBaseUrl: address('USER_CONTENT_URL', 'https://content.rideva.invalid'),
     googleApisBaseUrl: address('GOOGLE_APIS_URL', 'https://www.googleapis.com'),
     mapTilesBaseUrl: address('MAP_TILES_URL', 'https://api.maptiler.com'),
 

@@ -7,6 +7,13 @@ export function setSurfaceAttributes(editor: Editor, changed: Record<string, str
   editor.setOptions({ editorProps: { ...editorProps, attributes } })
 }
 
+/** From this many characters of HTML on, checking the spelling makes typing lag. */
+const SPELLCHECK_LIMIT = 50_000
+
+export function limitSpellCheck(editor: Editor, html: string): void {
+  setSurfaceAttributes(editor, { spellcheck: String(html.length < SPELLCHECK_LIMIT) })
+}
+
 export function scrollToCentre(element?: Element | null): void {
   element?.scrollIntoView({ behavior: 'smooth', block: 'center' })
 }

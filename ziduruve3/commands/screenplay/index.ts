@@ -6,13 +6,11 @@ import { parseScreenplay } from '../../formats/screenplay/parseScreenplay'
 import type { TitlePage } from '../../formats/screenplay/syntaxTree'
 import { decodeTitlePage, encodeTitlePage } from '../../formats/screenplay/titlePage'
 import { EditorCommands } from '../editor'
-import { scrollToCentre, setSurfaceAttributes } from '../editorView'
+import { limitSpellCheck, scrollToCentre } from '../editorView'
 import { runKey } from '../keyTable'
 import { dropLayoutBlanks } from '../word/layoutBlanks'
 import { INSERTIONS, TOGGLES, UPDATES } from './editingKeys'
 
-/** From this length of HTML on, spell checking slows typing down. */
-const SPELL_CHECK_LIMIT = 50_000
 const OUTLINE_ELEMENTS = 'h1, h2, h3, h4, h5, h6, [data-type="scene-heading"]'
 
 async function readDocument(text: string, type: string): Promise<[string, TitlePage]> {
@@ -48,7 +46,7 @@ class ScreenplayCommands extends EditorCommands implements ScreenplayFrameComman
 
   async setupText(text: string, type: string): Promise<void> {
     const [html, titlePage] = await readDocument(text, type)
-    setSurfaceAttributes(this.editor, { spellcheck: String(html.length < SPELL_CHECK_LIMIT) })
+    limitSpellCheck(this.editor, html)
     this.store.titlePage = titlePage
     await this.loadText(html)
   }

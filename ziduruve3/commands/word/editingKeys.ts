@@ -5,12 +5,12 @@ import { withoutBrackets } from '../../setup/word/markdown/citationName'
 import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
 
 /** The editor would refuse such a picture when the document is next opened. */
-const isEmbedded = (source: string) => source.startsWith('data:')
+export const isEmbedded = (source: string) => source.startsWith('data:')
 
 const HOLDS_BLOCKS = /<(p|div|h[1-6r]|[uo]l|blockquote|pre|table)\b/i
 
 /** A block inserted in a cell would tear the table in two: it goes on a new line below it. */
-function belowTable(chain: ChainedCommands): ChainedCommands {
+export function belowTable(chain: ChainedCommands): ChainedCommands {
   return chain.focus().command(({ tr, commands }) => {
     const table = findParentNode(({ type }) => type.name === 'table')(tr.selection)
     return (

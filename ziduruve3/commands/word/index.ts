@@ -3,14 +3,11 @@ import { analyzeText, lintText, measureWordDensity } from '../../analysis/reques
 import { movableItemType } from '../../setup/shared/listItems'
 import { type FrontMatter, isRecord } from '../../setup/word/markdown/yamlStorage'
 import { EditorCommands } from '../editor'
-import { headingElements, scrollToCentre, setSurfaceAttributes } from '../editorView'
+import { headingElements, limitSpellCheck, scrollToCentre } from '../editorView'
 import { type KeyValue, runKey } from '../keyTable'
 import { INSERTIONS, REMOVALS, TOGGLES, UPDATES } from './editingKeys'
 import { readData, writeFrontMatter } from './frontMatterText'
 import { dropLayoutBlanks } from './layoutBlanks'
-
-/** From this many characters of HTML on, checking the spelling makes typing lag. */
-const SPELLCHECK_LIMIT = 50_000
 
 class WordCommands extends EditorCommands implements WordFrameCommands {
   toggle(key: string, value?: string): void {
@@ -46,7 +43,7 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
 
   async setupText(text: string, format: string): Promise<void> {
     const { html, frontMatter = {} } = await this.read(text, format)
-    setSurfaceAttributes(this.editor, { spellcheck: String(html.length < SPELLCHECK_LIMIT) })
+    limitSpellCheck(this.editor, html)
     this.store?.update(frontMatter)
     await this.loadText(html)
   }

@@ -1,7 +1,7 @@
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
 import { highlightSelectionMatches } from '@codemirror/search'
 import { Compartment, EditorState, type Extension } from '@codemirror/state'
-import { EditorView, keymap, lineNumbers } from '@codemirror/view'
+import { EditorView, keymap } from '@codemirror/view'
 import { loadLanguage } from './languages'
 import { themes } from './themes'
 
@@ -14,19 +14,23 @@ export class CodeEditor {
   private readonly undoHistory = new Compartment()
   private wantedLanguage = ''
 
-  readonly view = new EditorView({
-    extensions: [
-      lineNumbers(),
-      highlightSelectionMatches(),
-      keymap.of([...defaultKeymap, ...historyKeymap, indentWithTab]),
-      EditorView.lineWrapping,
-      EditorView.scrollMargins.of(() => ({ top: SCROLL_MARGIN, bottom: SCROLL_MARGIN })),
-      this.language.of([]),
-      this.theme.of([]),
-      this.readOnly.of([]),
-      this.undoHistory.of(history()),
-    ],
-  })
+  readonly view: EditorView
+
+  constructor(additions: Extension) {
+    this.view = new EditorView({
+      extensions: [
+        additions,
+        highlightSelectionMatches(),
+        keymap.of([...defaultKeymap, ...historyKeymap, indentWithTab]),
+        EditorView.lineWrapping,
+        EditorView.scrollMargins.of(() => ({ top: SCROLL_MARGIN, bottom: SCROLL_MARGIN })),
+        this.language.of([]),
+        this.theme.of([]),
+        this.readOnly.of([]),
+        this.undoHistory.of(history()),
+      ],
+    })
+  }
 
   getText(): string {
     return this.view.state.doc.toString()

@@ -10,10 +10,11 @@ type ModeModules = [
   { Commands: new (editor: Editor, callbacks: EditorCallbacks) => EditorCommands },
 ]
 
-const MODULES: Partial<Record<Mode, () => Promise<ModeModules>>> = {
+const MODULES: Record<Mode, () => Promise<ModeModules>> = {
   word: () => Promise.all([import('../../setup/word'), import('../../commands/word')]),
   screenplay: () =>
     Promise.all([import('../../setup/screenplay'), import('../../commands/screenplay')]),
+  latex: () => Promise.all([import('../../setup/latex'), import('../../commands/latex')]),
 }
 
 function modeOf(formatType: string): Mode {
@@ -23,9 +24,6 @@ function modeOf(formatType: string): Mode {
 
 /** The format alone picks the mode, whichever of the editor pages asks. */
 export async function loadMode(formatType: string) {
-  const mode = modeOf(formatType)
-  const load = MODULES[mode]
-  if (!load) throw new Error(`Unknown variable dynamic import: setup/${mode}`)
-  const [{ Setup }, { Commands }] = await load()
+  const [{ Setup }, { Commands }] = await MODULES[modeOf(formatType)]()
   return { Setup, Commands }
 }

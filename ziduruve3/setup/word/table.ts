@@ -9,7 +9,7 @@ import { TableWrapperView } from '../shared/TableWrapperView'
 const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, pre, hr, table, tr, td, th'
 
 /** Pasted blocks would tear the table in two; as lines they fit. Cells are pasted as cells. */
-function asLines(slice: Slice, schema: Schema): Slice {
+export function asLines(slice: Slice, schema: Schema): Slice {
   const first = slice.content.firstChild
   if (!first || first.isInline || first.type.spec.tableRole) return slice
 
@@ -39,7 +39,7 @@ const simpleInlineParagraph = Node.create({
 })
 
 /** A cell from elsewhere may hold several blocks. As lines they stay in it; else the table splits. */
-function asOneParagraph(cell: HTMLElement): HTMLElement {
+export function asOneParagraph(cell: HTMLElement): HTMLElement {
   const page = cell.ownerDocument
   const lines: globalThis.Node[][] = [[]]
   const collect = (parent: globalThis.Node) => {

@@ -1,6 +1,6 @@
 import { type Editor, Node } from '@tiptap/core'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
-import { textAttribute } from '../../shared/attributes'
+import { textAttribute, updateInnermost } from '../../shared/attributes'
 import FootnoteView from '../views/FootnoteView.vue'
 import ReferenceView from '../views/ReferenceView.vue'
 
@@ -42,18 +42,7 @@ export const footnote = Node.create({
             attrs: { name },
             content: [{ type: 'paragraph' }],
           }),
-      updateFootnote:
-        (attributes) =>
-        ({ tr }) => {
-          for (const { $from, $to } of tr.selection.ranges) {
-            let last: number | undefined
-            tr.doc.nodesBetween($from.pos, $to.pos, ({ type }, position) => {
-              if (type === this.type) last = position
-            })
-            if (last !== undefined) tr.setNodeAttribute(last, 'name', attributes.name)
-          }
-          return true
-        },
+      updateFootnote: (attributes) => updateInnermost(this.name, attributes),
     }
   },
 

@@ -1,7 +1,7 @@
 import { Node } from '@tiptap/core'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
-import { textAttribute } from '../../shared/attributes'
-import TexView from '../../shared/TexView.vue'
+import { textAttribute } from './attributes'
+import TexView from './TexView.vue'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {

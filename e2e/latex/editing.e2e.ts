@@ -1,0 +1,241 @@
+import type { TiptapEditorHTMLElement } from '@tiptap/core'
+import type { LatexActiveStates } from '@shared/frames/latex'
+import { expect, test } from './latexPage'
+
+const tex = String.raw
+const lines = (...texts: string[]) => texts.join('\n')
+const inEnvironment = (name: string, ...body: string[]) =>
+  lines(`\\begin{${name}}`, ...body, `\\end{${name}}`)
+
+test('each toggle formats the selected line', async ({ editor }) => {
+  const cases: [string[], string][] = [
+    [['B', 'u'], tex`\textbf{\underline{a}}`],
+    [['texttt', 'textrm'], tex`\textrm{a}`],
+    [['textsf', 'textsf'], 'a'],
+    [['color #ff0000'], tex`\textcolor[RGB]{255, 0, 0}{a}`],
+    [['highlight #ff0000'], tex`\qkcolorboxrgb{255, 0, 0}{a}`],
+    [['subscript', 'superscript'], tex`\textsuperscript{a}`],
+    [['verb', 'verbstarred'], tex`\verb*|a|`],
+    [['verbatim', 'verbatimstarred'], inEnvironment('verbatim*', 'a')],
+    [['a https://b.example'], tex`\href{https://b.example}{a}`],
+    [['h2', 'numbered'], tex`\subsection*{a}`],
+    [['chapter', 'part'], tex`\part{a}`],
+    [['latexparagraph', 'latexsubparagraph'], tex`\subparagraph{a}`],
+    [['latexparagraph', 'p'], 'a'],
+    [['center'], '\\Centering\na'],
+    [['right', 'right'], 'a'],
+    [['h1', 'center', 'ul', 'right'], inEnvironment('itemize', '\\item a')],
+    [['ol', 'descriptionlist'], inEnvironment('description', '\\item a')],
+    [['ol', 'ol'], 'a'],
+    [['TextAlignEnv', 'rightenv'], inEnvironment('FlushRight', 'a')],
+  ]
+  for (const [toggles, expected] of cases) {
+    await editor.load('a')
+    await editor.surface.evaluate((surface) =>
+      (surface as TiptapEditorHTMLElement).editor!.commands.setTextSelection({ from: 1, to: 2 }),
+    )
+    for (const [id = '', value] of toggles.map((toggle) => toggle.split(' '))) {
+      await editor.frame.call('toggle', id, value)
+    }
+    expect.soft(await editor.body(), toggles.join(', ')).toBe(expected)
+  }
+})
+
+test('each insertion gives its source', async ({ editor }) => {
+  const cases: [[string, string?, string?], string][] = [
+    [['maketitle'], tex`\maketitle`],
+    [['newpage'], tex`\newpage`],
+    [['pagebreak'], tex`\pagebreak`],
+    [['command'], tex`\footnote{}`],
+    [['environment'], inEnvironment('quotation', '')],
+    [['label', 'eqref'], tex`\eqref{fig:image_label}`],
+    [['label', 'cite'], ''],
+    [['vskip', '12'], tex`\vskip 12 pt`],
+    [['img', 'https://content.rideva.invalid/a.png'], tex`\includegraphics{qka://a.png}`],
+    [['citation', 'citep', '{"id":"k","prefix":"see"}'], tex`\citep[see][]{k}`],
+    [['citation', 'citep', '{'], ''],
+    [['fragment', 'command', '{"argNum":9}'], tex`\closing{}{}{}{}{}{}`],
+    [['fragment', 'environment'], inEnvironment('letter', '')],
+    [['minted', 'a', 'c'], '\\begin{minted}{c}\na\n\\end{minted}'],
+    [
+      ['table', 'tabularx', '{"row":1,"col":2}'],
+      lines(
+        tex`\begin{tabularx}{\linewidth}{|l|l|}`,
+        '\\hline',
+        ' & \\\\',
+        '\\hline',
+        '\\end{tabularx}',
+      ),
+    ],
+    [
+      ['figure'],
+      lines(
+        '\\begin{figure}[h]',
+        '',
+        '\\Centering',
+        '\\includegraphics{image path}',
+        '\\caption{Image caption ...}',
+        '\\label{fig:image_label}',
+        '\\end{figure}',
+      ),
+    ],
+  ]
+  for (const [values, expected] of cases) {
+    await editor.load('')
+    await editor.frame.call('insert', ...values)
+    expect.soft(await editor.body(), values.join(', ')).toBe(expected)
+  }
+})
+
+test('typing rules', async ({ editor, page }) => {
+  await editor.load('')
+  await page.keyboard.type('## A\n"b" _c_ *d* (c) --- \\latex $x$ `e`\n- f\ng')
+  expect(await editor.body()).toBe(
+    lines(
+      '\\subsection{A}',
+      "``b'' " + tex`\underline{c} \textit{d} \copyright ---\LaTeX{}$x$ \verb|e|`,
+      inEnvironment('itemize', '\\item f', '\\item g'),
+    ),
+  )
+  expect(await editor.frame.last('liftSink')).toEqual({ canLift: true, canSink: true })
+})
+
+test('a new item has no label, and the states follow the caret', async ({ editor, page }) => {
+  const states = async () => (await editor.frame.last<LatexActiveStates>('activeStates'))!
+  await editor.load(inEnvironment('description', tex`\item[Term] \textsf{a}`))
+  await editor.frame.call('requestFocusAt', 4)
+  expect(await states()).toMatchObject({
+    descriptionList: { active: true, title: 'Term' },
+    fontFamily: 'sans-serif',
+  })
+  await page.keyboard.press('Enter')
+  expect((await states()).descriptionList).toEqual({ active: true, title: '' })
+})
+
+test('each chip and box asks for its dialog and takes the answer', async ({ editor }) => {
+  const cases: [string, string, object, [string, string, string?], string][] = [
+    [
+      tex`\foo{a}`,
+      'foo',
+      { what: 'command', val: tex`\foo{a}` },
+      ['command', tex`\bar{}`],
+      tex`\bar{}`,
+    ],
+    [
+      tex`\ref{a}`,
+      'a',
+      { what: 'label', val: 'a', name: 'ref' },
+      ['label', 'b', 'eqref'],
+      tex`\eqref{b}`,
+    ],
+    [
+      tex`\vspace{2em}`,
+      'vspace: 2 em',
+      { what: 'vskip', sizing: '2', unit: 'em' },
+      ['vskip', '3'],
+      tex`\vspace{3 pt}`,
+    ],
+    [
+      tex`\def\a{b}`,
+      'def: a',
+      { what: 'def', token: '\\a', raw: '{b}' },
+      ['def', '\\c', '{d}'],
+      tex`\def\c{d}`,
+    ],
+    [
+      tex`\cite[p]{k}`,
+      'cite: k',
+      { what: 'citation', name: 'cite', opt: '{"id":"k","prefix":"","suffix":"p"}' },
+      ['citation', 'citet', '{"id":"l"}'],
+      tex`\citet{l}`,
+    ],
+    [
+      '\\begin{minted}{c}\na\n\\end{minted}',
+      'minted c',
+      { what: 'minted', content: 'a', language: 'c' },
+      ['minted', 'b', 'Go'],
+      '\\begin{minted}{go}\nb\n\\end{minted}',
+    ],
+    [
+      tex`\closing[a]{b}`,
+      'closing',
+      { what: 'commandfragment', val: '[a]' },
+      ['commandfragment', ''],
+      tex`\closing{b}`,
+    ],
+    [
+      inEnvironment('figure', inEnvironment('quote', 'a')),
+      'figure',
+      { what: 'fragment', val: '' },
+      ['fragment', '[h]'],
+      lines('\\begin{figure}[h]', inEnvironment('quote', 'a'), '\\end{figure}'),
+    ],
+  ]
+  for (const [body, label, request, answer, expected] of cases) {
+    await editor.load(body)
+    await editor.button(label).click()
+    expect(await editor.frame.last('open')).toEqual(request)
+    // The view selects its node only once the click is over.
+    await editor.frame.page.evaluate(() => new Promise((resolve) => setTimeout(resolve)))
+    await editor.frame.call('update', ...answer)
+    expect.soft(await editor.body()).toBe(expected)
+  }
+})
+
+test('a formula is edited, labelled and deleted through its menu', async ({ editor }) => {
+  await editor.load('a\n\\[x^2\\]')
+  const formula = editor.surface.locator('[data-type="block-tex"]')
+  await formula.locator('.katex-html').click()
+  await editor.button('Edit').click()
+  expect(await editor.frame.last('open')).toEqual({ what: 'blocktex', val: 'x^2' })
+  await editor.frame.call('update', 'blocktex', '\\frac{1')
+  await expect(formula.locator('.katex-error')).toBeVisible()
+
+  await editor.frame.call('update', 'blocktex', 'y')
+  await editor.button('Label').click()
+  expect(await editor.frame.last('open')).toEqual({ what: 'mathlabel', val: '' })
+  await editor.frame.call('update', 'mathlabel', 'eq:y')
+  await expect(formula).toContainText('eq:y')
+  expect(await editor.body()).toBe(lines('a', inEnvironment('equation', 'y \\label{eq:y}')))
+
+  await editor.button('Delete').click()
+  expect(await editor.body()).toBe('a')
+})
+
+test('a table keeps its specification until its columns change', async ({ editor, page }) => {
+  const table = (spec: string, ...rows: string[]) =>
+    lines(`\\begin{tabular}{${spec}}`, ...rows, '\\end{tabular}')
+  const cell = (text: string) => editor.surface.getByRole('cell', { name: text, exact: true })
+  const fromMenu = (name: string) =>
+    expect(async () => {
+      if (await editor.button('Table options').isVisible())
+        await editor.button('Table options').click()
+      await editor.button(name).click({ timeout: 2500 })
+    }).toPass()
+  await editor.load(table('@{}m{2cm}c|', 'a & b'))
+
+  await editor.button('1').click()
+  await editor.button('Bottom: Double').click()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('c')
+  const rows = ['a & b\\\\', '\\hline', '\\hline', 'c & \\\\', '\\hline']
+  expect(await editor.body()).toBe(table('@{}m{2cm}c|', ...rows))
+
+  await editor.button('B').click()
+  await editor.button('Left: Double').click()
+  await expect(cell('b')).toHaveCSS('border-left-style', 'double')
+  await editor.frame.call('toggle', 'right')
+  expect(await editor.body()).toBe(table('r||c|', ...rows))
+
+  await page.keyboard.press('Tab')
+  await fromMenu('Insert column after')
+  await fromMenu('Delete column')
+  await fromMenu('Delete row')
+  expect(await editor.body()).toBe(table('r|l|', '\\hline', '\\hline', 'c & \\\\', '\\hline'))
+})
+
+test('the columns after Z have two letters', async ({ editor }) => {
+  await editor.frame.call('insert', 'table', '', '{"row":1,"col":27}')
+  await expect(editor.surface.locator('.columnButtons button').last()).toHaveText('AA')
+})

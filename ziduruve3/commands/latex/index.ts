@@ -1,0 +1,120 @@
+import type { Node } from '@tiptap/pm/model'
+import type { LatexFrameCommands } from '@shared/frames/latex'
+import type { OutlineEntry } from '@shared/frames/word'
+import { analyzeText } from '../../analysis/requests'
+import { limitSpellCheck, scrollToCentre } from '../editorView'
+import { runKey } from '../keyTable'
+import { dropLayoutBlanks } from '../word/layoutBlanks'
+import { LatexDialogCommands } from './dialogs'
+import { INSERTIONS, UPDATES } from './editingKeys'
+import { TOGGLES } from './toggles'
+
+const OUTLINE_ELEMENTS = 'h1, h2, h3, [data-type="part"], [data-type="chapter"]'
+
+function download(text: string, fileName: string): void {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(new Blob([text]))
+  link.download = fileName
+  link.click()
+  URL.revokeObjectURL(link.href)
+}
+
+class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
+  /** A source that could not be read, and the empty document that is shown for it. */
+  private unreadable: { source: string; shown: Node } | null = null
+
+  toggle(id: string, value?: string): void {
+    runKey(this.editor, TOGGLES, id, value)
+  }
+
+  insert(id: string, first?: string, second?: string): void {
+    runKey(this.editor, INSERTIONS, id, first, second)
+  }
+
+  update(id: string, first?: string, second?: string): void {
+    const name = id.toLowerCase()
+    if (name === 'preamble' && first) {
+      this.editor.storage.preambleStorage.preamble = first
+      this.unreadable = null
+    }
+    runKey(this.editor, UPDATES, name, first, second)
+    if (name === 'preamble' || name === 'a') this.callback.didUpdate()
+  }
+
+  /** Part of every mode's protocol; here the menus do the removing. */
+  remove(): void {}
+
+  sink(): void {
+    this.editor.chain().focus().sinkListItem('listItem').run()
+  }
+
+  lift(): void {
+    this.editor.chain().focus().liftListItem('listItem').run()
+  }
+
+  async setupText(text: string, kind: string): Promise<void> {
+    const read =
+      kind === 'latex' && text.trim()
+        ? (await import('./readLatex')).readLatex(text)
+        : { html: kind === 'html' ? text : '', preamble: '' }
+    const html = read?.html ?? ''
+    limitSpellCheck(this.editor, html)
+    if (read?.preamble) this.editor.storage.preambleStorage.preamble = read.preamble
+    const loading = this.loadText(html)
+    this.unreadable = read ? null : { source: text, shown: this.editor.state.doc }
+    await loading
+  }
+
+  async content(postAction: string, kind: string): Promise<void> {
+    const downloads = kind === 'latexAndDownload'
+    const data = await this.storedText(downloads ? 'latex' : kind)
+    if (downloads) download(data, 'out.tex')
+    this.sendToClientStringString('content', 'postAction', postAction, 'data', data)
+  }
+
+  preamble(): string {
+    return this.editor.storage.preambleStorage.preamble
+  }
+
+  requestPreamble(): void {
+    this.sendToClientObject('preamble:', this.preamble())
+  }
+
+  outline(): OutlineEntry[] {
+    return this.outlineElements().map(({ localName, dataset, textContent }) => ({
+      tagName: localName === 'div' ? (dataset.type ?? '') : localName,
+      textContent: textContent.trim(),
+    }))
+  }
+
+  requestOutline(): void {
+    this.sendToClientObject('outline', this.outline())
+  }
+
+  scrollTo(kind: string, index: number): void {
+    if (kind === 'outline') scrollToCentre(this.outlineElements()[index])
+  }
+
+  async analyze(): Promise<void> {
+    this.sendToClientObject('analyze', await analyzeText(this.editor.getText()))
+  }
+
+  protected async storedText(kind: string): Promise<string> {
+    if (kind !== 'latex') return ''
+    // Saving the empty stand-in would wipe the file.
+    if (this.unreadable?.shown.eq(this.editor.state.doc)) return this.unreadable.source
+    const [html, preamble] = [this.editor.getHTML(), this.preamble()]
+    const { LatexFormatter } = await import('../../formats/latex/formatter')
+    return new LatexFormatter().format(html, preamble)
+  }
+
+  protected override parseHtml(html: string): HTMLElement {
+    return dropLayoutBlanks(super.parseHtml(html))
+  }
+
+  private outlineElements(): HTMLElement[] {
+    return [...this.editor.view.dom.querySelectorAll<HTMLElement>(OUTLINE_ELEMENTS)]
+  }
+}
+
+export { LatexCommands as Commands }

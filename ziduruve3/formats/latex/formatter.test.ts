@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { LatexFormatter } from './formatter'
+
+const tex = String.raw
+
+function format(html: string, preamble = '') {
+  const source = new LatexFormatter().format(html, preamble)
+  const [head = '', body = ''] = source.split(/\n\\(?:begin|end)\{document\}\n?/)
+  return { added: head.slice(preamble.length), head, body }
+}
+
+const centred = (text: string) => `<p style="text-align: center">${text}</p>`
+const listing = (options: string, language: string) =>
+  `<div data-type="lstlisting" attribute="${options}" language="${language}" content="a"></div>`
+
+test.each([
+  [
+    '<p>\\a \\ ~ x^2   b\u2007</p>',
+    tex`\textbackslash a \textbackslash{} \textasciitilde{} x\textasciicircum 2 \space\space b\ `,
+  ],
+  ['<p>a</p><p>[b]</p><p></p><p>c</p>', 'a\\\\\n{[}b]\n\nc'],
+  [`${centred('A')}${centred('B')}<p>C</p>`, '\\Centering\nA\\\\\nB\\\\\n\n\\RaggedRight\nC'],
+  ['<p><code escape="|">a|b!</code></p>', tex`\verb+a|b!+`],
+  ['<p><code>a<span data-type="inline-tex" tex="x"></span></code></p>', tex`\verb|a|$x$`],
+  [
+    '<p><span style="color: rgb(1, 2, 3);">a</span><mark>b</mark></p>',
+    tex`\textcolor[RGB]{1, 2, 3}{a}\qkcolorboxhtml{ffe066}{b}`,
+  ],
+  [
+    '<dl><li attribute="a]"><p>b</p><p>c</p></li></dl>',
+    '\\begin{description}\n\\item[{a]}] b\n\\\\c\n\\end{description}',
+  ],
+  [
+    `<div data-type="text-align-env">${centred('a')}</div>`,
+    '\\begin{FlushLeft}\n\n{\\Centering a\\par}\n\\end{FlushLeft}',
+  ],
+  [
+    '<div data-type="fragment" name="frame" attribute="<2>"><pre><code>a</code></pre></div>',
+    '\\begin{frame}[fragile]\n\\begin{verbatim}\na\n\\end{verbatim}\n\\end{frame}',
+  ],
+  [listing('[language=C,a=b]', 'Go'), '\\begin{lstlisting}[language=Go,a=b]\na\n\\end{lstlisting}'],
+  [listing('[language=C]', 'Text'), '\\begin{lstlisting}\na\n\\end{lstlisting}'],
+  [
+    '<table rows="{"><tbody><tr><td colspan="2"><p>a</p></td></tr></tbody></table>',
+    '\\begin{tabular}{c|c|c}\n\\hline\na & \n\\end{tabular}',
+  ],
+])('writes %s', (html, body) => {
+  expect(format(html).body).toBe(body)
+})
+
+const colored = '<p><span style="color: #f00">a</span></p>'
+const RAGGED = '\n\\usepackage{ragged2e}'
+
+test.each([
+  [colored, '', `\n\\usepackage[dvipsnames,svgnames]{xcolor}${RAGGED}`],
+  [colored, tex`\usepackage[table]{graphicx, xcolor}`, RAGGED],
+  [colored, tex`\documentclass{beamer}`, `\n\\usepackage{xcolor}${RAGGED}`],
+  ['<p></p>', tex`\usepackage{ragged2e}`, ''],
+  ['<p></p>', tex`\relax % \usepackage{ragged2e}`, RAGGED],
+])('for %s, the preamble %j gains %j', (html, preamble, added) => {
+  expect(format(html, preamble).added).toBe(added)
+})
+
+test('the highlight commands are defined once, clear of a comment', () => {
+  const html = '<p><mark>a</mark> <mark>b</mark></p>'
+  const { head } = format(html, '\\usepackage{xcolor} % a\u00a0b')
+  expect(head).toMatch(/% a\u00a0b\n\\newcommand\{\\qkcolorboxrgb/)
+  expect(head.match(/newcommand/g)).toHaveLength(2)
+  expect(format(html, head).added).toBe('')
+})

@@ -1,0 +1,177 @@
+import type { Element, Parents } from 'hast'
+import { attribute, isTag, parseHtml } from '../html/tree'
+import { handleFragileInFrame } from './sourceText'
+import { leavesLineOpen, LIST_TAGS, SECTION_NAMES, typeOf } from './vocabulary'
+import { childElements, environment } from './writer/environment'
+import { formatInlines, formatLine, formatOption } from './writer/inlines'
+import { formatBlockTex, formatLstlisting, formatMinted, formatPre } from './writer/mathAndCode'
+import { Preamble } from './writer/preamble'
+import { formatTable, tableStyle } from './writer/tables'
+
+const FLUSH_LEFT = '\\RaggedRight'
+const ALIGNMENTS = [
+  { value: 'center', command: '\\Centering', name: 'Center' },
+  { value: 'justify', command: '\\justifying', name: 'justify' },
+  { value: 'right', command: '\\RaggedLeft', name: 'FlushRight' },
+  { value: 'left', command: FLUSH_LEFT, name: 'FlushLeft' },
+]
+const INHERITING = ['fragment', 'command-fragment', 'text-align-env']
+const LIST_NAMES = new Map([...LIST_TAGS].map(([name, tag]) => [tag, name]))
+
+function ownAlignment(node: Element): string | undefined {
+  const style = node.tagName === 'table' ? tableStyle(node) : attribute(node, 'style')
+  return ALIGNMENTS.find(({ value }) => style.includes(`text-align: ${value}`))?.command
+}
+
+/** Once a level has an alignment command, an unaligned block has to undo it. */
+function formatTextAlign(node: Element, current?: string): string | undefined {
+  const inherits = node.tagName === 'figcaption' || INHERITING.includes(typeOf(node))
+  return ownAlignment(node) ?? (current && (inherits ? current : FLUSH_LEFT))
+}
+
+/** A group right below `\begin{…}` would be read as the environment's argument. */
+function checkGroupOnFirstLine(body: string): string {
+  return body.startsWith('{') ? `\n${body}` : body
+}
+
+function holdsCode(node: Element): boolean {
+  if (node.tagName === 'code' || ['minted', 'lstlisting'].includes(typeOf(node))) return true
+  return childElements(node).some(holdsCode)
+}
+
+const isOpenLine = (node?: Element) =>
+  isTag(node, 'p') && !typeOf(node).startsWith('latex-') && leavesLineOpen(node.children)
+
+/** Writes the editor's HTML and a preamble as one document, adding the packages that it needs. */
+export class LatexFormatter {
+  private preamble = new Preamble('')
+
+  format(html: string, preamble: string): string {
+    this.preamble = new Preamble(preamble)
+    const body = this.formatChildren(parseHtml(html)).trimStart()
+    return `${this.preamble.text}\n${environment('document', '', body)}`
+  }
+
+  /** The blocks of a container that give any text. */
+  private consume(container: Parents): { node: Element; text: string; lineEnd: string }[] {
+    return childElements(container).flatMap((node, index, siblings) => {
+      const text = this.formatBlock(node)
+      if (text === undefined) return []
+      this.preamble.checkAndAddPackage('ragged2e')
+      const next = siblings[index + 1]
+      const continues = isOpenLine(node) && isTag(next, 'p') && next.children.length > 0
+      return [{ node, text, lineEnd: continues ? '\\\\' : '' }]
+    })
+  }
+
+  private formatChildren(container: Parents): string {
+    const lines: string[] = []
+    let current: string | undefined
+    for (const { node, text, lineEnd } of this.consume(container)) {
+      const command = formatTextAlign(node, current)
+      if (command !== current) lines.push(`\n${command}`)
+      current = command
+      lines.push(text + lineEnd)
+    }
+    return lines.join('\n')
+  }
+
+  private formatBlock(node: Element): string | undefined {
+    const listName = LIST_NAMES.get(node.tagName)
+    if (listName) {
+      const items = childElements(node).map((item) => this.formatListItem(item))
+      return environment(listName, attribute(node, 'attribute'), items.join('\n'))
+    }
+    switch (node.tagName) {
+      case 'p': {
+        const [, heading] = /^latex-((?:sub)?paragraph)$/.exec(typeOf(node)) ?? []
+        return heading ? this.formatTitled(heading, node) : formatLine(node, this.preamble)
+      }
+      case 'h1':
+      case 'h2':
+      case 'h3':
+        return `\n${this.formatHeading(SECTION_NAMES[Number(node.tagName[1]) - 1] ?? '', node)}`
+      case 'figcaption':
+        return node.children.length > 0 ? this.formatTitled('caption', node) : ''
+      case 'pre':
+        return formatPre(node)
+      case 'table':
+        return formatTable(node, this.preamble)
+      case 'div':
+      case 'hr':
+        return this.formatTyped(node)
+    }
+  }
+
+  private formatTyped(node: Element): string | undefined {
+    switch (typeOf(node)) {
+      case 'make-title':
+        return '\\maketitle'
+      case 'table-of-contents':
+        return '\\tableofcontents'
+      case 'page-break':
+        return `\\pagebreak${attribute(node, 'attribute')}`
+      case 'new-page':
+        return `\\newpage${attribute(node, 'attribute')}`
+      case 'chapter':
+      case 'part':
+        return this.formatHeading(typeOf(node), node)
+      case 'block-tex':
+        return formatBlockTex(node, this.preamble)
+      case 'lstlisting':
+        return formatLstlisting(node, this.preamble)
+      case 'minted':
+        return formatMinted(node, this.preamble)
+      case 'text-align-env':
+        return this.formatTextAlignEnv(node)
+      case 'fragment':
+        return this.formatFragment(node)
+      case 'command-fragment':
+        return this.formatCommandFragment(node)
+    }
+  }
+
+  private formatTitled(command: string, node: Element): string {
+    const title = formatInlines(node.children, this.preamble)
+    return `\\${command}${attribute(node, 'attribute')}{${title}}`
+  }
+
+  private formatHeading(name: string, node: Element): string {
+    return this.formatTitled(attribute(node, 'numbered') === 'true' ? name : `${name}*`, node)
+  }
+
+  private formatListItem(item: Element): string {
+    const parts = childElements(item).flatMap((node, index, siblings) => {
+      const text = this.formatBlock(node)
+      if (text === undefined) return []
+      return node.tagName === 'p' && isOpenLine(siblings[index - 1]) ? `\\\\${text}` : text
+    })
+    return `\\item${formatOption(item)} ${parts.join('\n')}`
+  }
+
+  private formatTextAlignEnv(node: Element): string {
+    this.preamble.checkAndAddPackage('ragged2e')
+    const wanted = attribute(node, 'dataTextAlign')
+    const name = ALIGNMENTS.find(({ value }) => wanted.includes(value))?.name ?? 'FlushLeft'
+    const lines = this.consume(node).map(({ node: child, text, lineEnd }) => {
+      const command = ownAlignment(child)
+      return command ? `{${command} ${text}\\par}` : text + lineEnd
+    })
+    return environment(name, attribute(node, 'attribute'), checkGroupOnFirstLine(lines.join('\n')))
+  }
+
+  private formatFragment(node: Element): string {
+    const name = attribute(node, 'name')
+    const [given = ''] = /^[{[].*[}\]]$/s.exec(attribute(node, 'attribute').trim()) ?? []
+    const args = name === 'frame' && holdsCode(node) ? handleFragileInFrame(given) : given
+    return environment(name, args, checkGroupOnFirstLine(this.formatChildren(node)))
+  }
+
+  private formatCommandFragment(node: Element): string {
+    const args = childElements(node).map((box) => {
+      const lines = this.consume(box).map(({ text, lineEnd }) => text + lineEnd)
+      return `{${lines.join('\n')}}`
+    })
+    return `\\${attribute(node, 'name')}${attribute(node, 'attribute').trim()}${args.join('')}`
+  }
+}

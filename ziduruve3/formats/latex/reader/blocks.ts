@@ -1,0 +1,145 @@
+import type { Element } from 'hast'
+import { element, text } from '../../html/tree'
+import { handleFragileInFrame } from '../sourceText'
+import { type NodeOf, sourceOf, type SyntaxNode, withoutOuterBlanks } from '../syntaxTree'
+import { leavesLineOpen, LIST_TAGS, SECTION_NAMES } from '../vocabulary'
+import { convertArgument, convertInline, lineBreak } from './inlines'
+import { convertList } from './lists'
+import { convertBlockMath, convertCode } from './mathAndCode'
+import { alignmentStyle, div, environmentSpan, paragraph, type Scope } from './scope'
+import { FRAGMENT_ENVIRONMENTS, isBlockCommand, isFragmentCommand } from './signatures'
+import { convertTabular } from './tables'
+
+const ALIGNMENT_ENVIRONMENTS = new Map(
+  Object.entries({
+    justify: 'justify',
+    center: 'center',
+    Center: 'center',
+    flushleft: 'left',
+    FlushLeft: 'left',
+    flushright: 'right',
+    FlushRight: 'right',
+  }),
+)
+
+/** A container's nodes as blocks: each line is a paragraph, and each blank line an empty one. */
+export function convertContent(nodes: SyntaxNode[], { colorOf }: Pick<Scope, 'colorOf'>) {
+  const scope: Scope = { level: { align: '' }, colorOf }
+  const blocks: Element[] = []
+  let run: SyntaxNode[] = []
+
+  function endRun(end?: NodeOf<'linebreak'>) {
+    const content = convertInline(withoutOuterBlanks(run), scope)
+    // The formatter restores a plain `\\` between lines of text by itself.
+    if (end && (end.option || !leavesLineOpen(content))) content.push(lineBreak('\\', end.option))
+    if (content.length > 0) blocks.push(paragraph(content, scope))
+    run = []
+  }
+
+  for (const node of withoutOuterBlanks(nodes)) {
+    if (node.kind === 'linebreak' && node.name === '\\') endRun(node)
+    else if (node.kind === 'softbreak') endRun()
+    else if (isBlock(node)) {
+      endRun()
+      blocks.push(...(convertBlock(node, scope) ?? []))
+    } else run.push(node)
+  }
+  endRun()
+  return blocks
+}
+
+function isBlock(node: SyntaxNode): boolean {
+  if (node.kind === 'command') return isBlockCommand(node.name)
+  if (node.kind === 'math') return node.name !== 'math'
+  return node.kind === 'environment' || node.kind === 'code' || node.kind === 'parbreak'
+}
+
+function convertBlock(node: SyntaxNode, outer: Scope): Element[] | undefined {
+  if (!isBlock(node)) return undefined
+  const scope = { ...outer, level: { ...outer.level } }
+  const asSource = () => paragraph([environmentSpan(node.source)], scope)
+  switch (node.kind) {
+    case 'command':
+      return [convertBlockCommand(node, scope)]
+    case 'environment':
+      return [convertEnvironment(node, scope) ?? asSource()].flat()
+    case 'math':
+      return [convertBlockMath(node) ?? asSource()]
+    case 'code':
+      return [convertCode(node)]
+    default:
+      return [paragraph([text('')], scope)]
+  }
+}
+
+/** The editor's containers are never empty. */
+function containerBody(nodes: SyntaxNode[], scope: Scope): Element[] {
+  const blocks = convertContent(nodes, scope)
+  return blocks.length > 0 ? blocks : [element('p')]
+}
+
+function convertBlockCommand(node: NodeOf<'command'>, scope: Scope): Element {
+  const attribute = sourceOf(node.options) || undefined
+  if (isFragmentCommand(node.name)) {
+    const boxes = node.groups.map(({ content }) =>
+      div('command-fragment-arg', {}, containerBody(content, scope)),
+    )
+    return div('command-fragment', { dataArgs: boxes.length, name: node.name, attribute }, boxes)
+  }
+
+  const name = node.name.replace('*', '')
+  const numbered = String(name === node.name)
+  const styleBefore = alignmentStyle(scope)
+  const inCaption = name === 'caption'
+  const title = convertArgument(node.groups[0]?.content, { ...scope, inCaption })
+  switch (name) {
+    case 'maketitle':
+      return div('make-title')
+    case 'tableofcontents':
+      return div('table-of-contents')
+    case 'pagebreak':
+    case 'newpage':
+      return element('hr', { dataType: name === 'newpage' ? 'new-page' : 'page-break', attribute })
+    case 'caption':
+      return element('figcaption', { attribute }, title)
+    case 'chapter':
+    case 'part':
+      return div(name, { numbered, attribute }, title)
+    case 'paragraph':
+    case 'subparagraph':
+      return element('p', { dataType: `latex-${name}`, style: styleBefore, attribute }, title)
+    default: {
+      const properties = { dataType: 'section', numbered, attribute, style: alignmentStyle(scope) }
+      return element(`h${SECTION_NAMES.indexOf(name) + 1}`, properties, title)
+    }
+  }
+}
+
+function holdsCode(node: SyntaxNode): boolean {
+  if (node.kind === 'code' || node.kind === 'verb') return true
+  return (node.kind === 'environment' || node.kind === 'group') && node.content.some(holdsCode)
+}
+
+/** Undefined when the environment has to travel as source. */
+function convertEnvironment(
+  node: NodeOf<'environment'>,
+  scope: Scope,
+): Element | Element[] | undefined {
+  const { name, content } = node
+  const args = sourceOf(node.args)
+
+  const listTag = LIST_TAGS.get(name)
+  if (listTag) return convertList(listTag, node, scope, convertBlock)
+  if (/^tabular[xy]?$/.test(name)) return convertTabular(node, scope)
+
+  const dataTextAlign = ALIGNMENT_ENVIRONMENTS.get(name)
+  if (dataTextAlign) {
+    return div('text-align-env', { dataTextAlign, attribute: args }, containerBody(content, scope))
+  }
+  // After an overlay such as `<2>`, the parser takes a slide's arguments for its text.
+  if (/^\\begin\{\w+\}</.test(node.source)) return undefined
+  if (FRAGMENT_ENVIRONMENTS.has(name) || name.startsWith('quill')) {
+    const attribute = name === 'frame' && holdsCode(node) ? handleFragileInFrame(args) : args
+    return div('fragment', { name, attribute }, containerBody(content, scope))
+  }
+}

@@ -1,0 +1,173 @@
+import type { Element, ElementContent } from 'hast'
+import { element, text } from '../../html/tree'
+import { type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
+import { FONT_FAMILIES, LIGATURES, NO_BREAK_SPACE, typeOf } from '../vocabulary'
+import { convertInlineMath } from './mathAndCode'
+import { commandSpan, environmentSpan, type Scope, span } from './scope'
+import { ALIGNMENT_COMMANDS, CHARACTER_COMMANDS, CITATIONS } from './signatures'
+import { COLOR_COMMANDS, FONT_STYLES } from './signatures'
+
+type Command = NodeOf<'command'>
+
+const LIGATURE = new RegExp([...LIGATURES.keys(), '"'].join('|'), 'g')
+const NOT_IN_CAPTIONS = new Set('br img citation symbol group vskip def environment'.split(' '))
+
+function convertTextString(source: string): string {
+  return source.replace(LIGATURE, (match) => LIGATURES.get(match) ?? '”')
+}
+
+export function convertInline(nodes: SyntaxNode[], scope: Scope): ElementContent[] {
+  return nodes
+    .flatMap((node) =>
+      [convertNode(node, scope)].flat().map((result) => {
+        const kind = typeOf(result) || (result.type === 'element' ? result.tagName : '')
+        return scope.inCaption && NOT_IN_CAPTIONS.has(kind) ? commandSpan(node.source) : result
+      }),
+    )
+    .filter((result) => result.type !== 'text' || result.value)
+}
+
+export function convertArgument(nodes: SyntaxNode[] = [], scope: Scope): ElementContent[] {
+  return convertInline(nodes, { ...scope, inArgument: true })
+}
+
+export function lineBreak(name: string, option = ''): Element {
+  return element('br', { name, attribute: option || undefined })
+}
+
+function convertNode(node: SyntaxNode, scope: Scope): ElementContent | ElementContent[] {
+  switch (node.kind) {
+    case 'text':
+      return text(convertTextString(node.source))
+    case 'space':
+    case 'softbreak':
+    case 'parbreak':
+      return text(' ')
+    case 'tie':
+      return text(NO_BREAK_SPACE)
+    case 'linebreak':
+      return scope.singleLine ? text(' ') : lineBreak(node.name, node.option)
+    case 'command':
+      return convertCommand(node, scope) ?? commandSpan(node.source)
+    case 'raw':
+    case 'alignmentTab':
+      return commandSpan(node.source)
+    case 'math':
+      return node.name === 'math' ? convertInlineMath(node) : environmentSpan(node.source)
+    case 'environment':
+    case 'code':
+      return environmentSpan(node.source)
+    case 'group':
+      return span('group', { group: node.source })
+    case 'label':
+      return span('label', { name: node.name, raw: node.key })
+    case 'def':
+      return span('def', { token: node.token, raw: node.definition })
+    case 'vskip':
+      return span('vskip', { name: node.name, sizing: node.sizing, unit: node.unit })
+    case 'link': {
+      const content = node.content ? convertArgument(node.content, scope) : [text(node.url)]
+      if (content.length === 0) return commandSpan(node.source)
+      return element('a', { href: node.url, attribute: node.options || undefined }, content)
+    }
+    case 'verb':
+      // The mark excludes every other, so it would cancel the command around it.
+      if (scope.inArgument) return commandSpan(node.source)
+      return element('code', { starred: String(node.starred), escape: node.escape }, [
+        text(node.text),
+      ])
+  }
+}
+
+/** Undefined when the command has to travel as source. */
+function convertCommand(
+  node: Command,
+  scope: Scope,
+): ElementContent | ElementContent[] | undefined {
+  const { name, options, groups } = node
+  const argument = () => convertArgument(groups[0]?.content, scope)
+
+  const character = CHARACTER_COMMANDS.get(name)
+  if (character) return text(character)
+  const family = FONT_FAMILIES.get(name)
+  if (family) return element('span', { style: `font-family: ${family}` }, argument())
+  const align = ALIGNMENT_COMMANDS.get(name)
+  if (align && !scope.keepsAlignmentCommands) {
+    if (!scope.inCaption) scope.level.align = align
+    return []
+  }
+  if (FONT_STYLES.includes(name)) return convertFontStyles(node, scope)
+  if (COLOR_COMMANDS.includes(name)) return convertColor(node, scope)
+  if (CITATIONS.includes(name)) return convertCite(node)
+  if (name === 'textsuperscript') return element('sup', {}, argument())
+  if (name === 'textsubscript') return element('sub', {}, argument())
+  if (name === 'LaTeX' || name === 'TeX') return span('symbol', { symbol: name })
+  if (name === 'includegraphics' && groups[0]?.inner) {
+    return element('img', { src: groups[0].inner, attribute: sourceOf(options) })
+  }
+}
+
+const UNDERLINE = 1
+const ITALIC = 2
+const BOLD = 4
+/** From the innermost element to the outermost. */
+const STYLE_TAGS = [
+  [UNDERLINE, 'u'],
+  [ITALIC, 'em'],
+  [BOLD, 'strong'],
+] as const
+
+function styleInside(name: string, style: number): number {
+  if (name === 'emph') return style ^ ITALIC
+  if (name === 'textit') return style | ITALIC
+  return style | (name === 'textbf' ? BOLD : UNDERLINE)
+}
+
+/** Nested font commands become runs side by side, since `\emph` can also undo italics. */
+function convertFontStyles(command: Command, scope: Scope): ElementContent[] {
+  const runs: { style: number; nodes: SyntaxNode[] }[] = []
+  function flatFontStyle(node: SyntaxNode, style: number) {
+    const run = runs.at(-1)
+    if (node.kind === 'command' && FONT_STYLES.includes(node.name)) {
+      const inner = styleInside(node.name, style)
+      node.groups[0]?.content.forEach((child) => flatFontStyle(child, inner))
+    } else if (run?.style === style) run.nodes.push(node)
+    else runs.push({ style, nodes: [node] })
+  }
+  flatFontStyle(command, 0)
+
+  return runs.flatMap(({ style, nodes }) =>
+    STYLE_TAGS.reduce(
+      (content, [flag, tag]) => (style & flag ? [element(tag, {}, content)] : content),
+      convertArgument(nodes, scope),
+    ),
+  )
+}
+
+function toCssColor({ name, options, groups }: Command, scope: Scope): string | undefined {
+  const value = groups[0]?.inner.trim() ?? ''
+  const model = options[0]?.inner
+  if (name === 'qkcolorboxhtml' || model === 'HTML') {
+    return /^[\da-f]{6}$/i.test(value) ? `#${value.toLowerCase()}` : undefined
+  }
+  if (name === 'qkcolorboxrgb' || model === 'RGB') {
+    if (!/^\d+\s*,\s*\d+\s*,\s*\d+$/.test(value)) return undefined
+    const hex = (channel: string) => Math.min(Number(channel), 255).toString(16).padStart(2, '0')
+    return `#${value.split(',').map(hex).join('')}`
+  }
+  return model === undefined ? scope.colorOf(value) : undefined
+}
+
+function convertColor(node: Command, scope: Scope): Element | undefined {
+  const color = toCssColor(node, scope)
+  if (!color) return undefined
+  const content = convertArgument(node.groups[1]?.content, scope)
+  return node.name === 'textcolor'
+    ? element('span', { style: `color: ${color}` }, content)
+    : element('mark', { style: `background-color: ${color}` }, content)
+}
+
+function convertCite({ name, options, groups }: Command): Element {
+  const [prefix = '', suffix = ''] = [options.at(-2)?.inner, options.at(-1)?.inner]
+  return span('citation', { name, id: groups[0]?.inner, prefix, suffix })
+}

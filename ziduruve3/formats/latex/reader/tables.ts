@@ -1,0 +1,82 @@
+import type { Element } from 'hast'
+import { element } from '../../html/tree'
+import { isBlank, isCommand, type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
+import { withoutOuterBlanks } from '../syntaxTree'
+import { type BorderLevel, borderLevel, type ColumnSpec, DEFAULT_TABULAR_SPEC } from '../tabular'
+import { DEFAULT_TABULAR_COLUMNS, parseColumnSpec, rowBordersFromLevels } from '../tabular'
+import { convertInline } from './inlines'
+import { asContent } from './readTree'
+import { paragraph, type Scope } from './scope'
+
+interface Row {
+  cells: SyntaxNode[][]
+  rulesAbove: number
+  /** The optional argument of the `\\` that ends it. */
+  spacing?: string
+}
+
+const isEmpty = ({ cells }: Row) => cells.length === 1 && cells[0]?.length === 0
+
+function readRows(nodes: SyntaxNode[]): { rows: Row[]; levels: BorderLevel[] } {
+  const rows: Row[] = []
+  let row: Row = { cells: [[]], rulesAbove: 0 }
+  for (const node of nodes) {
+    if (node.kind === 'alignmentTab') row.cells.push([])
+    else if (node.kind === 'linebreak' && node.name.startsWith('\\')) {
+      rows.push({ ...row, spacing: node.option || undefined })
+      row = { cells: [[]], rulesAbove: 0 }
+    } else if (isEmpty(row) && isCommand(node, 'hline')) row.rulesAbove++
+    else if (!isEmpty(row) || !isBlank(node)) row.cells.at(-1)?.push(node)
+  }
+  if (!isEmpty(row)) rows.push(row)
+  const counts = [...rows.map(({ rulesAbove }) => rulesAbove), isEmpty(row) ? row.rulesAbove : 0]
+  return { rows, levels: counts.map(borderLevel) }
+}
+
+function columnsSpanned(cell: SyntaxNode[]): number {
+  const command = cell.find((node) => node.kind === 'raw' && node.name === 'multicolumn')
+  return Number(command?.source.match(/^\\multicolumn\s*\{\s*(\d+)/)?.[1]) || 1
+}
+
+/** Undefined when the row is wider than the table. */
+function convertRow({ cells, spacing }: Row, columns: ColumnSpec[], scope: Scope) {
+  const converted: Element[] = []
+  let column = 0
+  while (column < columns.length || converted.length < cells.length) {
+    const nodes = cells[converted.length] ?? []
+    const width = columnsSpanned(nodes)
+    const singleLine = !columns[column]?.verticalAlign
+    const cellScope = { ...scope, singleLine, keepsAlignmentCommands: true }
+    const content = paragraph(convertInline(withoutOuterBlanks(nodes), cellScope), scope)
+    converted.push(element('td', { colSpan: width > 1 ? width : undefined }, [content]))
+    column += width
+  }
+  return column > columns.length ? undefined : element('tr', { attribute: spacing }, converted)
+}
+
+/** Undefined when the cells do not fit the columns as we read them. */
+export function convertTabular(
+  { name, args, content }: NodeOf<'environment'>,
+  scope: Scope,
+): Element[] | undefined {
+  // The first group of `tabularx` and `tabulary` is their width.
+  const spec = args.filter(({ optional }) => !optional)[name === 'tabular' ? 0 : 1]
+  const specIndex = spec ? args.indexOf(spec) : args.length
+  const columns = spec ? parseColumnSpec(spec.inner) : DEFAULT_TABULAR_COLUMNS
+
+  const { rows, levels } = readRows([...asContent(args.slice(specIndex + 1), false), ...content])
+  if (rows.length === 0) return []
+  const converted = rows.flatMap((row) => convertRow(row, columns, scope) ?? [])
+  if (converted.length < rows.length) return undefined
+
+  const properties = {
+    name,
+    attribute: sourceOf(args.slice(0, specIndex)),
+    rowNum: rows.length,
+    rows: JSON.stringify(rowBordersFromLevels(levels)),
+    colNum: columns.length,
+    columns: JSON.stringify(columns),
+    dataColumnAttribute: spec?.inner ?? DEFAULT_TABULAR_SPEC,
+  }
+  return [element('table', properties, [element('tbody', {}, converted)])]
+}

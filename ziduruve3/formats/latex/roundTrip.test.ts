@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import { LatexConverter } from './converter'
+import { LatexFormatter } from './formatter'
+import { LatexParser } from './parser'
+
+const tex = String.raw
+const inEnvironment = (name: string, body: string, args = '') =>
+  `\\begin{${name}}${args}\n${body}\n\\end{${name}}`
+const item = (body: string) => inEnvironment('itemize', `\\item ${body}`)
+const table = (spec: string, body: string) => inEnvironment('tabular', body, `{${spec}}`)
+
+function toHtml(source: string): { html: string; preamble: string } {
+  const { metadata, root } = new LatexParser().parse(source)
+  const converter = new LatexConverter((name) => (name === 'red' ? '#ff0000' : undefined))
+  return { html: converter.convert(root), preamble: metadata }
+}
+
+function reload(source: string): string {
+  const { html, preamble } = toHtml(source)
+  return new LatexFormatter().format(html, preamble)
+}
+
+const saved = (body: string) =>
+  /\\begin\{document\}\n(.*)\n\\end\{document\}$/s.exec(
+    reload(inEnvironment('document', body)),
+  )![1]!
+
+test.each([
+  tex`a \textbf{b \& c} \texttt{d} \textsf{e}\textsuperscript{f} \S{} 5\% \LaTeX{} x~y --- z`,
+  tex`Dr.\ No \space\space a\;b \'e \"{o} \textasciicircum{} R \foo[a,b  c]{d}`,
+  'one\\\\\ntwo\\\\[2mm]\nthree\n\nfour',
+  '\\label{a}\ntext',
+  '{\\Large Title}\\\\\ntext',
+  tex`\section*[Short]{Long $x$ \verb|y|}`,
+  tex`\chapter[Short]{Long}`,
+  tex`\paragraph[Short]{Long}`,
+  tex`\caption[Short]{See \cite[p.~5]{k} and \LaTeX{} {\small x}}`,
+  tex`{\def\a#1{b} $x \label{l}$ \href[o]{u}{t} \linebreak[2]}`,
+  tex`\def\pair#1#2{(#1, #2)}`,
+  tex`\citep[see][]{k} \cite[p. 5]{k} \citet*[a][b]{k,l}`,
+  tex`\textcolor{own}{a} \textcolor{red!50}{b} \colorbox[rgb]{1,0,0}{c}`,
+  tex`\vspace{\fill} \vskip 12 pt \vspace{-2\baselineskip}`,
+  tex`\textbf{a} {\it b} \textit{c} [1, 2 3] \S {3}`,
+  tex`\url{https://a.example/b} \href{https://a.example/#c}{d} \includegraphics[width=2cm]{a_b}`,
+  tex`\verb*+a|b+ \only <2>{c} \lstinline|a_b % c| d`,
+  '\\[a % why\n\\]',
+  inEnvironment('equation', tex`\frac{a}{b} \label{e}`),
+  inEnvironment('align*', '  a &= b \\label{x} \\\\ % c\n  d'),
+  inEnvironment('theorem', inEnvironment('lstlisting', 'a % b', '[language=C]'), '[Name]'),
+  inEnvironment('comment', 'not { balanced'),
+  inEnvironment('verbatim', '  indented\u00a0line\n\n\\x'),
+  inEnvironment('lstlisting', '[1, 2]'),
+  inEnvironment('lstlisting', 'int a;', '[numbers=left, language=C]'),
+  inEnvironment('minted', '{"a": 1}', '[linenos]{json}'),
+  inEnvironment('minted', 'a', '{c}'),
+  inEnvironment('minted', '{"a": 1}', '{json}'),
+  inEnvironment('Center', 'a\\\\\nb'),
+  inEnvironment('letter', '\n{\\bf a} b\n\\closing{c\\\\\nd}', '{To}'),
+  inEnvironment('frame', 'a', '<2>{Title}'),
+  inEnvironment('description', '\\setlength{\\itemsep}{0pt}\n\\item[a, b] c'),
+  item('{[}a] b\\\\\n{[}c]'),
+  item('{\\bf a} b'),
+  item(`a\n\\[x\\]\nb\n${inEnvironment('verbatim', 'c')}\n${table('l', 'd')}\n\\newpage\ne`),
+  table('@{}>{\\centering}m{2cm}*{2}{|c}', '\\hline\n\\hline\na & b & c\\\\[1ex]\n\\hline'),
+  table('lll', '\\multicolumn{2}{c}{a} & b\\\\\n\\multicolumn{3}{c}{c}\\\\\n\\bottomrule'),
+  table('p{2cm}l', tex`\centering \[x\] \caption{c} & ` + table('c', 'a \\\\ b')),
+  table('l', 'too & wide'),
+  inEnvironment('tabularx', 'a & b\\newline \nc', '{\\textwidth}{lX}'),
+])('keeps %j as it is', (body) => {
+  expect(saved(body)).toBe(body)
+})
+
+test.each([
+  ['a\nb % comment\n\n\n\nc', 'a\\\\\nb\n\nc'],
+  [tex`\emph{a \emph{b}} \textbf{\emph{c} d}`, tex`\textit{a }b \textbf{\textit{c}}\textbf{ d}`],
+  [tex`\vspace{1.5cm} \vskip -.5em a`, tex`\vspace{1.5 cm} \vskip -.5 em a`],
+  [tex`\textcolor{red}{a}`, tex`\textcolor[HTML]{ff0000}{a}`],
+  [tex`\colorbox[RGB]{255, 0, 16}{a}`, tex`\qkcolorboxhtml{ff0010}{a}`],
+  [tex`\centering{\Large a} b`, '\\Centering\n{\\Large a} b'],
+  [`\\centering\n${table('l', 'a')}`, `\\Centering\n${table('l', 'a')}`],
+  [tex`$a \label{l} \frac{b}{c}$ \(d\)`, tex`$a  \frac{b}{c}$ $d$`],
+  [
+    inEnvironment('equation', tex`\label{e} \frac{a}{b}`),
+    inEnvironment('equation', tex`\frac{a}{b} \label{e}`),
+  ],
+  [inEnvironment('equation*', 'a'), tex`\[a\]`],
+  [item('{a} b\n\nc\\\\'), item('a b\\\\\nc')],
+  [table('ll', 'a \\newline b \\\\\n\n\\hline c & d'), table('ll', 'a b & \\\\\n\\hline\nc & d')],
+  [
+    inEnvironment('frame', tex`\verb|a|`, '[t]{T}'),
+    inEnvironment('frame', tex`\verb|a|`, '[fragile,t]{T}'),
+  ],
+  [tex`\quillx{1}{2}{3}{4}{5}{6}{7}`, '\\quillx{1}{2}{3}{4}{5}{6}\n{7}'],
+])('saves %j as %j, and that again unchanged', (body, expected) => {
+  expect(saved(body)).toBe(expected)
+  expect(saved(expected)).toBe(expected)
+})
+
+test('blank lines beside a section go, and what is modelled becomes rich text', () => {
+  const { html } = toHtml(inEnvironment('document', "a\n\n\\section{B}\n\n``c'' \\cite[d]{e}"))
+  expect(html).toBe(
+    '<p>a</p><h1 data-type="section" numbered="true">B</h1>' +
+      '<p>“c” <span data-type="citation" name="cite" id="e" prefix="" suffix="d"></span></p>',
+  )
+})
+
+test('a colour that the document defines is not taken for the web colour', () => {
+  const body = inEnvironment('document', tex`\textcolor{red}{a}`)
+  expect(reload(tex`\definecolor{red}{gray}{0.5}` + body)).toContain(tex`\textcolor{red}{a}`)
+})
+
+test.each([
+  ['\r\n a\r\nb\r', 'a\nb'],
+  ['a\n\n', 'a\n'],
+  ['% \\begin{document}\n', '% \\begin{document}'],
+  ['\\usepackage{x}', '\\usepackage{x}'],
+  ['\\def\\p{\\%} ', '\\def\\p{\\%} '],
+])('the text %j before the document is the preamble %j', (before, preamble) => {
+  const source = `${before}\\begin{document}b\\end{document} after`
+  expect(toHtml(source)).toEqual({ html: '<p>b</p>', preamble })
+})
+
+test.each(['a', '\\begin{document}a', '\\begin{document}{a\\end{document}'])(
+  'refuses %j',
+  (source) => expect(() => toHtml(source)).toThrow(),
+)

@@ -1,0 +1,55 @@
+// Operations on LaTeX source that must respect its escapes, comments and braces.
+
+const ESCAPE_OR_COMMENT = /\\.|%.*/g
+
+export function withoutComments(source: string): string {
+  return source.replace(ESCAPE_OR_COMMENT, (match) => (match.startsWith('%') ? '' : match))
+}
+
+/** Ends a comment on the last line, which would swallow whatever is written next. */
+export function closeComment(source: string): string {
+  const lastLine = source.slice(source.lastIndexOf('\n') + 1)
+  return withoutComments(lastLine) === lastLine ? source : `${source}\n`
+}
+
+/** Like `trim`, but a final control space keeps its blank. */
+export function trimSource(source: string): string {
+  const trimmed = source.trim()
+  let backslashes = 0
+  while (trimmed.at(-1 - backslashes) === '\\') backslashes++
+  return backslashes % 2 === 1 ? `${trimmed} ` : trimmed
+}
+
+/** The position of the brace that closes the one at `open`; -1 when there is none. */
+export function closingBrace(source: string, open: number): number {
+  let depth = 0
+  for (let position = open; position < source.length; position++) {
+    const character = source[position]
+    if (character === '\\') position++
+    else if (character === '{') depth++
+    else if (character === '}' && --depth === 0) return position
+  }
+  return -1
+}
+
+/** An optional argument. Braces hide a closing bracket in the text, which would end it early. */
+export function bracketed(text: string): string {
+  return text.replace(/\{.*\}/s, '').includes(']') ? `[{${text}}]` : `[${text}]`
+}
+
+/** The entries of an option list, given with its brackets. */
+export function optionEntries(options: string): string[] {
+  return options.trim().slice(1, -1).split(',')
+}
+
+export const LANGUAGE_OPTION = /^(\s*language\s*=)(.*)$/s
+
+/** A slide that holds verbatim text only compiles with the option "fragile". */
+export function handleFragileInFrame(args: string): string {
+  if (args.includes('fragile')) return args
+  const title = args.includes('{') ? args.indexOf('{') : args.length
+  const options = args.slice(0, title).search(/\[(?!<)/)
+  return options < 0
+    ? `${args.slice(0, title)}[fragile]${args.slice(title)}`
+    : `${args.slice(0, options)}[fragile,${args.slice(options + 1)}`
+}

@@ -1,0 +1,129 @@
+// The columns and rules of a table, and their form in a column specification.
+import { closingBrace, withoutComments } from './sourceText'
+
+/** No rule, a single one or a double one. */
+export type BorderLevel = 0 | 1 | 2
+export type ColumnAlign = 'left' | 'center' | 'right'
+
+export interface ColumnSpec {
+  borderLeft: BorderLevel
+  textAlign?: ColumnAlign
+  verticalAlign?: 'top'
+  width?: string
+  /** A type from a package or the preamble, such as X, with its arguments. */
+  source?: string
+  /** Only on the last column. */
+  borderRight?: BorderLevel
+}
+
+export interface RowBorder {
+  borderTop: BorderLevel
+  /** Only on the last row. */
+  borderBottom?: BorderLevel
+}
+
+type Token = '|' | Omit<ColumnSpec, 'borderLeft'>
+
+const ALIGNMENTS: Record<string, ColumnAlign> = { l: 'left', c: 'center', r: 'right' }
+const MOST_COLUMNS = 500
+
+export const DEFAULT_TABULAR_SPEC = 'c|c|c'
+export const DEFAULT_TABULAR_COLUMNS = parseColumnSpec(DEFAULT_TABULAR_SPEC)
+
+export function borderLevel(count: number): BorderLevel {
+  return Math.min(count, 2) as BorderLevel
+}
+
+function scan(spec: string): Token[] {
+  const tokens: Token[] = []
+  let position = 0
+
+  function group(): string {
+    while (/\s/.test(spec.charAt(position))) position++
+    if (spec[position] !== '{') throw new Error('Missing open bracket {')
+    const start = position + 1
+    position = closingBrace(spec, position) + 1
+    if (position === 0) throw new Error('Missing close bracket }')
+    return spec.slice(start, position - 1)
+  }
+
+  function foreignType(start: number): string {
+    if (spec[position] === '[') position = spec.indexOf(']', position) + 1 || spec.length
+    while (spec[position] === '{') group()
+    return spec.slice(start, position)
+  }
+
+  while (position < spec.length) {
+    const character = spec.charAt(position++)
+    if (character === '|') tokens.push('|')
+    else if ('lcr'.includes(character)) tokens.push({ textAlign: ALIGNMENTS[character] })
+    else if ('pmb'.includes(character)) {
+      tokens.push({ verticalAlign: 'top', width: group() || '0pt' })
+    } else if ('@!<>'.includes(character)) group()
+    else if (character === '*') {
+      const [count, repeated] = [Number(group()), scan(group())]
+      if (count * Math.max(repeated.length, 1) > MOST_COLUMNS) throw new Error('Too many columns')
+      for (let round = 0; round < count; round++) tokens.push(...repeated)
+    } else if (/[a-z]/i.test(character)) {
+      tokens.push({ verticalAlign: 'top', source: foreignType(position - 1) })
+    }
+  }
+  return tokens
+}
+
+/** A specification that cannot be read gives the default columns. */
+export function parseColumnSpec(spec: string): ColumnSpec[] {
+  let tokens: Token[]
+  try {
+    tokens = scan(withoutComments(spec))
+  } catch {
+    tokens = scan(DEFAULT_TABULAR_SPEC)
+  }
+
+  const columns: ColumnSpec[] = []
+  let rules = 0
+  for (const token of tokens) {
+    if (token !== '|') columns.push({ borderLeft: borderLevel(rules), ...token })
+    rules = token === '|' ? rules + 1 : 0
+  }
+  const last = columns.at(-1)
+  if (last && rules > 0) last.borderRight = borderLevel(rules)
+  return columns
+}
+
+function columnType({ source, verticalAlign, width, textAlign }: ColumnSpec): string {
+  return source ?? (verticalAlign ? `p{${width}}` : (textAlign ?? 'left').charAt(0))
+}
+
+export function formatColumnSpec(columns: ColumnSpec[]): string {
+  const rules = (level = 0) => '|'.repeat(level === 1 || level === 2 ? level : 0)
+  return columns
+    .map((column) => rules(column.borderLeft) + columnType(column) + rules(column.borderRight))
+    .join('')
+}
+
+/** The last level is the rule below the table. */
+export function rowBordersFromLevels(levels: BorderLevel[]): RowBorder[] {
+  const rows: RowBorder[] = levels.slice(0, -1).map((borderTop) => ({ borderTop }))
+  const last = rows.at(-1)
+  if (last) last.borderBottom = levels.at(-1)
+  return rows
+}
+
+export function newTableColumns(count: number): ColumnSpec[] {
+  return parseColumnSpec(`${'|l'.repeat(count)}|`)
+}
+
+export function newTableRows(count: number): RowBorder[] {
+  return rowBordersFromLevels(Array<BorderLevel>(count + 1).fill(1))
+}
+
+/** The records in a table's `columns` or `rows` attribute; none when it holds no JSON list. */
+export function readRecords<Entry extends ColumnSpec | RowBorder>(json: unknown): Entry[] {
+  try {
+    const list: unknown = JSON.parse(String(json))
+    return Array.isArray(list) ? list.map((entry) => ({ ...entry })) : []
+  } catch {
+    return []
+  }
+}

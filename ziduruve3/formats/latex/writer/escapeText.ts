@@ -1,0 +1,28 @@
+import { ESCAPED_CHARACTERS, FIGURE_SPACE, LIGATURES, NAMED_CHARACTERS } from '../vocabulary'
+import { NO_BREAK_SPACE } from '../vocabulary'
+
+const CONTROL_WORDS = new Map([...NAMED_CHARACTERS].map(([name, character]) => [character, name]))
+const SEQUENCES = new Map([
+  ...ESCAPED_CHARACTERS.map((character) => [character, `\\${character}`] as const),
+  ...[...LIGATURES].map(([sequence, character]) => [character, sequence] as const),
+  [NO_BREAK_SPACE, '~'],
+])
+const EXTRA_BLANKS = new RegExp(` [ ${FIGURE_SPACE}]+`, 'g')
+
+/** Source that typesets as the given text. */
+export function escapeText(text: string): string {
+  return text
+    .replace(/[^\w ]|_/g, (character, index: number) => {
+      const word = CONTROL_WORDS.get(character)
+      if (!word) return SEQUENCES.get(character) ?? character
+      // A control word swallows the blank after it.
+      return text[index + 1] === ' ' ? `\\${word}{}` : `\\${word} `
+    })
+    .replace(EXTRA_BLANKS, (blanks) => ` ${'\\space'.repeat(blanks.length - 1)} `)
+    .replaceAll(FIGURE_SPACE, '\\ ')
+}
+
+/** After `\\` or `\item`, a leading bracket or star would be read as their argument. */
+export function shieldStart(source: string): string {
+  return source.replace(/^( *)([[*])/, '$1{$2}')
+}

@@ -1,0 +1,170 @@
+import type { Element, ElementContent } from 'hast'
+import { attribute, isTag } from '../../html/tree'
+import { bracketed, closeComment, trimSource } from '../sourceText'
+import { FONT_FAMILIES, typeOf } from '../vocabulary'
+import { escapeText, shieldStart } from './escapeText'
+import type { Preamble } from './preamble'
+
+const DEFAULT_HIGHLIGHT = 'ffe066'
+const VERB_DELIMITERS = [...'|!+=/:;@"\'`^-.,?<>()0123456789']
+
+const WRAPPING_COMMANDS = new Map(
+  Object.entries({
+    strong: 'textbf',
+    em: 'textit',
+    u: 'underline',
+    sup: 'textsuperscript',
+    sub: 'textsubscript',
+  }),
+)
+
+export function formatInlines(nodes: ElementContent[], preamble: Preamble): string {
+  return nodes
+    .map((node, index) => {
+      if (node.type === 'element') return formatElement(node, preamble)
+      if (node.type !== 'text') return ''
+      const source = escapeText(node.value)
+      return isTag(nodes[index - 1], 'br') ? shieldStart(source) : source
+    })
+    .join('')
+}
+
+/** The text of a paragraph or a cell. */
+export function formatLine(paragraph: Element, preamble: Preamble): string {
+  return shieldStart(trimSource(formatInlines(paragraph.children, preamble)))
+}
+
+/** An optional argument whose attribute holds it without its brackets. */
+export function formatOption(node: Element, name = 'attribute'): string {
+  const text = attribute(node, name)
+  return text && bracketed(text)
+}
+
+function formatElement(node: Element, preamble: Preamble): string {
+  const wrapping = WRAPPING_COMMANDS.get(node.tagName)
+  if (wrapping) return `\\${wrapping}{${formatInlines(node.children, preamble)}}`
+  switch (node.tagName) {
+    case 'br':
+      return formatHardBreak(node)
+    case 'a':
+      return formatLink(node, preamble)
+    case 'code':
+      return formatCode(node, preamble)
+    case 'img':
+      return formatImg(node, preamble)
+    case 'mark':
+      return formatMark(node, preamble)
+    case 'span':
+      return formatSpan(node, preamble)
+    default:
+      return ''
+  }
+}
+
+function formatHardBreak(node: Element): string {
+  const name = attribute(node, 'name') || '\\'
+  const blank = name === 'newline' || name === 'linebreak' ? ' ' : ''
+  return `\\${name}${formatOption(node)}${blank}\n`
+}
+
+function formatLink(node: Element, preamble: Preamble): string {
+  preamble.checkAndAddPackage('hyperref')
+  const address = attribute(node, 'href').trim()
+  const text = trimSource(formatInlines(node.children, preamble))
+  if (text === address) return `\\url{${address}}`
+  return `\\href${attribute(node, 'attribute')}{${address}}{${text}}`
+}
+
+function formatVerb(node: Element, text: string): string {
+  const delimiters = [attribute(node, 'escape'), ...VERB_DELIMITERS]
+  const delimiter = delimiters.find((it) => it.length === 1 && !text.includes(it))
+  if (!delimiter) {
+    const middle = text.length >> 1
+    return formatVerb(node, text.slice(0, middle)) + formatVerb(node, text.slice(middle))
+  }
+  const star = attribute(node, 'starred') === 'true' ? '*' : ''
+  return `\\verb${star}${delimiter}${text}${delimiter}`
+}
+
+/** The mark can lie over formulas and other atoms, too. */
+function formatCode(node: Element, preamble: Preamble): string {
+  return node.children
+    .map((child) =>
+      child.type === 'text' ? formatVerb(node, child.value) : formatInlines([child], preamble),
+    )
+    .join('')
+}
+
+function formatImg(node: Element, preamble: Preamble): string {
+  preamble.checkAndAddPackage('graphicx')
+  const src = attribute(node, 'src')
+  return src && `\\includegraphics${attribute(node, 'attribute')}{${src}}`
+}
+
+/** The colour of the first declaration, in a model of xcolor's. */
+function getColor(node: Element): { model: 'RGB' | 'HTML'; code: string } | undefined {
+  const [, value = ''] = /color:\s*([^;]*)/.exec(attribute(node, 'style')) ?? []
+  const [, channels] = /^rgba?\((\s*\d+\s*,\s*\d+\s*,\s*\d+)/.exec(value) ?? []
+  if (channels) return { model: 'RGB', code: channels }
+  const [, hex] = /^#([\da-f]{6}|[\da-f]{3})/i.exec(value) ?? []
+  if (hex) return { model: 'HTML', code: hex.length === 3 ? hex.replace(/./g, '$&$&') : hex }
+}
+
+function formatMark(node: Element, preamble: Preamble): string {
+  preamble.checkAndAddHighlightCommand()
+  const { model, code } = getColor(node) ?? { model: 'HTML', code: DEFAULT_HIGHLIGHT }
+  return `\\qkcolorbox${model.toLowerCase()}{${code}}{${formatInlines(node.children, preamble)}}`
+}
+
+function formatSpan(node: Element, preamble: Preamble): string {
+  const style = attribute(node, 'style')
+  const content = () => formatInlines(node.children, preamble)
+  if (style.includes('font-family')) {
+    const [command] = [...FONT_FAMILIES].find(([, family]) => style.includes(family)) ?? []
+    return command ? `\\${command}{${content()}}` : content()
+  }
+  const color = getColor(node)
+  if (color) {
+    preamble.checkAndAddColors()
+    return `\\textcolor[${color.model}]{${color.code}}{${content()}}`
+  }
+  if (typeOf(node) === 'texttt') return `\\texttt{${content()}}`
+  return formatAtom(node, preamble) ?? content()
+}
+
+function formatAtom(node: Element, preamble: Preamble): string | undefined {
+  const value = (name: string, fallback = '') => attribute(node, name) || fallback
+  switch (typeOf(node)) {
+    case 'command':
+      return /^\\(?!@$)[a-z@]+\*?$/i.test(value('command'))
+        ? `${value('command')} `
+        : value('command')
+    case 'inline-tex':
+      preamble.checkAndAddMath()
+      // Two dollar signs in a row would open a display.
+      return `$${closeComment(value('tex', ' '))}$`
+    case 'environment':
+      return value('environment')
+    case 'group':
+      return value('group')
+    case 'label':
+      return value('raw') && `\\${value('name', 'label')}{${value('raw')}}`
+    case 'symbol':
+      return `\\${value('symbol')}{}`
+    case 'def':
+      return `\\def${value('token')}${value('raw')}`
+    case 'vskip':
+      return formatVskip(value('name', 'vskip'), `${value('sizing')} ${value('unit')}`.trim())
+    case 'citation': {
+      const [prefix, suffix] = [formatOption(node, 'prefix'), formatOption(node, 'suffix')]
+      // A single optional argument is the suffix.
+      const options = prefix ? prefix + (suffix || '[]') : suffix
+      return `\\${value('name', 'cite')}${options}{${value('id')}}`
+    }
+  }
+}
+
+function formatVskip(name: string, amount: string): string {
+  if (!amount) return ''
+  return name === 'vspace' ? `\\vspace{${amount}}` : `\\${name} ${amount}`
+}

@@ -1,0 +1,55 @@
+import type { Element } from 'hast'
+import { attribute } from '../../html/tree'
+import { type ColumnSpec, DEFAULT_TABULAR_SPEC, formatColumnSpec } from '../tabular'
+import { readRecords, type RowBorder } from '../tabular'
+import { childElements, environment } from './environment'
+import { formatLine, formatOption } from './inlines'
+import type { Preamble } from './preamble'
+
+const MULTICOLUMN = /(\\multicolumn\s*\{)\s*\d+\s*(?=\})/
+/** Rules that the editor does not model stand in a row of their own below the table. */
+const ONLY_RULES = /^(\\(\w*rule|\w*line)\b\s*(\[[^\]]*\]|\([^)]*\)|\{[^}]*\})*\s*)+$/
+
+const rules = (level?: number) => Array<string>(level === 2 ? 2 : +(level === 1)).fill('\\hline')
+const rowsOf = (table: Element) => childElements(childElements(table)[0])
+
+/** The count of a `\multicolumn` follows its cell as columns come and go. */
+function formatTableCell(cell: Element, preamble: Preamble): string[] {
+  const [paragraph] = childElements(cell)
+  const text = paragraph ? formatLine(paragraph, preamble) : ''
+  const width = Math.max(parseInt(attribute(cell, 'colSpan'), 10) || 1, 1)
+  if (MULTICOLUMN.test(text)) return [text.replace(MULTICOLUMN, (_, head) => `${head}${width}`)]
+  return [text, ...Array<string>(width - 1).fill('')]
+}
+
+function formatTableRow(row: Element, border: RowBorder, isLast: boolean, preamble: Preamble) {
+  const cells = childElements(row).flatMap((cell) => formatTableCell(cell, preamble))
+  const [first = '', ...others] = cells
+  const [above, below] = [rules(border.borderTop), rules(border.borderBottom)]
+  if (isLast && ONLY_RULES.test(first) && !others.join('')) return [...above, first, ...below]
+
+  const spacing = formatOption(row)
+  const end = !isLast || spacing || below.length > 0 ? `\\\\${spacing}` : ''
+  return [...above, cells.join(' & ') + end, ...below]
+}
+
+function columnSpecOf(table: Element): string {
+  const columns = readRecords<ColumnSpec>(attribute(table, 'columns'))
+  if (attribute(table, 'dirty') === 'true' && columns.length > 0) return formatColumnSpec(columns)
+  return attribute(table, 'dataColumnAttribute') || DEFAULT_TABULAR_SPEC
+}
+
+export function formatTable(table: Element, preamble: Preamble): string {
+  const borders = readRecords<RowBorder>(attribute(table, 'rows'))
+  const lines = rowsOf(table).flatMap((row, index, rows) =>
+    formatTableRow(row, borders[index] ?? { borderTop: 1 }, index === rows.length - 1, preamble),
+  )
+  const args = `${attribute(table, 'attribute')}{${columnSpecOf(table)}}`
+  return environment(attribute(table, 'name') || 'tabular', args, lines.join('\n'))
+}
+
+/** The alignment in force around a table is recorded on the paragraphs of its cells. */
+export function tableStyle(table: Element): string {
+  const paragraphs = rowsOf(table).flatMap(childElements).flatMap(childElements)
+  return paragraphs.map((paragraph) => attribute(paragraph, 'style')).find(Boolean) ?? ''
+}

@@ -1,0 +1,6 @@
+import { createApp } from 'vue'
+import MathPage from './MathPage.vue'
+import '../../ui/texErrors.css'
+import './math.css'
+
+createApp(MathPage).mount('#app')

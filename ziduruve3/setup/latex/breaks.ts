@@ -1,0 +1,29 @@
+import { HardBreak } from '@tiptap/extension-hard-break'
+import { pageBreak as plainPageBreak } from '../shared/pageBreak'
+import { textAttributes } from './typedNode'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    newPage: { setNewPage(): ReturnType }
+  }
+}
+
+export const hardBreak = HardBreak.extend({
+  addAttributes: () => textAttributes({ name: 'newline' }),
+})
+
+function ruledBreak(name: string, type: string) {
+  return plainPageBreak.extend({
+    name,
+    parseHTML: () => [{ tag: `hr[data-type="${type}"]` }],
+    renderHTML: ({ HTMLAttributes }) => ['hr', { 'data-type': type, ...HTMLAttributes }],
+  })
+}
+
+export const pageBreak = ruledBreak('pageBreak', 'page-break')
+
+export const newPage = ruledBreak('newPage', 'new-page').extend({
+  addCommands() {
+    return { setNewPage: this.parent?.().setPageBreak }
+  },
+})

@@ -1,0 +1,92 @@
+// The environments and commands whose content is edited in a box.
+import type { Command, JSONContent } from '@tiptap/core'
+import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { MOST_FRAGMENT_ARGUMENTS as maxArg } from '../../formats/latex/reader/signatures'
+import { updateInnermost } from '../shared/attributes'
+import { typedNode } from './typedNode'
+import FragmentView from './views/FragmentView.vue'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    latexFragments: {
+      setTextAlignEnv(): ReturnType
+      toggleTextAlignEnv(): ReturnType
+      insertFragment(name: string): ReturnType
+      insertFigure(): ReturnType
+      updateFragment(attributes: Record<string, string>): ReturnType
+      insertCommandFragment(name: string, count: number): ReturnType
+      updateCommandFragment(attributes: Record<string, string>): ReturnType
+    }
+  }
+}
+
+const EMPTY_LINE = [{ type: 'paragraph' }]
+
+const centred = (node: JSONContent) => ({
+  type: 'paragraph',
+  attrs: { textAlign: 'center' },
+  content: [node],
+})
+
+const FIGURE = [
+  centred({ type: 'image', attrs: { src: 'image path' } }),
+  { type: 'figcaption', content: [{ type: 'text', text: 'Image caption ...' }] },
+  centred({ type: 'label', attrs: { name: 'label', raw: 'fig:image_label' } }),
+]
+
+function insertBox(type: string, attrs: object, content: JSONContent[]): Command {
+  return ({ commands }) => commands.insertContent({ type, attrs, content })
+}
+
+function box(name: string, defaultName: string, content: string) {
+  const addNodeView = () => VueNodeViewRenderer(FragmentView)
+  const config = { content, selectable: false, draggable: true, isolating: true, addNodeView }
+  return typedNode(name, { name: defaultName, attribute: '' }, config)
+}
+
+export const textAlignEnv = typedNode(
+  'textAlignEnv',
+  { 'data-text-align': null },
+  { content: 'block+', defining: true },
+).extend({
+  addCommands: () => ({
+    setTextAlignEnv:
+      () =>
+      ({ commands }) =>
+        commands.wrapIn('textAlignEnv'),
+    toggleTextAlignEnv:
+      () =>
+      ({ commands }) =>
+        commands.toggleWrap('textAlignEnv'),
+  }),
+})
+
+export const fragment = box('fragment', 'letter', 'block+').extend({
+  addCommands: () => ({
+    insertFragment: (name) => insertBox('fragment', { name }, EMPTY_LINE),
+    insertFigure: () => insertBox('fragment', { name: 'figure', attribute: '[h]' }, FIGURE),
+    updateFragment: (attributes) => updateInnermost('fragment', attributes),
+  }),
+})
+
+export const commandFragment = box(
+  'commandFragment',
+  'command',
+  `commandFragmentArg{0,${maxArg}}`,
+).extend({
+  addCommands: () => ({
+    insertCommandFragment(name, count) {
+      const argument = () => ({ type: 'commandFragmentArg', content: EMPTY_LINE })
+      const boxes = Array.from({ length: Math.min(count, maxArg) }, argument)
+      return insertBox('commandFragment', { name }, boxes)
+    },
+    updateCommandFragment: (attributes) => updateInnermost('commandFragment', attributes),
+  }),
+})
+
+/** In no group, since outside its command it could not be written. */
+export const commandFragmentArg = typedNode(
+  'commandFragmentArg',
+  {},
+  { group: '', content: 'block+', isolating: true },
+)

@@ -1,0 +1,132 @@
+import { type AnyExtension, Extension } from '@tiptap/core'
+import { Subscript } from '@tiptap/extension-subscript'
+import { Superscript } from '@tiptap/extension-superscript'
+import { StarterKit } from '@tiptap/starter-kit'
+import { baseExtensions, type EditorSetup } from '../base'
+import { inlineTex } from '../shared/inlineTex'
+import { link } from '../shared/link'
+import { atoms } from './atoms'
+import { hardBreak, newPage, pageBreak } from './breaks'
+import { commandFragment, commandFragmentArg, fragment, textAlignEnv } from './fragments'
+import { image } from './image'
+import { bulletList, descriptionList, orderedList } from './lists'
+import { colorTextStyle, fontFamilyTextStyle, highlight, underline, verb } from './marks'
+import { tableExtensions } from './table'
+import { chapter, figcaption, paragraph, part, section, textAlign, verbatim } from './textBlocks'
+import { typography } from './typography'
+
+declare module '@tiptap/core' {
+  interface Storage {
+    preambleStorage: { preamble: string }
+  }
+}
+
+const DEFAULT_PREAMBLE = String.raw`\documentclass{article}
+\title{Title Page}
+\author{Author Name}
+\date{2022-Jan-01}
+`
+
+const preambleStorage = Extension.create({
+  name: 'preambleStorage',
+  addStorage: () => ({ preamble: DEFAULT_PREAMBLE }),
+})
+
+/** Arguments that ride along as source: a short title, an item's label, a row's spacing. */
+const optionalArgument = Extension.create({
+  name: 'optionalArgument',
+
+  addGlobalAttributes: () => [
+    {
+      types: [
+        'paragraph',
+        'section',
+        'chapter',
+        'part',
+        'figcaption',
+        'textAlignEnv',
+        'bulletList',
+        'orderedList',
+        'descriptionList',
+        'listItem',
+        'table',
+        'tableRow',
+        'image',
+        'link',
+        'hardBreak',
+        'newPage',
+        'pageBreak',
+      ],
+      attributes: {
+        attribute: {
+          default: null,
+          keepOnSplit: false,
+          parseHTML: (element) => element.getAttribute('attribute') || null,
+        },
+      },
+    },
+  ],
+})
+
+/** Of two typing rules for the same text, that of the later extension applies. */
+function getLatexExtensions(): AnyExtension[] {
+  return [
+    StarterKit.configure({
+      blockquote: false,
+      bulletList: false,
+      code: false,
+      codeBlock: false,
+      dropcursor: false,
+      hardBreak: false,
+      heading: false,
+      horizontalRule: false,
+      link: false,
+      orderedList: false,
+      paragraph: false,
+      strike: false,
+      trailingNode: false,
+      underline: false,
+    }),
+    paragraph,
+    textAlign,
+    underline,
+    inlineTex,
+    section,
+    chapter,
+    part,
+    figcaption,
+    link,
+    verb,
+    verbatim,
+    image,
+    ...atoms,
+    descriptionList,
+    bulletList,
+    orderedList,
+    hardBreak,
+    pageBreak,
+    newPage,
+    textAlignEnv,
+    fragment,
+    commandFragment,
+    commandFragmentArg,
+    Superscript,
+    Subscript,
+    fontFamilyTextStyle,
+    colorTextStyle,
+    highlight,
+    typography,
+    ...tableExtensions,
+    optionalArgument,
+    preambleStorage,
+    ...baseExtensions,
+  ]
+}
+
+class LatexSetup implements EditorSetup {
+  getExtensions(formatType: string): AnyExtension[] {
+    return formatType === 'latex' ? getLatexExtensions() : []
+  }
+}
+
+export { LatexSetup as Setup }

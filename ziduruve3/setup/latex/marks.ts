@@ -1,0 +1,65 @@
+import { type Command, Mark, markInputRule } from '@tiptap/core'
+import { Code } from '@tiptap/extension-code'
+import { Highlight } from '@tiptap/extension-highlight'
+import type {} from '@tiptap/extension-text-style'
+import { Underline } from '@tiptap/extension-underline'
+import { textAttributes } from './typedNode'
+
+export const underline = Underline.extend({
+  addInputRules() {
+    return [markInputRule({ find: /(?:^|\s)(_([^_]+)_)$/, type: this.type })]
+  },
+})
+
+export const verb = Code.extend({
+  name: 'verb',
+  addAttributes: () => textAttributes({ escape: null, starred: 'false' }),
+}).configure({ HTMLAttributes: { 'data-type': 'verb' } })
+
+/** A mark that stands for one declaration in the style of a `span`. */
+function styleMark(name: string, attribute: string, property: string) {
+  const read = ({ style }: HTMLElement) => style.getPropertyValue(property).replace(/['"]/g, '')
+  return Mark.create({
+    name,
+    addAttributes: () => ({
+      [attribute]: {
+        default: null,
+        parseHTML: read,
+        renderHTML: ({ [attribute]: value }) =>
+          CSS.supports(property, value) ? { style: `${property}: ${value}` } : {},
+      },
+    }),
+    parseHTML: () => [
+      { tag: 'span[style]', consuming: false, getAttrs: (span) => (read(span) ? {} : false) },
+    ],
+    renderHTML: ({ HTMLAttributes }) => ['span', HTMLAttributes, 0],
+  })
+}
+
+function setOrUnset(name: string, attributes?: Record<string, string>): Command {
+  return ({ commands }) =>
+    attributes ? commands.setMark(name, attributes) : commands.unsetMark(name)
+}
+
+export const fontFamilyTextStyle = styleMark(
+  'fontFamilyTextStyle',
+  'fontFamily',
+  'font-family',
+).extend({
+  addCommands: () => ({
+    setFontFamily: (fontFamily) => setOrUnset('fontFamilyTextStyle', { fontFamily }),
+    unsetFontFamily: () => setOrUnset('fontFamilyTextStyle'),
+  }),
+})
+
+export const colorTextStyle = styleMark('colorTextStyle', 'color', 'color').extend({
+  addCommands: () => ({
+    setColor: (color) => setOrUnset('colorTextStyle', { color }),
+    unsetColor: () => setOrUnset('colorTextStyle'),
+  }),
+})
+
+export const highlight = Highlight.extend({
+  addInputRules: () => [],
+  addPasteRules: () => [],
+}).configure({ multicolor: true })

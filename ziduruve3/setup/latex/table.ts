@@ -1,0 +1,58 @@
+import { Table, TableCell, TableRow } from '@tiptap/extension-table'
+import type { Slice } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
+import { isInTable } from '@tiptap/pm/tables'
+import type { EditorView } from '@tiptap/pm/view'
+import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { asLines, asOneParagraph } from '../word/table'
+import { tableCommands } from './tableCommands'
+import { textAttributes } from './typedNode'
+import LatexTableView from './views/LatexTableView.vue'
+
+const table = Table.extend({
+  addAttributes: () =>
+    textAttributes({
+      name: 'tabular',
+      columns: null,
+      rows: null,
+      colNum: null,
+      rowNum: null,
+      'data-column-attribute': null,
+      dirty: 'false',
+    }),
+  renderHTML: ({ HTMLAttributes }) => ['table', HTMLAttributes, ['tbody', 0]],
+  addNodeView: () => VueNodeViewRenderer(LatexTableView),
+
+  addKeyboardShortcuts() {
+    return {
+      ...this.parent?.(),
+      Tab: ({ editor }) =>
+        editor.commands.goToNextCell() ||
+        (isInTable(editor.state) && editor.chain().addLatexRowAfter().goToNextCell().run()),
+    }
+  },
+})
+
+/** A cell from elsewhere may hold several blocks; ours holds its one paragraph. */
+function cellContent(cell: HTMLElement): HTMLElement {
+  const isOurs = cell.childNodes.length === 1 && cell.firstChild?.nodeName === 'P'
+  return isOurs ? cell : asOneParagraph(cell)
+}
+
+const tableCell = TableCell.extend({
+  content: 'paragraph',
+  parseHTML: () => [{ tag: 'td, th', contentElement: cellContent }],
+
+  addProseMirrorPlugins() {
+    const transformPasted = (slice: Slice, { state, dragging }: EditorView) =>
+      !dragging && isInTable(state) ? asLines(slice, state.schema) : slice
+    return [new Plugin({ props: { transformPasted } })]
+  },
+})
+
+export const tableExtensions = [
+  table,
+  tableCell,
+  TableRow.extend({ content: 'tableCell*' }),
+  tableCommands,
+]

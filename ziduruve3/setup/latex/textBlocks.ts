@@ -1,0 +1,139 @@
+import { type Command, mergeAttributes, Node } from '@tiptap/core'
+import { CodeBlock } from '@tiptap/extension-code-block'
+import { Heading } from '@tiptap/extension-heading'
+import { Paragraph } from '@tiptap/extension-paragraph'
+import { TextAlign } from '@tiptap/extension-text-align'
+import { textAttribute } from '../shared/attributes'
+import { textAttributes, typedNode } from './typedNode'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    latexTextBlocks: {
+      toggleLatexParagraph(): ReturnType
+      toggleLatexSubparagraph(): ReturnType
+      toggleNumbered(): ReturnType
+      setChapter(): ReturnType
+      toggleChapter(): ReturnType
+      setPart(): ReturnType
+      togglePart(): ReturnType
+    }
+  }
+}
+
+/** Where the source has no place for an alignment. */
+const UNALIGNED = ['listItem', 'commandFragmentArg', 'tableCell']
+
+/** The core's `setNode` would lift a block that needs no change out of its list or box. */
+function setParagraphType(type: string | null): Command {
+  return ({ tr, editor }) => {
+    const paragraphType = editor.schema.nodes.paragraph!
+    for (const { $from, $to } of tr.selection.ranges) {
+      tr.setBlockType($from.pos, $to.pos, paragraphType, ({ attrs }) => ({
+        ...attrs,
+        'data-type': type,
+      }))
+    }
+    return true
+  }
+}
+
+function toggleParagraphType(type: string): Command {
+  return (props) =>
+    setParagraphType(props.editor.isActive('paragraph', { 'data-type': type }) ? null : type)(props)
+}
+
+export const paragraph = Paragraph.extend({
+  addAttributes: () => ({
+    'data-type': { ...textAttribute('data-type', null), keepOnSplit: false },
+  }),
+  addCommands: () => ({
+    setParagraph: () => setParagraphType(null),
+    toggleLatexParagraph: () => toggleParagraphType('latex-paragraph'),
+    toggleLatexSubparagraph: () => toggleParagraphType('latex-subparagraph'),
+  }),
+})
+
+export const section = Heading.extend({
+  name: 'section',
+
+  addAttributes() {
+    return { ...this.parent?.(), ...textAttributes({ numbered: 'true' }) }
+  },
+  parseHTML() {
+    const { levels } = this.options
+    return levels.map((level) => ({ tag: `h${level}[data-type="section"]`, attrs: { level } }))
+  },
+  addCommands() {
+    return {
+      ...this.parent?.(),
+      toggleNumbered:
+        () =>
+        ({ editor, commands }) => {
+          const numbered = String(editor.getAttributes('section').numbered === 'false')
+          return commands.updateAttributes('section', { numbered })
+        },
+    }
+  },
+}).configure({ levels: [1, 2, 3], HTMLAttributes: { 'data-type': 'section' } })
+
+const division = (name: string) =>
+  typedNode(name, { numbered: 'true' }, { content: 'inline*', defining: true })
+const setBlock =
+  (name: string): Command =>
+  ({ commands }) =>
+    commands.setNode(name)
+const toggleBlock =
+  (name: string): Command =>
+  ({ commands }) =>
+    commands.toggleNode(name, 'paragraph')
+
+export const chapter = division('chapter').extend({
+  addCommands: () => ({
+    setChapter: () => setBlock('chapter'),
+    toggleChapter: () => toggleBlock('chapter'),
+  }),
+})
+
+export const part = division('part').extend({
+  addCommands: () => ({ setPart: () => setBlock('part'), togglePart: () => toggleBlock('part') }),
+})
+
+export const figcaption = Node.create({
+  name: 'figcaption',
+  group: 'block',
+  content: '(text | inlineTex | command | label)*',
+  selectable: false,
+  parseHTML: () => [{ tag: 'figcaption' }],
+  renderHTML: ({ HTMLAttributes }) => ['figcaption', HTMLAttributes, 0],
+})
+
+export const verbatim = CodeBlock.extend({
+  name: 'verbatim',
+  addAttributes: () => textAttributes({ starred: 'false' }),
+  renderHTML: ({ HTMLAttributes }) => [
+    'pre',
+    mergeAttributes({ 'data-type': 'verbatim' }, HTMLAttributes),
+    ['code', 0],
+  ],
+})
+
+const ALIGNED = ['paragraph', 'section']
+
+export const textAlign = TextAlign.extend({
+  addCommands: () => ({
+    setTextAlign:
+      (alignment: string): Command =>
+      ({ editor, commands }) => {
+        if (!TextAlign.options.alignments.includes(alignment)) return false
+        if (UNALIGNED.some((type) => editor.isActive(type))) return false
+        return ALIGNED.map((type) =>
+          commands.updateAttributes(type, { textAlign: alignment }),
+        ).some(Boolean)
+      },
+    unsetTextAlign:
+      (): Command =>
+      ({ commands }) =>
+        ALIGNED.map((type) => commands.resetAttributes(type, 'textAlign')).some(Boolean),
+  }),
+  addKeyboardShortcuts: () => ({}),
+}).configure({ types: ALIGNED, defaultAlignment: '' })
