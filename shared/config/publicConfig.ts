@@ -33,6 +33,7 @@ export function resolveConfig(settings: Settings, facts: { version: string; buil
     zuzoFunctionsBaseUrl: functionsBaseUrl,
     zuzoZedazevBaseUrl: address('ZUZO_ZEDAZEV_URL', `${syncHost}/zedazev/v3`),
     zuzoAssetsBaseUrl: address('ZUZO_ASSETS_URL', 'https://zuzo.rideva.invalid'),
+    weatherProviderUrl: text('WEATHER_PROVIDER_URL', 'https://weather.rideva.invalid'),
     assetsBaseUrl: address('ASSETS_URL', 'https://assets.rideva.invalid'),
     userContentBaseUrl: address('USER_CONTENT_URL', 'https://content.rideva.invalid'),
     googleApisBaseUrl: address('GOOGLE_APIS_URL', 'https://www.googleapis.com'),

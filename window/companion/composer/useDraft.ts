@@ -1,0 +1,106 @@
+import { t } from '@window/services/i18n'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { errorNotice } from '../core/notices'
+import { MAX_ATTACHMENTS } from '../core/records'
+import type { Scope } from '../core/scope'
+import { MAX_FILE_BYTES, prepareAttachment, type ComposerAttachment } from './attachments'
+
+/** What the composer held at one moment. */
+export interface DraftContent {
+  text: string
+  attachments: ComposerAttachment[]
+}
+
+/** What the user has typed and attached. It outlasts a reload for the same user and drive. */
+export function useDraft(scope: Scope) {
+  const composerText = ref('')
+  const composerAttachments = shallowRef<ComposerAttachment[]>([])
+  const preparing = ref(false)
+  let owner = ''
+
+  const content = computed<DraftContent>(() => ({
+    text: composerText.value,
+    attachments: composerAttachments.value,
+  }))
+
+  function refusalOf(files: File[]): string | undefined {
+    const tooLarge = files.find(({ size }) => size > MAX_FILE_BYTES)
+    if (tooLarge) return t('zuzo.errors.attachmentTooLarge', { name: tooLarge.name })
+    if (composerAttachments.value.length + files.length <= MAX_ATTACHMENTS) return undefined
+    return t('zuzo.errors.invalidImages', { count: MAX_ATTACHMENTS })
+  }
+
+  /** Never rejects. Answers whether all the files were added. */
+  async function addAttachments(files: File[]): Promise<boolean> {
+    const refusal = refusalOf(files)
+    if (refusal) {
+      errorNotice(refusal)
+      return false
+    }
+    const isCurrent = scope.capture()
+    preparing.value = true
+    try {
+      for (const file of files) {
+        const attachment = await prepareAttachment(file)
+        if (!isCurrent()) return false
+        composerAttachments.value = [...composerAttachments.value, attachment]
+      }
+      return true
+    } catch (error) {
+      const message = error instanceof Error && error.message
+      if (isCurrent()) errorNotice(message || t('zuzo.errors.imagePreparationFailed'))
+      return false
+    } finally {
+      if (isCurrent()) preparing.value = false
+    }
+  }
+
+  function removeAttachment(attachment: ComposerAttachment) {
+    composerAttachments.value = composerAttachments.value.filter((kept) => kept !== attachment)
+  }
+
+  function clearComposer() {
+    composerText.value = ''
+    composerAttachments.value = []
+  }
+
+  function holds({ text, attachments }: DraftContent): boolean {
+    const present = composerAttachments.value
+    return (
+      text === composerText.value &&
+      attachments.length === present.length &&
+      attachments.every((attachment, index) => attachment === present[index])
+    )
+  }
+
+  /** Puts back a message that was not taken after all, before whatever was typed since. */
+  function restore({ text, attachments }: DraftContent) {
+    composerText.value = [text, composerText.value].filter(Boolean).join('\n')
+    composerAttachments.value = [...attachments, ...composerAttachments.value]
+  }
+
+  /** A draft is never carried over to another user or journal. */
+  function belongTo(uid: string, driveId: string) {
+    const next = `${uid}/${driveId}`
+    if (next !== owner) clearComposer()
+    owner = next
+  }
+
+  return reactive({
+    composerText,
+    composerAttachments,
+    content,
+    preparing,
+    isEmpty: computed(() => !composerText.value.trim() && !composerAttachments.value.length),
+    isFull: computed(() => composerAttachments.value.length >= MAX_ATTACHMENTS),
+    addAttachments,
+    removeAttachment,
+    clearComposer,
+    holds,
+    restore,
+    belongTo,
+    abandon: () => void (preparing.value = false),
+  })
+}
+
+export type Draft = ReturnType<typeof useDraft>

@@ -1,0 +1,83 @@
+import { accountService } from '@window/accounts/accountService'
+import { bridge } from '@window/services/bridge'
+import { config } from '@window/services/config'
+import { HttpError } from '@window/services/http'
+import { t } from '@window/services/i18n'
+import type { ReactionKey } from '../core/records'
+import type { Drive } from '../core/useDrive'
+import type { ZuzoConversationContext } from './context'
+
+export type AttachmentKind = 'image' | 'pdf' | 'audio'
+
+export interface AttachmentUpload {
+  id: string
+  name: string
+  kind: AttachmentKind
+}
+
+export interface ZuzoReplyRequest {
+  conversationId: string
+  /** The service takes a second request with the same id for the same message. */
+  clientId: string
+  message: string
+  voice: boolean
+  attachmentCount: number
+  attachmentMetadata: { kind: AttachmentKind; name: string }[]
+  attachmentUploads: AttachmentUpload[]
+  context?: Partial<ZuzoConversationContext>
+}
+
+export interface ConversationBodies {
+  list: object
+  get: { conversationId: string }
+  initiate: { context: ZuzoConversationContext }
+  reply: ZuzoReplyRequest
+  reaction: {
+    conversationId: string
+    clientId: string
+    reaction: ReactionKey
+    respond: true
+    voice: false
+  }
+  reset: { conversationId: string; context: ZuzoConversationContext }
+  report: { conversationId: string; messageId: string; reply: string }
+  usage: object
+}
+
+export type ZuzoConversationOp = keyof ConversationBodies
+
+const DEFAULT_TIMEOUT_MS = 20_000
+const TIMEOUTS_MS: Partial<Record<ZuzoConversationOp, number>> = {
+  initiate: 190_000,
+  reset: 190_000,
+  reply: 60_000,
+}
+
+/** Gives the reply's unchecked body. A refused or unanswered call rejects with an `HttpError`. */
+export async function sendConversationRequest<Op extends ZuzoConversationOp>(
+  drive: Drive,
+  driveId: string,
+  operation: Op,
+  body: ConversationBodies[Op],
+): Promise<unknown> {
+  const user = accountService.currentUser
+  if (!user || !driveId) throw new Error(t('zuzo.errors.signInAndChooseDrive'))
+  if (drive.driveIssue || drive.selectedCloud?.id !== driveId) {
+    throw new Error(t(`zuzo.drive.${drive.driveIssue || 'unsupported'}`))
+  }
+  const path = ['syncDrives', driveId, 'users', user.uid, 'conversations', operation]
+  const request = {
+    url: [config.zuzoZedazevBaseUrl, ...path.map(encodeURIComponent)].join('/'),
+    token: await user.getIdToken(),
+    timeout: TIMEOUTS_MS[operation] ?? DEFAULT_TIMEOUT_MS,
+    // A reactive record cannot cross the bridge.
+    body: JSON.parse(JSON.stringify(body)),
+  }
+  const { ok, status, data } = await bridge
+    .invoke('renderer->main:zuzoRequest', request)
+    .catch((error: unknown) => {
+      throw new HttpError(String(error), 'unreachable')
+    })
+  if (!ok) throw new HttpError(`Zuzo request failed (${status})`, 'status', status, data)
+  return data
+}

@@ -1,0 +1,71 @@
+import { shallowReactive } from 'vue'
+import { fieldsOf, listOf, matching, textOf } from '../core/checks'
+import { INLINE_IMAGE, MAX_ATTACHMENTS } from '../core/records'
+
+const STORED_MESSAGES = 12
+
+export interface Thumbnail {
+  name: string
+  src: string
+}
+
+function thumbnailsOf(list: unknown): Thumbnail[] {
+  return listOf(list)
+    .map(fieldsOf)
+    .map(({ name, src }) => ({ name: textOf(name) ?? '', src: matching(src, INLINE_IMAGE) ?? '' }))
+    .filter(({ src }) => src)
+    .slice(0, MAX_ATTACHMENTS)
+}
+
+/** What the user attached, by message id, to be shown until the service has previews of its own. */
+export function createSentPreviews(storage: Storage = sessionStorage) {
+  const sentPreviews = shallowReactive(new Map<string, Thumbnail[]>())
+  const sentAudioNames = shallowReactive(new Map<string, string[]>())
+  let key = ''
+
+  function forget() {
+    sentPreviews.clear()
+    sentAudioNames.clear()
+  }
+
+  function loadSentPreviews(driveId: string, conversationId: string) {
+    key = `rideva_zuzo_sent_previews:${driveId}:${conversationId}`
+    forget()
+    try {
+      for (const [id, list] of Object.entries(fieldsOf(JSON.parse(storage.getItem(key) ?? '{}')))) {
+        const thumbnails = thumbnailsOf(list)
+        if (thumbnails.length > 0) sentPreviews.set(id, thumbnails)
+      }
+    } catch {
+      storage.removeItem(key)
+    }
+  }
+
+  function storeSentPreviews() {
+    const entries = [...sentPreviews].slice(-STORED_MESSAGES)
+    while (entries.length > 0) {
+      try {
+        return storage.setItem(key, JSON.stringify(Object.fromEntries(entries)))
+      } catch {
+        // The storage is full.
+        entries.shift()
+      }
+    }
+  }
+
+  function add(messageId: string, thumbnails: Thumbnail[], audioNames: string[]) {
+    sentAudioNames.set(messageId, audioNames)
+    if (thumbnails.length === 0) return
+    sentPreviews.set(messageId, thumbnails)
+    storeSentPreviews()
+  }
+
+  function clearSentPreviews() {
+    forget()
+    storage.removeItem(key)
+  }
+
+  return { sentPreviews, sentAudioNames, add, forget, loadSentPreviews, clearSentPreviews }
+}
+
+export type SentPreviews = ReturnType<typeof createSentPreviews>

@@ -1,0 +1,40 @@
+import type { Emitter } from 'mitt'
+import type { ReactionKey, ZuzoMessage } from './records'
+
+/** "new" is a conversation without messages, in which the mascot greets. */
+export type ConversationPhase = 'pending' | 'new' | 'existing'
+
+/** A module only emits these. Who listens is decided in one place, `page/wireEvents.ts`. */
+export type EventPayloads = {
+  /** The drive or the session is about to change: recordings end unsent, the camera closes. */
+  interrupted: void
+  /** The page starts afresh for the signed-in user. */
+  reloading: void
+  /** The user's preferences and clouds have been read. */
+  userLoaded: void
+  driveSelected: { uid: string; driveId: string }
+  phaseReached: ConversationPhase
+  /** The user has reset the conversation. */
+  conversationReset: void
+  /** The service has started a new session of the conversation. */
+  sessionReplaced: void
+  liveSessionClosed: void
+  /** The replies seen so far are forgotten, and none of them may still be spoken. */
+  repliesForgotten: void
+  messagesChanged: void
+  replyArrived: ZuzoMessage
+  voiceArrived: ZuzoMessage
+  /** Once for all the new replies of a snapshot. */
+  repliesAnnounced: { opensChat: boolean }
+  replySettled: void
+  rewardsWaiting: void
+  reactionPressed: ReactionKey
+  scrollToEnd: void
+  chatToggled: void
+  layoutMeasured: void
+  roomRecentred: void
+  /** The window has become visible again. */
+  pageShown: void
+}
+
+export type CompanionEvents = Emitter<EventPayloads>

@@ -1,0 +1,45 @@
+import { useDocumentVisibility, useOnline, useTitle } from '@vueuse/core'
+import { accountService } from '@window/accounts/accountService'
+import { t } from '@window/services/i18n'
+import { useMainStore } from '@window/services/mainStore'
+import { computed, onMounted, ref, watch } from 'vue'
+import type { Companion } from './createCompanion'
+
+type CompanionScreen = 'starting' | 'offline' | 'signedOut' | 'driveUnavailable' | 'companion'
+
+/** Starts the session, restarts it when its premises change, and tells which screen to show. */
+export function usePageLifecycle(companion: Companion) {
+  const { scope, events, drive, conversation } = companion
+  const store = useMainStore()
+  const online = useOnline()
+  const pageReady = ref(false)
+
+  useTitle(() => t('zuzo.name'), { restoreOnUnmount: (original) => original })
+
+  onMounted(async () => {
+    await accountService.waitForInit
+    pageReady.value = true
+  })
+
+  watch([pageReady, () => drive.uid, () => store.selectedLinkedAccountId], async () => {
+    if (pageReady.value) await conversation.reloadCompanionSession()
+  })
+
+  watch(online, async (isOnline) => {
+    if (!isOnline || !pageReady.value) return
+    const isCurrent = scope.drive.capture()
+    await Promise.all([])
+    if (isCurrent()) await conversation.reloadCompanionSession()
+  })
+
+  watch(useDocumentVisibility(), (visibility) => {
+    if (visibility === 'visible') events.emit('pageShown')
+  })
+
+  return computed<CompanionScreen>(() => {
+    if (!pageReady.value) return 'starting'
+    if (!online.value) return 'offline'
+    if (!drive.uid) return 'signedOut'
+    return drive.driveIssue && !conversation.loadingConversation ? 'driveUnavailable' : 'companion'
+  })
+}
