@@ -1,3 +1,5 @@
+import { ConversationService } from './companion/conversationService'
+import { routeCompanionWeather, WEATHER_PROVIDER } from './companion/weather'
 import { IdentityService } from './firebase/identity'
 import { StorageService } from './firebase/storage'
 import { StandInServer } from './frame/server'
@@ -18,6 +20,8 @@ export async function startStandIns() {
   const functions = new FunctionsService(server, users, sync, google)
   const identity = new IdentityService(server, users)
   const storage = new StorageService(server, users, sync)
+  const conversations = new ConversationService(server, users, sync, storage)
+  routeCompanionWeather(server, users)
   routeUserRecords(functions, users)
 
   /** The settings that point the application at them. */
@@ -29,6 +33,9 @@ export async function startStandIns() {
     RIDEVA_FIREBASE_UPLOADS_BUCKET: 'uploads',
     RIDEVA_FIREBASE_AUTH_EMULATOR_URL: server.origin,
     RIDEVA_FIREBASE_STORAGE_EMULATOR_URL: server.origin,
+    RIDEVA_FIREBASE_DATABASE_URL: `${server.origin}/?ns=stand-in`,
+    RIDEVA_FIREBASE_DATABASE_EMULATOR_URL: server.origin,
+    RIDEVA_WEATHER_PROVIDER_URL: WEATHER_PROVIDER,
     RIDEVA_FUNCTIONS_URL: server.origin + FUNCTIONS_PREFIX,
     RIDEVA_SYNC_HOST_URL: server.origin,
     RIDEVA_SYNC_URL: server.origin + SYNC_PREFIX,
@@ -44,6 +51,7 @@ export async function startStandIns() {
     selfHosted,
     google,
     functions,
+    conversations,
     identity,
     storage,
   }

@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { Received, Refusal, type Handler } from './exchange'
 import { Faults, matches, type Matcher } from './faults'
@@ -14,12 +14,17 @@ export class StandInServer {
   readonly http = createServer((incoming, outgoing) => {
     this.serve(incoming, outgoing).catch(() => outgoing.destroy())
   })
+  /** The HTTP server lets go of a connection that has become a WebSocket, but waits for its end. */
+  private readonly sockets = new Set<Socket>()
   private readonly routes: { method: string; path: string | RegExp; handler: Handler }[] = []
 
   static async start(): Promise<StandInServer> {
     const server = new StandInServer()
     // Closing an idle connection just as a client reuses it would be a fault that nobody ordered.
     server.http.keepAliveTimeout = 0
+    server.http.on('connection', (socket) => {
+      server.sockets.add(socket.once('close', () => server.sockets.delete(socket)))
+    })
     await once(server.http.listen(0, '127.0.0.1'), 'listening')
     return server
   }
@@ -39,7 +44,7 @@ export class StandInServer {
 
   async close(): Promise<void> {
     this.http.close()
-    this.http.closeAllConnections()
+    for (const socket of this.sockets) socket.destroy()
     await once(this.http, 'close')
   }
 

@@ -3,6 +3,8 @@ import {
   connectDatabaseEmulator,
   forceWebSockets,
   getDatabase,
+  goOffline,
+  goOnline,
   onValue,
   ref,
 } from 'firebase/database'
@@ -16,11 +18,21 @@ const database = getDatabase(app)
 const { databaseUrl } = config.firebaseEmulators
 if (databaseUrl) connectDatabaseEmulator(database, ...hostAndPort(databaseUrl))
 
+const listening = new Set<() => void>()
+
 /** Reports the value at once and after every change, null when absent, until it is stopped. */
 export function listenToValue<Value>(
   path: string,
   listener: (value: Value | null) => void,
   onRefused: (error: Error) => void,
 ): () => void {
-  return onValue(ref(database, path), (snapshot) => listener(snapshot.val()), onRefused)
+  goOnline(database)
+  const stop = onValue(ref(database, path), (snapshot) => listener(snapshot.val()), onRefused)
+  listening.add(stop)
+  return () => {
+    stop()
+    listening.delete(stop)
+    // The connection would otherwise be kept alive for the rest of the run.
+    if (listening.size === 0) goOffline(database)
+  }
 }

@@ -1,0 +1,26 @@
+import { expect, type Page } from '@playwright/test'
+import { signInWithDrive } from '../accounts/signedIn'
+import type { App } from '../harness'
+import type { StandIns } from '../standins'
+
+export const composer = (page: Page) => page.getByRole('textbox', { name: /^Message / })
+export const messageList = (page: Page) => page.getByRole('log')
+
+export async function goTo(page: Page, destination: 'Zuzo' | 'Timeline'): Promise<void> {
+  await page.getByRole('navigation').getByText(destination).click()
+}
+
+/** Signs in and opens the companion, in a conversation that has no messages yet. */
+export async function openCompanion(app: App, standIns: StandIns) {
+  const { user, drive } = await signInWithDrive(app, standIns)
+  const conversation = standIns.conversations.add(user, drive.id)
+  await goTo(app.page, 'Zuzo')
+  await expect.poll(() => standIns.conversations.database.listenedPaths).toHaveLength(3)
+  await expect(composer(app.page)).toBeEnabled()
+  return { user, drive, conversation }
+}
+
+export async function say(page: Page, text: string): Promise<void> {
+  await composer(page).fill(text)
+  await page.getByRole('button', { name: 'Send message' }).click()
+}

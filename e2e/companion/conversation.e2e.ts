@@ -1,0 +1,180 @@
+import { samplePicture } from '@host/media/testing/samples'
+import type { Page } from '@playwright/test'
+import type { ZuzoReplyRequest } from '@window/companion/conversation/conversationClient'
+import { signIn, signInWithDrive } from '../accounts/signedIn'
+import { accessibilityFaults } from '../harness/accessibility'
+import { expect, test, type StandIns } from '../standins'
+import { composer, goTo, messageList, openCompanion, say } from './companionPage'
+
+const UNCERTAIN = 'Delivery is uncertain. Send again to retry.'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+function repliesSent({ server }: StandIns) {
+  return server.received('/conversations/reply').map((sent) => sent.json<ZuzoReplyRequest>())
+}
+
+async function attach(page: Page, name: string, mimeType: string, buffer: Buffer) {
+  await page.getByLabel('Choose chat attachments').setInputFiles({ name, mimeType, buffer })
+  await expect(button(page, `Remove ${name}`)).toBeVisible()
+}
+
+async function attachPhoto(page: Page) {
+  await attach(page, 'lake.jpg', 'image/jpeg', await samplePicture(2048, 1024).jpeg().toBuffer())
+}
+
+function pdfSaying(words: string): Buffer {
+  return Buffer.from(`%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]/Contents 4 0 R
+/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj
+4 0 obj <</Length ${words.length + 27}>> stream
+BT /F 12 Tf 20 90 Td (${words})Tj ET
+endstream endobj
+trailer <</Root 1 0 R>>`)
+}
+
+test('a first message with a photo and a PDF is answered live', async ({ app, page, standIns }) => {
+  await page.context().setGeolocation({ latitude: 60.39, longitude: 5.32 })
+  await signInWithDrive(app, standIns)
+  await goTo(page, 'Zuzo')
+  await expect(button(page, 'Current temperature: 21 °C')).toBeEnabled()
+  await attachPhoto(page)
+  await attach(page, 'plan.pdf', 'application/pdf', pdfSaying('Leave at dawn'))
+  await say(page, 'Look at **this**')
+
+  const list = messageList(page)
+  await expect(list.getByText(/is thinking…/)).toBeVisible()
+  await expect(composer(page)).toHaveValue('')
+  await expect(list.getByRole('img', { name: 'lake.jpg' })).toHaveJSProperty('naturalWidth', 512)
+  await expect(list).toContainText(/Look at this\s*plan.pdf\s*2 attachments/)
+  expect(repliesSent(standIns)).toMatchObject([
+    {
+      message: expect.stringMatching(/Filename: plan.pdf\nExtracted text:\nLeave at dawn$/),
+      context: { weather: { code: 'w01d', lat: 60.39 } },
+    },
+  ])
+
+  const conversation = standIns.conversations.all[0]!
+  expect(conversation.context).toMatchObject({ location: { name: 'Harbour Street, Bergen' } })
+  await button(page, 'Close chat').click()
+  conversation.answer(
+    'A *calm* [lake](https://example.com). <a href="file:///etc/passwd">Open</a>' +
+      '<meta http-equiv="refresh" content="0;url=/calendar"><base href="https://example.com">' +
+      '<a href="java\tscript:alert(1)" onclick="alert(1)" style="position:fixed">Run</a>' +
+      '<iframe src="https://example.com"></iframe><img alt="" src="data:image/svg+xml,<svg/>">',
+  )
+  await expect(list.getByRole('link')).toHaveText(['lake'])
+  await expect(list.locator('meta, base, iframe, [onclick], a[style], [src*=svg]')).toHaveCount(0)
+  await expect(list.getByText(/is thinking…/)).toBeHidden()
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  await goTo(page, 'Timeline')
+  await goTo(page, 'Zuzo')
+  await expect(list.getByRole('img', { name: 'lake.jpg' })).toBeVisible()
+})
+
+test('an uncertain delivery is resent as the same message, also after reconnecting', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  standIns.faults.drop('/conversations/reply')
+  await attachPhoto(page)
+  await say(page, 'Are you there?')
+  await expect(page.getByText(UNCERTAIN)).toBeVisible()
+
+  await page.context().setOffline(true)
+  await expect(page.getByText('Zuzo is taking a quiet break')).toBeVisible()
+  await page.context().setOffline(false)
+  await expect(page.getByText(UNCERTAIN)).toBeVisible()
+  await expect(composer(page)).toHaveValue('Are you there?')
+
+  // This time the message arrives, and only the service's answer to the call is lost.
+  standIns.faults.loseAnswer('/conversations/reply')
+  await button(page, 'Send message').click()
+  await expect(messageList(page).getByText('Are you there?')).toHaveCount(1)
+  conversation.answer('I am here.')
+  await expect(button(page, 'React to Zuzo')).toBeEnabled()
+  await expect(composer(page)).toHaveValue('')
+
+  const [first, ...later] = repliesSent(standIns)
+  expect(later).toEqual([first])
+  expect(standIns.storage.objects.size).toBe(1)
+})
+
+test('a refused message keeps its draft and leaves no upload', async ({ app, page, standIns }) => {
+  await openCompanion(app, standIns)
+  standIns.faults.refuse('/conversations/reply', 'invalid_image')
+  await attachPhoto(page)
+  await say(page, 'Hello')
+  await expect(page.getByText('One of the images could not be read.')).toBeVisible()
+  await expect.poll(() => standIns.storage.objects.size).toBe(0)
+  await expect(composer(page)).toHaveValue('Hello')
+
+  standIns.conversations.usage.limit = 0
+  await button(page, 'Send message').click()
+  await expect(messageList(page)).toContainText('Today’s AI allowance is used up.')
+  await expect(composer(page)).toHaveValue('')
+})
+
+test('nothing of a hanging call reaches the drive that was switched to', async ({
+  page,
+  standIns,
+}) => {
+  const { conversations, faults, sync, users } = standIns
+  const user = users.add()
+  const [home, work] = ['Home', 'Work'].map((name) => {
+    const conversation = conversations.add(user, sync.addDrive(user, name).id)
+    conversation.answer(`Welcome to ${name}`)
+    return conversation
+  })
+  await signIn(page, user)
+  await goTo(page, 'Zuzo')
+  await expect(messageList(page)).toContainText('Welcome to Home')
+
+  const call = faults.stall('/conversations/reply')
+  await say(page, 'Only for home')
+  await call.reached
+  await button(page, 'Home').click()
+  await page.locator('.v-menu').getByText('Work').click()
+  await expect(messageList(page)).toContainText('Welcome to Work')
+  await expect(composer(page)).toHaveValue('')
+  await composer(page).fill('Only for work')
+
+  call.release()
+  await expect.poll(() => home!.activeMessageId).toBeTruthy()
+  home!.answer('An answer for home')
+  await button(page, 'Send message').click()
+  await expect(messageList(page)).toContainText('Only for work')
+  await expect(messageList(page)).not.toContainText(/home/i)
+  expect(
+    conversations.database.listenedPaths.map((path) => path.startsWith(work!.livePath)),
+  ).toEqual([true, true, true])
+})
+
+test('a reaction is answered, and reporting the answer resets the conversation', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  await button(page, 'React to Zuzo').click()
+  await button(page, 'Hug').click()
+  await expect(messageList(page).locator('img[src$="hug.png"]')).toBeVisible()
+  conversation.answer('Too tight!')
+
+  await button(page, 'Chat options').click()
+  await expect(page.getByText('49,900 tokens left today')).toBeVisible()
+  await page.getByRole('menuitem', { name: 'Report inappropriate reply' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Report' }).click()
+  await expect(messageList(page)).not.toContainText('Too tight!')
+  expect(standIns.server.received('/conversations/report')[0]?.json().reply).toBe('Too tight!')
+
+  await button(page, 'Suggest a journal topic').click()
+  await expect(button(page, 'Send message')).toBeEnabled()
+  await page.keyboard.press('Enter')
+  await expect(messageList(page)).toContainText('Suggest a journal topic')
+})

@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test'
+import { createDriveKeys } from '@window/accounts/keys/driveKeys'
+import { signIn, unlock } from '../accounts/signedIn'
+import { accessibilityFaults } from '../harness/accessibility'
+import { expect, test } from '../standins'
+import { composer, goTo, messageList, openCompanion, say } from './companionPage'
+
+/** Gives a function that lists the timers set from now on that are still waiting. */
+async function watchTimers(page: Page) {
+  const waiting = await page.evaluateHandle(() => {
+    const timers = new Map<number, string>()
+    for (const name of ['setTimeout', 'setInterval'] as const) {
+      const set = window[name].bind(window)
+      const watched = (work: (...values: unknown[]) => void, delay = 0, ...values: unknown[]) => {
+        const id: number = set(() => {
+          if (name === 'setTimeout') timers.delete(id)
+          work(...values)
+        }, delay)
+        timers.set(id, `${name} ${delay} ${work}`)
+        return id
+      }
+      Object.assign(window, { [name]: watched })
+    }
+    const clear = window.clearTimeout.bind(window)
+    const unwatch = (id: number) => {
+      timers.delete(id)
+      clear(id)
+    }
+    Object.assign(window, { clearTimeout: unwatch, clearInterval: unwatch })
+    return timers
+  })
+  return () => waiting.evaluate((timers) => [...timers.values()])
+}
+
+/** The events that are listened to on the objects that outlive a page. */
+async function lastingListeners(page: Page): Promise<string[]> {
+  const session = await page.context().newCDPSession(page)
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: `[window, document, visualViewport, navigator.mediaDevices]
+      .flatMap((target) => Object.values(getEventListeners(target)).flat())
+      .map(({ type }) => type)`,
+    includeCommandLineAPI: true,
+    returnByValue: true,
+  })
+  await session.detach()
+  return result.value.sort()
+}
+
+test('leaving the page leaves no listener, timer or connection', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { database } = standIns.conversations
+  const { conversation } = await openCompanion(app, standIns)
+  // The first visit has loaded the libraries, which listen once and for all.
+  await goTo(page, 'Timeline')
+  await expect.poll(() => database.connectionCount).toBe(0)
+  const listenersBefore = await lastingListeners(page)
+  const waitingTimers = await watchTimers(page)
+
+  await goTo(page, 'Zuzo')
+  await say(page, 'Think about this')
+  await expect.poll(() => conversation.activeMessageId).toBeTruthy()
+  conversation.updateMetadata({ activity: { text: 'Reading your journal' } })
+  await expect(messageList(page)).toContainText('Reading your journal')
+  await expect(page).toHaveTitle('Zuzo')
+  expect(await waitingTimers()).not.toEqual([])
+  expect(await lastingListeners(page)).not.toEqual(listenersBefore)
+
+  await goTo(page, 'Timeline')
+  await expect.poll(() => database.connectionCount).toBe(0)
+  await expect.poll(() => lastingListeners(page)).toEqual(listenersBefore)
+  await expect.poll(waitingTimers).toEqual([])
+  await expect(page).not.toHaveTitle('Zuzo')
+})
+
+test('the page leads from signing in, past an encrypted drive, to the chat', async ({
+  page,
+  standIns,
+}) => {
+  await goTo(page, 'Zuzo')
+  await expect(page.getByRole('heading', { name: 'Your Zuzo is waiting' })).toBeVisible()
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  const user = standIns.users.add()
+  standIns.sync.addDrive(user, 'Secrets', await createDriveKeys('open sesame'))
+  standIns.sync.addDrive(user, 'Everyday')
+  await signIn(page, user)
+  await unlock(page, 'open sesame')
+  await expect(page.getByText('Zuzo needs a different Sync Drive')).toBeVisible()
+  expect(standIns.server.received(/conversations/)).toEqual([])
+
+  await page.getByRole('button', { name: /Switch to Everyday/ }).click()
+  await expect(composer(page)).toBeEnabled()
+  await page.getByRole('button', { name: 'Close chat' }).click()
+  await composer(page).click()
+  await page.keyboard.type('Hello')
+  await expect(messageList(page)).toBeVisible()
+  await expect(composer(page)).toHaveCount(1)
+  await expect(composer(page)).toHaveValue('Hello')
+  await expect(composer(page)).toBeFocused()
+})
