@@ -1,5 +1,5 @@
 // The addresses under which the host serves local files to the window.
-import { FILES_SCHEME } from './config/addresses'
+import { FILES_PATH, FILES_SCHEME } from './config/addresses'
 
 type MediaTable = 'mediaFilesV1' | 'mediaFilesV2'
 
@@ -61,4 +61,11 @@ export function editorFileAddress(name: string): string {
 /** Only names a file of an import's work folder; it is never served. */
 export function importerFileAddress(linkedAccountId: string, name: string): string {
   return `${FILES_SCHEME}importer/${linkedAccountId}/${name}`
+}
+
+/** The form of an address that `fetch()` accepts in a page or worker at `location`. */
+export function fetchableAddress(address: string, location?: { protocol: string; origin: string }) {
+  const isStockBrowser = location?.protocol === 'http:'
+  if (!isStockBrowser || !address.startsWith(FILES_SCHEME)) return address
+  return location.origin + FILES_PATH + address.slice(FILES_SCHEME.length)
 }

@@ -6,9 +6,12 @@ import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import type { ImportError } from '@shared/channels/import'
 
+type Bytes = AsyncIterable<Buffer>
+
 /** The media of the entry being read, and the ways to say that some of it is missing. */
 export class EntryDraft {
   readonly fileNames: string[] = []
+  private lossReported = false
 
   constructor(
     private readonly workFolder: string,
@@ -24,27 +27,36 @@ export class EntryDraft {
 
   /** The entry is sent, but without something that it had. */
   reportLoss(): void {
-    this.report('error.errorMessageImportFailed')
+    if (!this.lossReported) this.report('error.errorMessageImportFailed')
+    this.lossReported = true
   }
 
   async addMembers(members: readonly ZipMember[] = []): Promise<void> {
     for (const member of members) {
-      if (this.admits(member.size)) await this.addBytes(member.bytes(), member.extension)
+      if (this.admits(member.size)) await this.addBytes(() => member.bytes(), member.extension)
     }
   }
 
-  async addBytes(bytes: AsyncIterable<Buffer>, extension: string): Promise<void> {
-    await writeAtomically(this.nextPath(extension), bytes, { durable: false })
+  addBytes(read: () => Bytes | Promise<Bytes>, extension: string): Promise<void> {
+    return this.attach(extension, async (target) =>
+      writeAtomically(target, await read(), { durable: false }),
+    )
   }
 
   /** Takes over a file that the reader has already written. */
-  async addFile(path: string, extension: string): Promise<void> {
-    await rename(path, this.nextPath(extension))
+  addFile(path: string, extension: string): Promise<void> {
+    return this.attach(extension, (target) => rename(path, target))
   }
 
-  private nextPath(extension: string): string {
+  /** A file that cannot be read or written costs only itself. */
+  private async attach(extension: string, write: (target: string) => Promise<void>) {
     const name = randomUUID() + extension
-    this.fileNames.push(name)
-    return join(this.workFolder, name)
+    try {
+      await write(join(this.workFolder, name))
+      this.fileNames.push(name)
+    } catch (error) {
+      console.error('Unable to import a media file: ', error)
+      this.reportLoss()
+    }
   }
 }

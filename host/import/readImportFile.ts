@@ -19,21 +19,33 @@ function readArchive<T>(file: string, run: ImportRun, use: (members: ZipMember[]
   return run.readFile('ZIP', () => withZipMembers(file, (all) => use(all.filter(isContent))))
 }
 
+/** The first JSON member that holds a record, and why one before it could not be read. */
+async function probeJson(members: ZipMember[]): Promise<{ json?: object; damage?: unknown }> {
+  let damage: unknown
+  for (const member of jsonMembers(members)) {
+    try {
+      const json = await readMemberJson(member)
+      if (json && typeof json === 'object') return { json, damage }
+    } catch (error) {
+      damage ??= error
+    }
+  }
+  return { damage }
+}
+
 /** Tells the archive's kind from its content, and runs the importer of that kind. */
 async function importArchive(members: ZipMember[], run: ImportRun): Promise<void> {
-  const [firstJson] = jsonMembers(members)
-  const json = firstJson ? await run.readFile('JSON', () => readMemberJson(firstJson)) : null
-  if (json === undefined) return
+  const { json, damage } = await probeJson(members)
 
-  if (json && typeof json === 'object') {
-    if ('schemaVersion' in json && json.schemaVersion === 2) {
-      console.log('Archive is guppy blue version 2')
-      return importRidevaV2(members, run)
-    }
-    if ('entries' in json) {
-      console.log('Archive is bee day one 2')
-      return importDayOneV2(members, json.entries, run)
-    }
+  if (json && 'schemaVersion' in json && json.schemaVersion === 2) {
+    console.log('Archive is guppy blue version 2')
+    return importRidevaV2(members, run)
+  }
+  if (json && 'entries' in json) {
+    console.log('Archive is bee day one 2')
+    // Our own importers need no such report: to them a damaged member is one failed entry.
+    if (damage) run.reportUnreadable('JSON', damage)
+    return importDayOneV2(members, json.entries, run)
   }
 
   const propertyLists = members.filter((member) => hasExtension(member, '.doentry'))
@@ -51,6 +63,7 @@ async function importArchive(members: ZipMember[], run: ImportRun): Promise<void
     return importAppleJournal(members, pages, run)
   }
 
+  if (!json && damage) return run.reportUnreadable('JSON', damage)
   console.log('Archive is frog version 1')
   return importRidevaV1(members, run)
 }

@@ -69,17 +69,23 @@ test.each([
   ['cut off', async () => (await journal()).subarray(0, 200), [], [unreadable('ZIP')]],
   ['empty', async () => '', [], [unreadable('ZIP')]],
   ['of no known kind', () => zipOf({ 'Entries/a.html': 'undated', 'a.txt': '' }), [], []],
-  ['that begins with broken JSON', () => zipOf({ 'a.json': '{' }), [], [unreadable('JSON')]],
+  ['with nothing but broken JSON', () => zipOf({ 'a.json': '{' }), [], [unreadable('JSON')]],
+  [
+    'that begins with broken JSON',
+    () => zipOf({ 'a.json': '{', 'b.json': entry('B') }),
+    ['B'],
+    [failed('Rideva V1', 1)],
+  ],
   [
     'with a changed byte',
     async () => tampered(await journal(), 'photo', 'phoTo'),
-    ['B'],
+    ['A', 'B'],
     [failed('Rideva V1', 1)],
   ],
   [
     'that inflates beyond what it declares',
     async () => withDeclaredSize(await bomb(), 'a-1.jpg', 10),
-    ['B'],
+    ['A', 'B'],
     [failed('Rideva V1', 1)],
   ],
   [

@@ -71,8 +71,8 @@ export async function importAppleJournal(
       for (const name of listAppleJournalMedia(page)) {
         const media = resources.get(name)
         if (!media || !draft.admits(media.size)) continue
-        if (hasExtension(media, '.heic')) await draft.addBytes(await heicToJpeg(media), '.jpg')
-        else await draft.addBytes(media.bytes(), media.extension)
+        if (hasExtension(media, '.heic')) await draft.addBytes(() => heicToJpeg(media), '.jpg')
+        else await draft.addBytes(() => media.bytes(), media.extension)
       }
       return content
     })

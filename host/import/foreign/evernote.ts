@@ -26,8 +26,8 @@ export async function importEvernote(file: string, run: ImportRun): Promise<void
     await run.importEntry('Evernote', ++index, async (draft) => {
       if (note.damage) throw note.damage
       for (const { hasData, estimatedSize, path, fileName } of note.resources) {
-        if (!hasData) throw new Error('An attachment has no data')
-        if (draft.admits(estimatedSize)) await draft.addFile(path, extensionOf(fileName))
+        if (!hasData) draft.reportLoss()
+        else if (draft.admits(estimatedSize)) await draft.addFile(path, extensionOf(fileName))
       }
       return mapEvernoteNote(note)
     })

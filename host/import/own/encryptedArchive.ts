@@ -65,8 +65,8 @@ export async function importEncryptedV2Archive(
       const content = mapRidevaV2Entry(await readMemberJson(entry))
       for (const member of media) {
         if (!draft.admits(member.size)) continue
-        const bytes = await decryptArchiveMedia(member, membersByName, privateKey)
-        await draft.addBytes(bytes, member.extension)
+        const decrypt = () => decryptArchiveMedia(member, membersByName, privateKey)
+        await draft.addBytes(decrypt, member.extension)
       }
       return decryptEntryFields(content, privateKey, draft)
     })

@@ -113,5 +113,6 @@ test('asks for the passphrase of an encrypted archive, and reports what stays sh
   expect(host.entries()).toMatchObject([
     { text: 'Grüße', weather: { place: 'Bergen' }, media: ['.jpg photo'] },
     { text: '', address: 'Oslo' },
+    { media: [] },
   ])
 })

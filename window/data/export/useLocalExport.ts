@@ -26,7 +26,7 @@ export function useLocalExport(
   const { preparePrint, makeDocx } = useExporterFrame(frame)
 
   const job = reactive({
-    linkedAccountId: LOCAL_JOURNAL_ID as string,
+    linkedAccountId: LOCAL_JOURNAL_ID,
     kind: 'print' as ExportKind,
     /** The one entry to export; without it, dates and tags choose. */
     jId: undefined as string | undefined,

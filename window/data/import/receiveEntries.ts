@@ -9,11 +9,13 @@ import { createTaskLimiter } from './taskLimiter'
 
 export type ImportTarget = Pick<LinkedAccount, 'linkedAccountId' | 'src'>
 
-/** Answers whether every media file came along. Rejects when the entry could not be saved. */
+type Outcome = 'whole' | 'withoutSomeMedia' | 'failed'
+
+/** Rejects when the entry could not be saved. */
 async function saveImportedEntry(
   { linkedAccountId, src }: ImportTarget,
   { entryContent, mediaFilePaths }: ImportedEntry,
-): Promise<boolean> {
+): Promise<Outcome> {
   let whole = true
   const files = hostMediaStore({ source: 'importer', onMoveFailed: () => (whole = false) })
   const media = { added: mediaFilePaths }
@@ -27,11 +29,41 @@ async function saveImportedEntry(
   } else {
     throw new Error('This kind of journal cannot be imported into')
   }
-  return whole
+  return whole ? 'whole' : 'withoutSomeMedia'
+}
+
+function saveAlone(target: ImportTarget, entry: ImportedEntry): Promise<Outcome> {
+  return saveImportedEntry(target, entry).catch((error) => {
+    console.error('Import: an entry could not be saved:', error)
+    return 'failed'
+  })
 }
 
 /**
- * Saves, one at a time, the entries that the host sends while `request` runs. It outlives the
+ * Every commit has the open views read the journal again, so entries share one where they can.
+ * When it fails they are saved singly, and the faulty one costs only itself.
+ */
+async function saveBatch(target: ImportTarget, batch: ImportedEntry[]): Promise<Outcome[]> {
+  async function inTurn(save: typeof saveAlone) {
+    const outcomes: Outcome[] = []
+    for (const entry of batch) outcomes.push(await save(target, entry))
+    return outcomes
+  }
+  if (batch.length < 2) return inTurn(saveAlone)
+  const tables = [db.entriesV1, db.tagWordsV1, db.entriesV2, db.tagWordsV2]
+  return db
+    .transaction('rw', tables, async () => inTurn(saveImportedEntry))
+    .catch(() => inTurn(saveAlone))
+}
+
+/** An entry with media goes alone: a transaction cannot wait for the host to move files. */
+function takeBatch(waiting: ImportedEntry[]): ImportedEntry[] {
+  const firstWithMedia = waiting.findIndex(({ mediaFilePaths }) => mediaFilePaths.length > 0)
+  return waiting.splice(0, firstWithMedia < 0 ? waiting.length : Math.max(firstWithMedia, 1))
+}
+
+/**
+ * Saves, in their order, the entries that the host sends while `request` runs. It outlives the
  * dialog: the host answers only once every entry it has sent has been acknowledged.
  */
 export async function receiveEntries<Reply>(
@@ -40,19 +72,22 @@ export async function receiveEntries<Reply>(
   onSaved: () => void,
 ): Promise<Reply> {
   const saves = createTaskLimiter(1)
+  const waiting: ImportedEntry[] = []
 
-  async function receive(entry: ImportedEntry) {
-    let saved = false
-    try {
-      saved = await saves.add(() => saveImportedEntry(target, entry))
-      onSaved()
-    } catch (error) {
-      console.error('Import: an entry could not be saved:', error)
-    }
-    await bridge.invoke('renderer->main:acknowledgeImportEntry', { ticket: entry.ticket, saved })
+  async function saveWaiting() {
+    const batch = takeBatch(waiting)
+    const outcomes = await saveBatch(target, batch)
+    batch.forEach(({ ticket }, position) => {
+      if (outcomes[position] !== 'failed') onSaved()
+      const saved = outcomes[position] === 'whole'
+      void bridge.invoke('renderer->main:acknowledgeImportEntry', { ticket, saved })
+    })
   }
 
-  const stopListening = bridge.on('main->renderer:importEntry', (entry) => void receive(entry))
+  const stopListening = bridge.on('main->renderer:importEntry', (entry) => {
+    waiting.push(entry)
+    void saves.add(saveWaiting)
+  })
   try {
     return await request()
   } finally {

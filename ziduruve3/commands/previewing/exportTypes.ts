@@ -19,9 +19,18 @@ export interface ExportJob {
 
 /** The kinds of file that the preview exports. Each row loads its writer on first use. */
 export const exportTypes = new Map<string, (job: ExportJob) => Promise<void>>([
+  ['docx', exportDocx],
   ['fdx', (job) => exportScreenplay(job, 'fdx')],
   ['fountain', (job) => exportScreenplay(job, 'fountain')],
 ])
+
+async function exportDocx({ result, options, passAnswersTo }: ExportJob) {
+  const { DocxExporter } = await import('../../wordexport/docxExporter')
+  const exporter = new DocxExporter()
+  passAnswersTo(exporter)
+  const mode = result.previewType === 'markdown' ? 'word' : 'screenplay'
+  await exporter.export(result.html, mode, Boolean(options.toc))
+}
 
 async function exportScreenplay({ result, bridge }: ExportJob, type: 'fdx' | 'fountain') {
   const { formatScreenplay } = await import('./screenplay')

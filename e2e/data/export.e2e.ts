@@ -1,0 +1,121 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { readMemberText, withZipMembers } from '@host/files/zipArchive'
+import type { Locator } from '@playwright/test'
+import { expect, test } from '../harness'
+import { accessibilityFaults } from '../harness/accessibility'
+import { seedEntries } from '../views/seed'
+import { paintLandscape } from '../views/seed/landscapes'
+import { openItem, watchNotices } from './dataTab'
+
+const FAILED = "There's an error."
+
+const next = (dialog: Locator) => dialog.getByRole('button', { name: 'Next' })
+
+function readDocx(path: string) {
+  return withZipMembers(path, async (members) => {
+    const body = await readMemberText(members.find(({ name }) => name === 'word/document.xml')!)
+    const texts = [...body.matchAll(/<w:t[ >][^<]*/g)].map(([run]) => run.replace(/.*>/, ''))
+    const pictures = members.filter(({ folder }) => folder === 'word/media')
+    return { body, texts, pictures: pictures.map(({ extension }) => extension).sort() }
+  })
+}
+
+test('a Word file holds the chosen entries, however they are written', async ({ app, page }) => {
+  const now = Date.now()
+  await seedEntries(page, [
+    {
+      date: now - 2000,
+      address: '<b>Home</b>',
+      sentiment: 1,
+      text: '<div>Bare <a href="https://example.org">link</a></div><script>evil()</script><!--',
+      tags: ['a'],
+      media: [await paintLandscape(app.files, 'dawn')],
+    },
+    { date: now - 1000, text: '<p>Untagged</p>' },
+    {
+      date: now,
+      type: 'markdown',
+      text: '[Kept](https://example.org) ![](http://localhost:1/a)',
+      tags: ['b'],
+    },
+  ])
+  const target = join(app.files, 'journal.docx')
+  await app.answerDialog(target)
+  const dialog = await openItem(page, 'Export to DOCX')
+  for (const name of ['a', 'b']) await dialog.getByRole('checkbox', { name }).click()
+  expect(await accessibilityFaults(page)).toEqual([])
+  await next(dialog).click()
+  await expect(dialog).toBeHidden({ timeout: 60_000 })
+
+  const { body, texts, pictures } = await readDocx(target)
+  const withoutDates = texts.filter((text) => !/^\d\d \w+ \d{4} \d\d:\d\d/.test(text)).join('')
+  expect(withoutDates).toBe('&lt;b&gt;Home&lt;/b&gt;Bare linkKept ')
+  expect(body.match(/<w:hyperlink /g)).toHaveLength(1)
+  expect(body.match(/<w:sectPr/g)).toHaveLength(2)
+  // The photo, the face, and the placeholder for the picture that is out of reach.
+  expect(pictures).toEqual(['.jpg', '.png', '.png'])
+})
+
+test('a Word file that cannot be written is reported, and a cancelled one is not', async ({
+  app,
+  page,
+}) => {
+  const notices = await watchNotices(page)
+  await seedEntries(page, [{ date: Date.now(), text: '<p>Words</p>' }])
+  await app.answerDialog()
+  const dialog = await openItem(page, 'Export to DOCX')
+  await next(dialog).click()
+  await expect(dialog).toBeHidden({ timeout: 60_000 })
+  expect(await notices.shown()).not.toContain(FAILED)
+
+  const notAFolder = join(app.files, 'taken')
+  await writeFile(notAFolder, '')
+  await app.answerDialog(join(notAFolder, 'journal.docx'))
+  await next(await openItem(page, 'Export to DOCX')).click()
+  await notices.expectShown(FAILED)
+  await expect(next(dialog)).toBeEnabled()
+})
+
+test('printing waits for pictures and diagrams', async ({ app, page }) => {
+  const diagram = '<pre meta="renderAs=mermaid"><code>graph TD; Dawn-->Dusk</code></pre>'
+  await seedEntries(page, [
+    { date: Date.now() - 1000, text: 'One', media: [await paintLandscape(app.files, 'dawn')] },
+    { date: Date.now(), text: '<p>Filler</p>'.repeat(1000) + diagram },
+  ])
+  await page.addInitScript(() => {
+    window.print = () =>
+      Object.assign(window.parent, {
+        printed: {
+          pageBreaks: document.querySelectorAll('.pageBreak').length,
+          pictures: [...document.images].map((picture) => picture.naturalWidth > 0),
+          diagram: document.querySelector('iframe')?.contentDocument?.body.innerText,
+        },
+      })
+  })
+  const dialog = await openItem(page, 'Export to PDF')
+  await next(dialog).click()
+  await expect(dialog).toBeHidden({ timeout: 60_000 })
+  expect(await page.evaluate(() => Reflect.get(window, 'printed'))).toEqual({
+    pageBreaks: 1,
+    pictures: [true],
+    diagram: expect.stringContaining('Dusk'),
+  })
+})
+
+test('a range of more than a leap year is refused, and so is one without entries', async ({
+  page,
+}) => {
+  const notices = await watchNotices(page)
+  const dialog = await openItem(page, 'Export to ZIP')
+  const exportRange = async (range: string) => {
+    await dialog.getByLabel('Journal Entry Dates', { exact: true }).fill(range)
+    await page.keyboard.press('Enter')
+    await dialog.getByRole('heading').click()
+    await next(dialog).click()
+  }
+  await exportRange('01/01/2024 - 01/01/2025')
+  await notices.expectShown('maximum allowed duration of 365 days')
+  await exportRange('01/01/2024 - 12/31/2024')
+  await notices.expectShown('There are no journal entries found')
+})

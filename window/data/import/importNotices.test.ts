@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { importErrorTexts } from './importNotices'
+
+const failures = (count: number) =>
+  Array.from({ length: count }, (_, position) => ({
+    errorCode: 'error.errorMessageImportFailed' as const,
+    name: 'Daylio',
+    index: position + 1,
+  }))
+
+test('a few errors get a notice each, and many share one', () => {
+  expect(importErrorTexts(failures(2))).toEqual([
+    'Import of Daylio entry 1 failed.',
+    'Import of Daylio entry 2 failed.',
+  ])
+  expect(
+    importErrorTexts([...failures(1000), { errorCode: 'error.errorMessageImportCancelled' }]),
+  ).toEqual([
+    expect.stringMatching(/^Import of Daylio entry 1, 2, .* 20 \(\+980\) failed\.$/),
+    'Import cancelled.',
+  ])
+})

@@ -1,0 +1,25 @@
+import type { ILevelsOptions } from 'docx'
+
+function levels(marker: (level: number) => Partial<ILevelsOptions>): ILevelsOptions[] {
+  return Array.from({ length: 9 }, (_, level) => ({
+    level,
+    alignment: 'left',
+    style: { paragraph: { indent: { left: 720 * (level + 1), hanging: 360 } } },
+    ...marker(level),
+  }))
+}
+
+const numbers = (start: number) =>
+  levels((level) => ({ format: 'decimal', text: `%${level + 1}.`, start }))
+const bullets = (text: string) => levels(() => ({ format: 'bullet', text }))
+
+export const config = [
+  { reference: 'numbers', levels: numbers(1) },
+  { reference: 'unchecked', levels: bullets('☐') },
+  { reference: 'checked', levels: bullets('☑') },
+]
+
+/** As `numbers`, for a list that does not begin at 1. */
+export function numbersFrom(start: number) {
+  return { reference: `numbersFrom${start}`, levels: numbers(start) }
+}

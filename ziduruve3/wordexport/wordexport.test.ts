@@ -1,0 +1,166 @@
+import { buffer } from 'node:stream/consumers'
+import { SaxesParser } from 'saxes'
+import { expect, test } from 'vitest'
+import { fromBufferPromise } from 'yauzl'
+import type { Block, DocxMode, Inline } from './model'
+import { parseDocxSections } from './reading/blocks'
+import defaultExportImage from './templates/def'
+import wordStyles from './templates/styles'
+import screenplayStyles from './templates/styles-ft'
+import { placedSize } from './writing/pictureSize'
+import { buildWordDocument } from './writing/wordDocument'
+
+function inlineOutline(inline: Inline): string {
+  if (inline.kind === 'text') return inline.text
+  return inline.kind === 'image' ? `[${inline.src}]` : `[${inline.type}]`
+}
+
+function blockOutline(block: Block): string {
+  if (block.kind === 'rule') return '---'
+  if (block.kind === 'table') {
+    const cellsOf = block.rows.map(({ cells }) => cells.map(({ paras }) => paras.map(blockOutline)))
+    return cellsOf.map((cells) => cells.join('|')).join(' / ')
+  }
+  const text = block.inlines.map(inlineOutline).join('')
+  if (block.kind === 'listItem') return `${block.list.type} ${block.list.indentLevel}: ${text}`
+  return block.style ? `${block.style}: ${text}` : text
+}
+
+const outline = (html: string, mode: DocxMode = 'word') =>
+  parseDocxSections(html, mode).map((section) => section.map(blockOutline))
+
+test.each([
+  ['loose <b>text</b><div>in a div<p>p</p>tail</div>', ['loose text', 'in a div', 'p', 'tail']],
+  ['<div>a</div>\n<div><br></div><div>b<br>\nc</div>', ['a', '', 'b[br]c']],
+  [
+    '<p><b>a</b>\n<i>b</i></p><pre><code>a\n  b\n</code></pre>',
+    ['a b', 'HTMLPreformatted: a[br]  b'],
+  ],
+  ['<blockquote>\n<p>a</p>\n<p>b</p>\n</blockquote>', ['Quote: a[br]b']],
+  ['<h6>a</h6><hr><p style="text-align: center">b</p>', ['Heading6: a', '---', 'Center: b']],
+  ['<figure><img src="a" data-src="b"><figcaption>c</figcaption></figure>', ['[b]', 'c']],
+  ['<p data-ignore-render="docx, fdx">a</p><p>b<i data-ignore-render="docx">c</i></p>', ['b']],
+  [
+    '<ol><li>a<ul><li>b</li></ul><ol><li>c</li></ol></li><ul><li>d</li></ul></ol>',
+    ['ordered 0: a', 'unordered 1: b', 'ordered 1: c', 'unordered 1: d'],
+  ],
+  [
+    '<ul data-type="taskList"><li><label><input></label><div><p>a</p><p>b</p><ol><li>c',
+    ['task 0: a[br]b', 'ordered 1: c'],
+  ],
+  ['<table><caption>a</caption><tr><td>b<td>c<tfoot><tr><td>d</table>', ['a', 'b|c / d|']],
+  ['<table></table><script>a</script>', []],
+])('reads %s', (html, blocks) => {
+  expect(outline(html)).toEqual([blocks])
+})
+
+test('page breaks end sections, also from inside a div', () => {
+  const html =
+    '<div class="pageBreak"></div><div>a<div style="page-break-after: ALWAYS"></div>b</div>c'
+  expect(outline(html)).toEqual([[], ['a'], ['b', 'c']])
+})
+
+test('a screenplay gets its own styles, and narrower ones side by side', () => {
+  const cue = '<p data-type="character">NORA</p>'
+  const html = `<p data-type="scene-heading" data-scene-no="4">EXT. QUAY</p>${cue}<table data-pseudo><tr><td>${cue}`
+  expect(outline(html, 'screenplay')).toEqual([
+    ['SCENEHEADING: EXT. QUAY\t4', 'CHARACTER: NORA', 'Characterindualdialogue: NORA'],
+  ])
+})
+
+test.each([
+  [0, 0, 1200, 800, 601, 401],
+  [0, 0, 800, 1200, 401, 601],
+  [0, 0, 4000, 3000, 601, 451],
+  [20, 20, 128, 64, 20, 20],
+  [200, 0, 1200, 600, 200, 100],
+  [0, 100, 1200, 600, 200, 100],
+  [0, 0, -1, -1, 300, 300],
+])('a picture given %ix%i, of %ix%i, is placed at %ix%i', (w, h, ownW, ownH, width, height) => {
+  const size = placedSize({ width: w, height: h }, { width: ownW, height: ownH })
+  expect(size).toEqual({ width, height })
+})
+
+/** The XML parts of the exported file, each checked to be well-formed. */
+async function exported(html: string, toc = false) {
+  const loadPicture = async () =>
+    ({ type: 'png', data: defaultExportImage, width: 40, height: 40 }) as const
+  const model = parseDocxSections(html, 'word')
+  const base64 = await buildWordDocument(model, { mode: 'word', toc, loadPicture })
+  const zip = await fromBufferPromise(Buffer.from(base64, 'base64'))
+  const parts = new Map<string, string>()
+  for await (const entry of zip.eachEntry()) {
+    if (!/\.(xml|rels)$/.test(entry.fileName)) continue
+    const xml = (await buffer(await zip.openReadStreamPromise(entry))).toString()
+    new SaxesParser({ xmlns: true }).write(xml).close()
+    parts.set(entry.fileName, xml)
+  }
+  return { parts, body: parts.get('word/document.xml') ?? '' }
+}
+
+const valuesOf = (xml: string, pattern: RegExp) => [...xml.matchAll(pattern)].map(([, it]) => it)
+
+test('each ordered list has a count of its own', async () => {
+  const { body, parts } = await exported(
+    '<ol><li>a<li>b</ol><ol><li>c</ol><ol start="7"><li>d</ol>',
+  )
+  const ids = valuesOf(body, /<w:numId w:val="(\d+)"/g)
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 3])
+  expect(parts.get('word/numbering.xml')).toContain('<w:startOverride w:val="7"/>')
+})
+
+test('spans keep every cell in its column, even when they overlap or overhang', async () => {
+  const { body } = await exported(`<table>
+    <tr><td>a<td rowspan="9">b<td colspan="2">c
+    <tr><td colspan="3">d<td>e
+    <tr></table>`)
+  const layout = body
+    .split('<w:tr>')
+    .slice(1)
+    .map((row) =>
+      row
+        .split('<w:tc>')
+        .slice(1)
+        .map((cell) => {
+          const content = cell.includes('"continue"')
+            ? '^'
+            : (/>(\w)<\/w:t>/.exec(cell)?.[1] ?? '.')
+          return content.repeat(Number(/gridSpan w:val="(\d)"/.exec(cell)?.[1] ?? 1))
+        }),
+    )
+  expect(layout.map((row) => row.join(''))).toEqual(['abcc', 'd^e.', '.^..'])
+})
+
+test('runs keep their look and links, and hostile ones cannot spoil the file', async () => {
+  const { body, parts } = await exported(
+    `<p><span style="color: rgb(255, 0, 0); background-color: #0f0">a\u0008&lt;</span>
+    <span style="color: rebeccapurple; background-color: rgba(0, 0, 0, .5)">b</span>
+    <b><code>c</code></b><a href="https://example.org/?a&b">d</a><a href="file:///etc">e</a><img></p>`,
+    true,
+  )
+  expect(valuesOf(body, /<w:color w:val="(\w+)"/g)).toEqual(['ff0000'])
+  expect(body).toContain('w:fill="00ff00"')
+  expect(body).toMatch(/<w:rStyle w:val="HTMLCode"\/><w:b w:val="false"\/>/)
+  expect(body).toContain('TOC \\h \\o &quot;1-5&quot;')
+  const relations = parts.get('word/_rels/document.xml.rels') ?? ''
+  expect(valuesOf(relations, /Target="([^"]*)" TargetMode/g)).toEqual([
+    'https://example.org/?a&amp;b',
+  ])
+  expect(parts.get('word/styles.xml')).toBe(wordStyles)
+})
+
+const COMMON_IDS = 'Heading1 Heading6 Center Quote ListParagraph HTMLPreformatted HTMLCode'
+const SCRIPT_IDS = `SCENEHEADING CHARACTER Dialogue Parenthetical TRANSOUT Title Author Address
+  Characterindualdialogue Dialogueindualdialogue Parentheticalindualdialogue`
+
+test.each([
+  ['word', wordStyles, COMMON_IDS, 365],
+  ['screenplay', screenplayStyles, `${COMMON_IDS} ${SCRIPT_IDS}`, 376],
+])('the %s template declares each style in use exactly once', (_, part, written, latentCount) => {
+  new SaxesParser({ xmlns: true }).write(part).close()
+  const declared = valuesOf(part, /w:styleId="([^"]+)"/g)
+  const referred = valuesOf(part, /<w:(?:basedOn|next|link) w:val="([^"]+)"/g)
+  expect(new Set(declared).size).toBe(declared.length)
+  expect(declared).toEqual(expect.arrayContaining([...written.split(/\s+/), ...referred]))
+  expect(new Set(valuesOf(part, /lsdException w:name="([^"]+)"/g)).size).toBe(latentCount)
+})

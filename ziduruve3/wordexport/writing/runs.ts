@@ -1,0 +1,56 @@
+import {
+  ExternalHyperlink,
+  ImageRun,
+  PageBreak,
+  ShadingType,
+  Tab,
+  TextRun,
+  type IRunOptions,
+  type ParagraphChild,
+} from 'docx'
+import type { ImageInline, Inline, TextInline, TextProperties } from '../model'
+import { placedSize, type Size } from './pictureSize'
+
+/** In a format that Word shows. The sides are -1 when they are unknown. */
+export interface Picture extends Size {
+  type: 'png' | 'jpg' | 'gif' | 'bmp'
+  data: Uint8Array | string
+}
+
+export type PictureLoader = (src: string) => Promise<Picture>
+
+/** One such character makes Word refuse the whole file. */
+const NOT_IN_XML = /[^\t\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
+
+function runLook(properties: TextProperties): IRunOptions {
+  const { bold, italic, strike, underline, code, color, backgroundColor: fill } = properties
+  const emphasis: IRunOptions = code
+    ? { style: 'HTMLCode', bold: false, italics: false, strike: false }
+    : { bold, italics: italic, strike, underline: underline ? { type: 'single' } : undefined }
+  const shading = fill ? { type: ShadingType.SOLID, color: fill, fill } : undefined
+  return { ...emphasis, color, shading }
+}
+
+function textRun({ text, properties }: TextInline): ParagraphChild {
+  const parts = text.replace(NOT_IN_XML, '').split(/(\t)/).filter(Boolean)
+  const children = parts.map((part) => (part === '\t' ? new Tab() : part))
+  const run = new TextRun({ ...runLook(properties), children })
+  const link = properties.link?.replace(NOT_IN_XML, '')
+  return link ? new ExternalHyperlink({ link, children: [run] }) : run
+}
+
+function pictureRun({ w, h }: ImageInline, picture: Picture): ImageRun {
+  const transformation = placedSize({ width: w, height: h }, picture)
+  return new ImageRun({ type: picture.type, data: picture.data, transformation })
+}
+
+/** Loads one picture at a time. */
+export async function buildWordRuns(inlines: Inline[], loadPicture: PictureLoader) {
+  const runs: ParagraphChild[] = []
+  for (const inline of inlines) {
+    if (inline.kind === 'text') runs.push(textRun(inline))
+    else if (inline.kind === 'image') runs.push(pictureRun(inline, await loadPicture(inline.src)))
+    else runs.push(inline.type === 'page' ? new PageBreak() : new TextRun({ break: 1 }))
+  }
+  return runs
+}
