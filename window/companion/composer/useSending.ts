@@ -176,8 +176,10 @@ export function useSending(dependencies: Dependencies) {
 
   function adoptDeliveredMessage() {
     const held = outgoing.value
-    if (sending.value || !held || !draft.holds(held.content)) return
-    if (live.hasMessage(held.messageId)) takeAsDelivered(held, held.messageId)
+    if (sending.value || !held || !live.hasMessage(held.messageId)) return
+    if (draft.holds(held.content)) takeAsDelivered(held, held.messageId)
+    // The same words, typed once more, must count as a new message.
+    outgoing.value = undefined
   }
 
   /** The companion may have been busy with another device's message, and not with this one. */

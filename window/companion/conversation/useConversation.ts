@@ -6,12 +6,9 @@ import { errorNotice } from '../core/notices'
 import type { IsCurrent, Scope } from '../core/scope'
 import type { Drive } from '../core/useDrive'
 import { changedContextFields, rememberSentContext, type ZuzoConversationContext } from './context'
-import {
-  sendConversationRequest,
-  type ConversationBodies,
-  type ZuzoConversationOp,
-} from './conversationClient'
+import { sendConversationRequest } from './conversationClient'
 import { describeServiceError } from './errorTexts'
+import type { ConversationBodies, ZuzoConversationOp } from './requests'
 import type { SentPreviews } from './sentPreviews'
 import type { ZuzoLiveSession } from './useLiveSession'
 import { useUsage } from './useUsage'

@@ -27,10 +27,8 @@ export function useReset({ scope, events, conversation, live, previews }: Depend
 
   async function resetConversation(notice: MessageKey = 'zuzo.notices.sessionReset') {
     const { conversationId } = conversation
-    if (!conversationId || resetting.value) {
-      resetDialogOpen.value &&= resetting.value
-      return
-    }
+    if (resetting.value) return
+    if (!conversationId) return abandon()
     events.emit('interrupted')
     scope.conversation.next()
     const isCurrent = scope.capture()

@@ -1,0 +1,143 @@
+import { HttpError } from '@window/services/http'
+import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import type { ZuzoReplyRequest } from '../conversation/conversationClient'
+import { TOKEN_LIMIT } from '../conversation/errorTexts'
+import { createSentPreviews } from '../conversation/sentPreviews'
+import type { Conversation } from '../conversation/useConversation'
+import { createScope } from '../core/scope'
+import type { Drive } from '../core/useDrive'
+import { inPage, openFakeSession } from '../testing/fakeDatabase'
+import { useDraft } from './useDraft'
+import { useSending } from './useSending'
+
+const unanswered = new HttpError('Timed out', 'unreachable')
+const refused = (code: string) => new HttpError('Refused', 'status', 429, { status: code })
+
+function setUp() {
+  const { live, events, write } = openFakeSession()
+  write('messages', null)
+  write('metadata', { sessionVersion: 1 })
+  const calls: { body: ZuzoReplyRequest; end: (outcome: object) => void }[] = []
+  const conversation = {
+    conversationId: 'chat',
+    usage: { refreshUsage() {} },
+    contextChanges() {},
+    mergeContext() {},
+    request: (_: string, body: ZuzoReplyRequest) =>
+      new Promise((resolve, reject) => {
+        calls.push({ body, end: (it) => (it instanceof Error ? reject(it) : resolve(it)) })
+      }),
+  } as unknown as Conversation
+  const scope = createScope()
+  const draft = useDraft(scope)
+  const sending = inPage(() =>
+    useSending({
+      scope,
+      events,
+      conversation,
+      live,
+      draft,
+      drive: { uid: 'user' } as Drive,
+      previews: createSentPreviews({} as Storage),
+      sendSound: { prime() {}, play() {} },
+      canSend: () => true,
+      wantsVoice: () => false,
+    }),
+  )
+  events.on('messagesChanged', sending.adoptDeliveredMessage)
+
+  /** Sends the text, and holds the call until `end`. */
+  async function send(text: string) {
+    draft.composerText = text
+    const index = calls.length
+    const done = sending.sendComposedMessage()
+    const { body, end } = await vi.waitUntil(() => calls[index])
+    return {
+      body,
+      arrive: () => write('messages', { [`user_1_${body.clientId}`]: { role: 'user' } }),
+      async end(outcome: object) {
+        end(outcome)
+        await done
+      },
+    }
+  }
+
+  async function becomeBusy() {
+    write('metadata', { sessionVersion: 1, status: 'thinking' })
+    await nextTick()
+  }
+
+  const becomeIdle = () => write('metadata', { sessionVersion: 1 })
+
+  return { scope, draft, sending, send, becomeBusy, becomeIdle }
+}
+
+test.each([
+  ['succeeds', { messageId: 'id' }, false, 'Second'],
+  ['runs into the allowance', refused(TOKEN_LIMIT), false, 'Second'],
+  ['arrives, but is not answered', unanswered, true, 'Second'],
+  [
+    'is refused for the message of another device',
+    refused('conversation_busy'),
+    false,
+    'First\nSecond',
+  ],
+])('nothing typed is lost when a send %s', async (_, outcome, arrives, left) => {
+  const { draft, sending, send, becomeBusy } = setUp()
+  const call = await send('First')
+  await becomeBusy()
+  expect(draft.composerText).toBe('')
+  draft.composerText = 'Second'
+  if (arrives) call.arrive()
+  await call.end(outcome)
+  expect(draft.composerText).toBe(left)
+  expect(sending.deliveryUncertain).toBe(false)
+})
+
+test('a held send is repeated only for an unchanged composer', async () => {
+  const { send } = setUp()
+  const sent = []
+  for (const text of ['Hello', 'Hello', 'Hello!']) {
+    const call = await send(text)
+    await call.end(unanswered)
+    sent.push(call.body)
+  }
+  expect(sent[1]).toEqual(sent[0])
+  expect(sent[2]).toMatchObject({ message: 'Hello!' })
+  expect(sent[2]?.clientId).not.toBe(sent[0]?.clientId)
+})
+
+test('a send that a reload cut short is held, and adopted when it turns up', async () => {
+  const { scope, draft, sending, send } = setUp()
+  const call = await send('Hello')
+  sending.abandon()
+  scope.drive.next()
+  await call.end({ messageId: 'late' })
+  expect(sending.deliveryUncertain).toBe(true)
+  call.arrive()
+  expect(draft.composerText).toBe('')
+})
+
+test('the words of a delivered message can be sent again as a new one', async () => {
+  const { scope, sending, send, becomeBusy, becomeIdle } = setUp()
+  const first = await send('Yes')
+  first.arrive()
+  await becomeBusy()
+  sending.abandon()
+  scope.drive.next()
+  first.arrive()
+  becomeIdle()
+  expect((await send('Yes')).body.clientId).not.toBe(first.body.clientId)
+})
+
+test.each([
+  [[new File([new Uint8Array(10 * 1024 * 1024 + 1)], 'long.mp3')], 0],
+  [Array.from({ length: 6 }, () => new File([], 'clip.wav')), 0],
+  [[new File([], 'clip.OGA'), new File([], 'notes.txt'), new File([], 'late.wav')], 1],
+])('unfit files are refused (%#)', async (files, kept) => {
+  const { draft } = setUp()
+  expect(await draft.addAttachments(files)).toBe(false)
+  expect(draft.composerAttachments).toHaveLength(kept)
+  expect(draft.preparing).toBe(false)
+})

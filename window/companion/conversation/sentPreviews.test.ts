@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { createSentPreviews } from './sentPreviews'
+
+test.each([
+  [Infinity, 12],
+  [200, 3],
+  [0, 0],
+])('a storage of %d characters keeps the last %i messages', (capacity, kept) => {
+  let stored: string | null = null
+  const storage = {
+    getItem: () => stored,
+    setItem(_key: string, text: string) {
+      if (text.length > capacity) throw new Error('Full')
+      stored = text
+    },
+  }
+  const previews = createSentPreviews(storage as unknown as Storage)
+  const ids = Array.from({ length: 13 }, (_, index) => `user_${index}`)
+  for (const id of ids) previews.add(id, [{ name: 'a.jpg', src: 'data:image/jpeg;base64,' }], [])
+
+  previews.loadSentPreviews('drive', 'chat')
+  expect([...previews.sentPreviews.keys()]).toEqual(ids.slice(13 - kept))
+})

@@ -1,0 +1,82 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { openFakeSession } from '../testing/fakeDatabase'
+import { TOKEN_LIMIT } from './errorTexts'
+
+const voice = { url: 'https://example.com/voice.ogg' }
+const overLimit = { role: 'user', status: 'error', error: TOKEN_LIMIT }
+
+afterEach(() => void vi.useRealTimers())
+
+test('the first snapshot is history, and each later reply is announced once', () => {
+  const { live, write, payloadsOf } = openFakeSession()
+  const history = { a: { text: 'Old', voice }, refused: overLimit }
+  write('messages', history)
+  expect(live.visibleMessages.map(({ id }) => id)).toEqual(['a'])
+
+  write('messages', { ...history, b: { text: 'New' } })
+  write('messages', { ...history, b: { text: 'New', voice } })
+  write('messages', { ...history, b: { text: 'New', voice } })
+  expect(payloadsOf('replyArrived')).toMatchObject([{ id: 'b' }])
+  expect(payloadsOf('voiceArrived')).toMatchObject([{ id: 'b' }])
+  expect(payloadsOf('repliesAnnounced')).toEqual([{ opensChat: true }])
+})
+
+test('the answer to a reaction is not spoken and leaves the chat closed', () => {
+  const { live, write, payloadsOf } = openFakeSession()
+  write('messages', null)
+  live.silenceAnswerTo('hug')
+  const hug = { role: 'user', type: 'reaction', reaction: 'hug' }
+  write('messages', { hug, agent_hug: { text: 'Aww' } })
+  write('messages', { hug, agent_hug: { text: 'Aww', voice } })
+  expect(payloadsOf('voiceArrived')).toEqual([])
+  expect(payloadsOf('repliesAnnounced')).toEqual([{ opensChat: false }])
+})
+
+test('items are listed by time, then id, without the reactions of other sessions', () => {
+  const { live, write } = openFakeSession()
+  write('metadata', { sessionVersion: 2 })
+  write('messages', { z: { createdAt: 5 }, y: { createdAt: '2026-01-01' }, x: { createdAt: 5 } })
+  write('reactions', { old: { sessionVersion: 1 }, new: { sessionVersion: 2, createdAt: 9 } })
+  expect(live.visibleMessages.map(({ id }) => id)).toEqual(['x', 'z', 'reaction_new', 'y'])
+})
+
+test.each([
+  [undefined, []],
+  [0, []],
+  ['one', ['A session was reset.']],
+])('a new session version after %j shows %j', (sessionVersion, shown) => {
+  const { live, write, notices } = openFakeSession()
+  write('metadata', { sessionVersion })
+  write('messages', { a: {} })
+  write('metadata', { sessionVersion: 'two' })
+  expect(notices).toEqual(shown)
+  expect(live.visibleMessages).toHaveLength(1 - shown.length)
+})
+
+test('a failed message is awaited until the companion has let go of it', () => {
+  const { live, write } = openFakeSession()
+  write('messages', null)
+  write('metadata', { activeMessageId: 'mine' })
+  live.awaitAnswerTo('mine')
+  write('messages', { mine: overLimit })
+  expect(live.pendingReplyId).toBe('mine')
+  write('metadata', { status: 'idle' })
+  expect(live.working).toBe(false)
+  expect(live.visibleMessages).toMatchObject([{ id: 'mine' }])
+})
+
+type Session = ReturnType<typeof openFakeSession>
+
+test.each<[string, (session: Session) => unknown]>([
+  ['did not become ready', () => vi.advanceTimersByTime(10_000)],
+  ['The selected sync drive changed.', ({ live }) => live.closeLiveSession()],
+  ['Live status is unavailable.', ({ refuse }) => refuse('metadata')],
+])('waiting for the session fails with %j', async (text, disturb) => {
+  vi.useFakeTimers()
+  const session = openFakeSession()
+  const waiting = session.live.waitForLiveSession()
+  session.write('messages', null)
+  disturb(session)
+  await expect(waiting).rejects.toThrow(text)
+  expect(vi.getTimerCount()).toBe(0)
+})
