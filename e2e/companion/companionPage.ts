@@ -5,6 +5,7 @@ import type { StandIns } from '../standins'
 
 export const composer = (page: Page) => page.getByRole('textbox', { name: /^Message / })
 export const messageList = (page: Page) => page.getByRole('log')
+export const button = (page: Page, name: string) => page.getByRole('button', { name })
 
 export async function goTo(page: Page, destination: 'Zuzo' | 'Timeline'): Promise<void> {
   await page.getByRole('navigation').getByText(destination).click()

@@ -1,4 +1,5 @@
 import { ConversationService } from './companion/conversationService'
+import { MascotService } from './companion/mascotService'
 import { routeCompanionWeather, WEATHER_PROVIDER } from './companion/weather'
 import { IdentityService } from './firebase/identity'
 import { StorageService } from './firebase/storage'
@@ -21,6 +22,7 @@ export async function startStandIns() {
   const identity = new IdentityService(server, users)
   const storage = new StorageService(server, users, sync)
   const conversations = new ConversationService(server, users, sync, storage)
+  const mascots = new MascotService(server, functions, () => {})
   routeCompanionWeather(server, users)
   routeUserRecords(functions, users)
 
@@ -52,6 +54,7 @@ export async function startStandIns() {
     google,
     functions,
     conversations,
+    mascots,
     identity,
     storage,
   }

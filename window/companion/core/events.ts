@@ -14,6 +14,10 @@ export type EventPayloads = {
   userLoaded: void
   driveSelected: { uid: string; driveId: string }
   phaseReached: ConversationPhase
+  /** The mascot starts afresh: with its greeting, if one is due. */
+  phaseBegan: void
+  /** A load of the whole mascot catalogue has ended, well or badly. */
+  mascotsLoaded: void
   /** The user has reset the conversation. */
   conversationReset: void
   /** The service has started a new session of the conversation. */

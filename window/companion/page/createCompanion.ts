@@ -1,5 +1,8 @@
-import { t } from '@window/services/i18n'
 import mitt from 'mitt'
+import { useBooks } from '../books/useBooks'
+import { useCamera } from '../capture/useCamera'
+import { useRecorder } from '../capture/useRecorder'
+import { useGreeting } from '../clips/useGreeting'
 import { useDraft } from '../composer/useDraft'
 import { useReactions } from '../composer/useReactions'
 import { useSending } from '../composer/useSending'
@@ -13,8 +16,11 @@ import { createScope } from '../core/scope'
 import { useDrive } from '../core/useDrive'
 import { useSound } from '../core/useSound'
 import { useActivity } from '../chatColumn/useActivity'
+import { useMascotPicker } from '../mascot/useMascotPicker'
+import { useMascots } from '../mascot/useMascots'
 import { useStageLayout } from '../stage/useStageLayout'
 import { useWeather } from '../weather/useWeather'
+import { createPerformance } from './createPerformance'
 import { useGates, type Gates } from './gates'
 import { useReplySound } from './useReplySound'
 
@@ -33,16 +39,17 @@ export function createCompanion() {
   const draft = useDraft(scope)
   const weather = useWeather(drive)
 
-  const mascotName = (): string => t('zuzo.name')
-  const reactionMessageText: (key: string) => string = () => ''
-  const activity = useActivity(live, mascotName)
+  const mascots = useMascots(events)
+  const books = useBooks(drive)
+  const greeting = useGreeting(drive, events)
+  const activity = useActivity(live, mascots.name)
 
   const layout = useStageLayout(events, () => ({
     stageFloor: 0.15,
     sectionCount: 5,
 
-    mascotFloor: undefined,
-    bottomInset: 0,
+    mascotFloor: mascots.active?.floor,
+    bottomInset: mascots.bottomInset,
   }))
 
   const conversation = useConversation({
@@ -52,39 +59,54 @@ export function createCompanion() {
     live,
     previews,
     buildContext: weather.buildConversationContext,
-    loadUser: (isCurrent): Promise<unknown> => Promise.all([loadUserClouds(isCurrent)]),
+    loadUser: (isCurrent): Promise<unknown> =>
+      Promise.all([loadUserClouds(isCurrent), mascots.loadMascot()]),
   })
   const talk = { scope, events, drive, conversation, live, previews, draft }
   const reset = useReset(talk)
   const reactions = useReactions({ ...talk, canReact: () => gates.canReact })
+  const { mute, clips, speech } = createPerformance({ mascots, greeting, live, reactions, layout })
   const sending = useSending({
     ...talk,
     sendSound: useSound('/companion/sounds/send.ogg'),
     canSend: () => gates.canSend,
-    wantsVoice: (): boolean => true,
+    wantsVoice: () => !mute.muted,
   })
+  const camera = useCamera(draft)
+  const recorder = useRecorder({ draft, sending, canRecord: () => gates.canRecord })
+  const preferences = { saving: false, loading: false, saveZuzoPreference: async () => {} }
+  const picker = useMascotPicker({ ...talk, mascots, books, greeting, reset, preferences })
 
   const gates: Gates = useGates({
     ...talk,
     doing: () => ({
-      loading: false,
+      loading: mascots.loading,
       sending: sending.sending,
       sendHoldsComposer: sending.holdsComposer,
       reacting: reactions.reacting,
       resetting: reset.resetting,
       reporting: reset.reporting,
-      recording: false,
-      cameraOpen: false,
-      takingPhoto: false,
-      speaking: false,
+      recording: recorder.recording,
+      cameraOpen: camera.open,
+      takingPhoto: camera.working,
+      speaking: speech.speaking,
     }),
   })
 
   return {
     ...talk,
     weather,
-    mascotName,
-    reactionMessageText,
+    mascots,
+    mascotName: mascots.name,
+    reactionMessageText: mascots.reactionMessageText,
+    books,
+    picker,
+    greeting,
+    mute,
+    clips,
+    speech,
+    camera,
+    recorder,
     activity,
     layout,
     reset,

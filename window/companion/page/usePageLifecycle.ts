@@ -28,7 +28,7 @@ export function usePageLifecycle(companion: Companion) {
   watch(online, async (isOnline) => {
     if (!isOnline || !pageReady.value) return
     const isCurrent = scope.drive.capture()
-    await Promise.all([])
+    await companion.picker.loadWhatIsMissing()
     if (isCurrent()) await conversation.reloadCompanionSession()
   })
 

@@ -36,7 +36,32 @@ function wireConversation(companion: Companion) {
   })
 }
 
+function wireMascot(companion: Companion) {
+  const { events, mascots, books, greeting, clips, speech, recorder, camera } = companion
+
+  events.on('interrupted', () => {
+    recorder.abandon()
+    camera.closeCamera()
+  })
+  events.on('reloading', () => {
+    mascots.activateMascot()
+    books.applySavedBooks([])
+  })
+  events.on('phaseReached', greeting.setConversationPhase)
+  events.on('conversationReset', greeting.resetGreeting)
+  events.on('phaseBegan', clips.restartMascotPlayback)
+  events.on('repliesForgotten', speech.clearVoiceReplies)
+  events.on('voiceArrived', speech.queueVoiceReply)
+  events.on('replyArrived', clips.playMessageAction)
+  events.on('reactionPressed', (key) => {
+    if (mascots.active) clips.requestClip(mascots.active.playback.reactions[key])
+  })
+  events.on('chatToggled', camera.closeCamera)
+  events.on('pageShown', clips.resumeMascotPlayback)
+}
+
 /** Who hears what. */
 export function wireEvents(companion: Companion): void {
   wireConversation(companion)
+  wireMascot(companion)
 }

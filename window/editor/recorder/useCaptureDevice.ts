@@ -13,7 +13,13 @@ async function ensureMediaAccess(mediaType: DeviceKind): Promise<void> {
   const ask = (key: 'getMediaAccessStatus' | 'askForMediaAccess') =>
     bridge.invoke('renderer->main:handle', { key, mediaType })
   if ((await ask('getMediaAccessStatus')) === 'not-determined') await ask('askForMediaAccess')
+  const status = await ask('getMediaAccessStatus')
+  // The web view would open it all the same, and hear silence.
+  if (status === 'denied' || status === 'restricted')
+    throw new DOMException(status, 'NotAllowedError')
 }
+
+const nameOf = (error: unknown) => (error instanceof Error ? error.name : '')
 
 function stopTracks(stream: MediaStream | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop()
@@ -26,6 +32,8 @@ export function useCaptureDevice(kind: DeviceKind, constraints: MediaTrackConstr
   const stream = shallowRef<MediaStream>()
   /** Why there is no stream, translated. */
   const failure = ref('')
+  /** The same, as the web view names it. */
+  const errorName = ref('')
   let attempt = 0
 
   async function list(): Promise<void> {
@@ -36,6 +44,21 @@ export function useCaptureDevice(kind: DeviceKind, constraints: MediaTrackConstr
         id: deviceId,
         label: label || `${t(`recorder.${kind}`)} ${index + 1}`,
       }))
+    if (devices.value.some(({ id }) => id === chosenId.value)) return
+    chosenId.value = devices.value[0]?.id ?? ''
+  }
+
+  /** A device that has been unplugged gives way to the default one. */
+  async function request(deviceId: string): Promise<MediaStream> {
+    const wanted = { ...constraints, ...(deviceId && { deviceId: { exact: deviceId } }) }
+    try {
+      return await navigator.mediaDevices.getUserMedia({
+        [kind === 'camera' ? 'video' : 'audio']: wanted,
+      })
+    } catch (error) {
+      if (!deviceId || !/NotFound|Overconstrained|TypeError/.test(nameOf(error))) throw error
+      return request('')
+    }
   }
 
   function release(): void {
@@ -49,18 +72,17 @@ export function useCaptureDevice(kind: DeviceKind, constraints: MediaTrackConstr
     release()
     const own = attempt
     failure.value = ''
+    errorName.value = ''
     try {
       await ensureMediaAccess(kind)
-      const wanted = { ...constraints, ...(deviceId && { deviceId: { exact: deviceId } }) }
-      const opened = await navigator.mediaDevices.getUserMedia({
-        [kind === 'camera' ? 'video' : 'audio']: wanted,
-      })
+      const opened = await request(deviceId)
       if (own !== attempt) return stopTracks(opened)
       stream.value = opened
       chosenId.value = opened.getTracks()[0]?.getSettings().deviceId ?? deviceId
     } catch (error) {
       if (own !== attempt) return
-      const denied = error instanceof Error && /NotAllowed|Security/.test(error.name)
+      errorName.value = nameOf(error)
+      const denied = /NotAllowed|Security/.test(errorName.value)
       failure.value = t(denied ? `permission.${kind}` : 'recorder.noInputDevices')
     }
     // Devices have names only once one has been allowed.
@@ -70,5 +92,5 @@ export function useCaptureDevice(kind: DeviceKind, constraints: MediaTrackConstr
   useEventListener(navigator.mediaDevices, 'devicechange', list)
   onScopeDispose(release)
 
-  return { kind, devices, chosenId, stream, failure, open, release }
+  return { kind, devices, chosenId, stream, failure, errorName, list, open, release }
 }

@@ -1,0 +1,29 @@
+import { z } from 'zod'
+import '../core/zodWithoutEval'
+import { getCatalogue } from '../core/functionsClient'
+
+const text = z.string().trim()
+
+const bookSchema = z.object({
+  id: text.regex(/^[a-z0-9-]{1,128}$/),
+  title: text.min(1),
+  author: text.min(1),
+  cover: text.regex(/^https?:\/\//),
+})
+
+const catalogueSchema = z.object({
+  books: z
+    .array(bookSchema)
+    .min(1)
+    .refine((books) => new Set(books.map(({ id }) => id)).size === books.length),
+  maxSelectedBooks: z.int().min(1).max(10),
+})
+
+export type Book = z.infer<typeof bookSchema>
+
+/** One invalid book fails the whole catalogue. */
+export async function fetchBookCatalogue() {
+  const result = catalogueSchema.safeParse(await getCatalogue('/zuzo/_books'))
+  if (!result.success) throw new Error('invalid_book_catalog')
+  return result.data
+}

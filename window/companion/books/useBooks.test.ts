@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { fetchBookCatalogue } from './bookCatalogue'
+import { useBooks, type Books } from './useBooks'
+
+const service = vi.hoisted(() => ({ getCatalogue: vi.fn(), postAsUser: vi.fn() }))
+const errorNotice = vi.hoisted(() => vi.fn())
+vi.mock('../core/functionsClient', () => service)
+vi.mock('../core/notices', () => ({ errorNotice }))
+vi.mock('@window/services/i18n', () => ({ t: (key: string) => key }))
+
+const book = (id: string) => ({ id, title: id, author: id, cover: 'https://covers.invalid' })
+const catalogue = { books: ['a', 'b', 'c'].map(book), maxSelectedBooks: 2 }
+const savedIds = () =>
+  service.postAsUser.mock.calls.map(([, { books }]) => books.map(({ id }: { id: string }) => id))
+
+const user = { uid: '' }
+let books: Books
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  service.getCatalogue.mockResolvedValue(catalogue)
+  service.postAsUser.mockResolvedValue({})
+  user.uid = 'ann'
+  effectScope().run(() => (books = useBooks(user)))
+})
+
+test.each([
+  { maxSelectedBooks: 2.5 },
+  { maxSelectedBooks: 11 },
+  { books: [] },
+  { books: [book('a'), book('B')] },
+  { books: [book('a'), book('a')] },
+  { books: [{ ...book('a'), cover: 'file:///cover' }] },
+])('refuses a catalogue with %j', async (change) => {
+  service.getCatalogue.mockResolvedValue({ ...catalogue, ...change })
+  await expect(fetchBookCatalogue()).rejects.toThrow('invalid_book_catalog')
+})
+
+test('saved books that came before the catalogue are fitted to it', async () => {
+  books.applySavedBooks(['gone', 'c', 'a', 'b'].map(book))
+  await books.loadBookCatalogue()
+  expect(books.selection).toEqual(['c', 'a'])
+})
+
+test('saves run in turn, and go on after one that fails', async () => {
+  await books.loadBookCatalogue()
+  let fail = () => {}
+  service.postAsUser.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
+  const toggles = ['c', 'a', 'b'].map((id) => books.toggleBook({ id }))
+  await vi.waitFor(() => expect(savedIds()).toEqual([['c']]))
+  fail()
+  await Promise.all(toggles)
+  expect(savedIds()).toEqual([['c'], ['a', 'c']])
+  expect(errorNotice).toHaveBeenCalledOnce()
+})
+
+test("a waiting save does not land in the next user's account", async () => {
+  await books.loadBookCatalogue()
+  const toggled = books.toggleBook({ id: 'a' })
+  user.uid = 'bob'
+  await toggled
+  expect(savedIds()).toEqual([])
+})

@@ -1,0 +1,137 @@
+import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
+import { useCaptureDevice } from '@window/editor/recorder/useCaptureDevice'
+import { t, type MessageKey } from '@window/services/i18n'
+import { useMainStore } from '@window/services/mainStore'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
+import type { Draft } from '../composer/useDraft'
+import { errorNotice } from '../core/notices'
+import { createCounter } from '../core/scope'
+import { capturedFile } from './capturedFile'
+import { startVoiceTake, type VoiceTake } from './voiceTake'
+import { recordingToWav } from './wav'
+
+export const MAX_RECORDING_SECONDS = 20
+/** A microphone's first moments are faint. They are recorded, and cut off afterwards. */
+const WARM_UP_MS = 2000
+const CLOCK_MS = 250
+const FOR_SPEECH = {
+  channelCount: { ideal: 1 },
+  echoCancellation: { ideal: true },
+  noiseSuppression: { ideal: true },
+  autoGainControl: { ideal: true },
+  sampleRate: { ideal: 48_000 },
+}
+
+interface Dependencies {
+  draft: Pick<Draft, 'addAttachments'>
+  canRecord: () => boolean
+  sending: { sendComposedMessage(): Promise<void> }
+}
+
+function failureText(errorName: string): MessageKey {
+  if (/NotFound|Overconstrained/.test(errorName)) return 'zuzo.microphoneNotFound'
+  const isSystemRefusal = errorName === 'NotAllowedError' && useMainStore().platform === 'darwin'
+  return isSystemRefusal ? 'permission.microphone' : 'zuzo.voiceInputUnavailable'
+}
+
+/** A voice message, from the press of the button until it is sent. */
+export function useRecorder({ draft, sending, canRecord }: Dependencies) {
+  const microphone = useCaptureDevice('microphone', FOR_SPEECH)
+  const state = ref<'idle' | 'starting' | 'recording' | 'stopping'>('idle')
+  const seconds = ref(0)
+  const attempts = createCounter()
+  let take: VoiceTake | undefined
+  let startedAt = 0
+
+  const later = { immediate: false }
+  const warmUp = useTimeoutFn(beginRecording, WARM_UP_MS, later)
+  const limit = useTimeoutFn(stopVoiceRecording, MAX_RECORDING_SECONDS * 1000, later)
+  const clock = useIntervalFn(showTime, CLOCK_MS, later)
+
+  function showTime() {
+    seconds.value = Math.min(MAX_RECORDING_SECONDS, (performance.now() - startedAt) / 1000)
+  }
+
+  function releaseMicrophone() {
+    warmUp.stop()
+    limit.stop()
+    clock.pause()
+    const finished = take?.finish()
+    take = undefined
+    microphone.release()
+    return finished
+  }
+
+  /** Nothing is sent, however far the recording has come. */
+  function abandon() {
+    attempts.next()
+    void releaseMicrophone()
+    state.value = 'idle'
+    seconds.value = 0
+  }
+
+  function fail(errorName = '') {
+    abandon()
+    errorNotice(t(failureText(errorName)))
+  }
+
+  async function prepareMicrophone() {
+    const isCurrent = attempts.next()
+    state.value = 'starting'
+    await microphone.open()
+    if (!isCurrent()) return
+    if (!microphone.stream.value) return fail(microphone.errorName.value)
+    try {
+      take = startVoiceTake(microphone.stream.value)
+      await take.started
+      if (isCurrent()) warmUp.start()
+    } catch (error) {
+      if (!isCurrent()) return
+      console.error('Unable to start microphone recording', error)
+      fail()
+    }
+  }
+
+  function beginRecording() {
+    if (!canRecord()) return abandon()
+    startedAt = performance.now()
+    state.value = 'recording'
+    clock.resume()
+    limit.start()
+  }
+
+  async function stopVoiceRecording() {
+    const isCurrent = attempts.capture()
+    const elapsedMs = performance.now() - startedAt
+    state.value = 'stopping'
+    const recording = await releaseMicrophone()
+    const wav = recording && (await recordingToWav(recording, elapsedMs).catch(() => undefined))
+    if (!isCurrent()) return
+    if (!wav) return fail()
+    const added = await draft.addAttachments([capturedFile('recording', wav)])
+    if (!isCurrent()) return
+    abandon()
+    if (added) await sending.sendComposedMessage()
+  }
+
+  async function toggleVoiceRecording() {
+    if (state.value === 'recording') await stopVoiceRecording()
+    else if (state.value === 'idle' && canRecord()) await prepareMicrophone()
+  }
+
+  void microphone.list()
+  onScopeDispose(abandon)
+
+  return reactive({
+    starting: computed(() => state.value === 'starting'),
+    recording: computed(() => state.value === 'recording'),
+    seconds,
+    stream: microphone.stream,
+    microphones: microphone.devices,
+    chosenId: microphone.chosenId,
+    listMicrophones: microphone.list,
+    chooseMicrophone: (id: string) => void (microphone.chosenId.value = id),
+    toggleVoiceRecording,
+    abandon,
+  })
+}
