@@ -1,6 +1,6 @@
 import { samplePicture } from '@host/media/testing/samples'
 import type { Page } from '@playwright/test'
-import type { ZuzoReplyRequest } from '@window/companion/conversation/conversationClient'
+import type { ZuzoReplyRequest } from '@window/companion/conversation/requests'
 import { signIn, signInWithDrive } from '../accounts/signedIn'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test, type StandIns } from '../standins'

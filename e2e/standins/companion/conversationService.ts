@@ -1,4 +1,4 @@
-import type { ConversationBodies } from '@window/companion/conversation/conversationClient'
+import type { ConversationBodies } from '@window/companion/conversation/requests'
 import { RealtimeDatabase } from '../firebase/realtimeDatabase'
 import type { StorageService } from '../firebase/storage'
 import { refuse } from '../frame/exchange'

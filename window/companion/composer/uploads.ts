@@ -1,5 +1,5 @@
 import { userUploadStorage } from '@window/accounts/identity/cloudStorage'
-import type { AttachmentUpload } from '../conversation/conversationClient'
+import type { AttachmentUpload } from '../conversation/requests'
 import type { ComposerAttachment } from './attachments'
 
 export interface UploadPlace {

@@ -1,7 +1,7 @@
 import { HttpError } from '@window/services/http'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import type { ZuzoReplyRequest } from '../conversation/conversationClient'
+import type { ZuzoReplyRequest } from '../conversation/requests'
 import { TOKEN_LIMIT } from '../conversation/errorTexts'
 import { createSentPreviews } from '../conversation/sentPreviews'
 import type { Conversation } from '../conversation/useConversation'

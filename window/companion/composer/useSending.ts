@@ -1,6 +1,6 @@
 import { t } from '@window/services/i18n'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import type { ZuzoReplyRequest } from '../conversation/conversationClient'
+import type { ZuzoReplyRequest } from '../conversation/requests'
 import { describeServiceError, responseOf, TOKEN_LIMIT } from '../conversation/errorTexts'
 import { userMessageId } from '../conversation/messageOrder'
 import type { SentPreviews } from '../conversation/sentPreviews'
