@@ -8,6 +8,10 @@ import { FUNCTIONS_PREFIX, FunctionsService } from './functionsService'
 import { GOOGLE_PREFIX, GoogleDrive } from './journals/googleDrive'
 import { SelfHostedServer } from './journals/selfHostedServer'
 import { SYNC_PREFIX, SyncService } from './journals/syncService'
+import { CAPTCHA_SCRIPT_PATH, routeCloudSettings } from './management/cloudSettings'
+import { Jobs } from './management/jobs'
+import { routeTrusteePlans } from './management/trusteePlans'
+import { WebLinks } from './management/webLinks'
 import { routeUserRecords } from './userRecords'
 import { Users } from './users'
 
@@ -24,6 +28,10 @@ export async function startStandIns() {
   const conversations = new ConversationService(server, users, sync, storage)
   const mascots = new MascotService(server, functions, () => {})
   routeCompanionWeather(server, users)
+  const jobs = new Jobs(server, sync)
+  const webLinks = new WebLinks(sync)
+  routeTrusteePlans(sync)
+  routeCloudSettings(server, functions)
   routeUserRecords(functions, users)
 
   /** The settings that point the application at them. */
@@ -41,6 +49,7 @@ export async function startStandIns() {
     RIDEVA_FUNCTIONS_URL: server.origin + FUNCTIONS_PREFIX,
     RIDEVA_SYNC_HOST_URL: server.origin,
     RIDEVA_SYNC_URL: server.origin + SYNC_PREFIX,
+    RIDEVA_RECAPTCHA_SCRIPT_URL: server.origin + CAPTCHA_SCRIPT_PATH,
     RIDEVA_GOOGLE_APIS_URL: server.origin + GOOGLE_PREFIX,
   }
 
@@ -57,6 +66,8 @@ export async function startStandIns() {
     mascots,
     identity,
     storage,
+    jobs,
+    webLinks,
   }
 }
 

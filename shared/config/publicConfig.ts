@@ -44,6 +44,7 @@ export function resolveConfig(settings: Settings, facts: { version: string; buil
     blogUrl: address('BLOG_URL', 'https://blog.rideva.invalid'),
     chatBoxId: text('CHAT_BOX_ID', 'Vd8xNq2sLm5tPw9cBz4J'),
     whatsAppChatUrl: address('WHATSAPP_CHAT_URL', 'https://whatsapp.rideva.invalid'),
+    inboundMailDomain: text('INBOUND_MAIL_DOMAIN', 'mail.rideva.invalid'),
 
     firebase: {
       apiKey: text('FIREBASE_API_KEY'),
@@ -62,6 +63,11 @@ export function resolveConfig(settings: Settings, facts: { version: string; buil
     recaptcha: {
       scriptUrl: address('RECAPTCHA_SCRIPT_URL', 'https://www.google.com/recaptcha/api.js'),
       v3SiteKey: text('RECAPTCHA_SITE_KEY', '9Tq3ZbRw8PkYm2VnXc5HsLd7GfJe4UaQo1WiKt6B'),
+    },
+    zapier: {
+      cdnUrl: address('ZAPIER_CDN_URL', 'https://cdn.zapier.com'),
+      scriptDigest: text('ZAPIER_SCRIPT_DIGEST'),
+      styleDigest: text('ZAPIER_STYLE_DIGEST'),
     },
     errorReporting: {
       url: address('ERROR_REPORTING_URL', 'https://errors.rideva.invalid'),

@@ -1,3 +1,4 @@
+import { describeFailure } from '@window/accounts/clients/requests'
 import { AppEvent, bus } from '@window/services/bus'
 import { t } from '@window/services/i18n'
 
@@ -9,4 +10,10 @@ export function showError(message = t('error.errorMessageDefault')): void {
 /** In the settings dialog's own notice. */
 export function whisper(type: 'success' | 'error', message: string): void {
   bus.emit(AppEvent.SHOW_SETTINGS_WHISPER, { type, message })
+}
+
+/** Logs the cause, and tells the user that what they asked for was not done. */
+export function reportFailure(action: string, error: unknown, message?: string): void {
+  console.error(`${action}:`, describeFailure(error))
+  showError(message)
 }

@@ -93,7 +93,7 @@ export class SyncService {
       const { displayName, photoURL } = this.users.all.get(uid) ?? {}
       return { uid, displayName, photoURL }
     })
-    const owner = { uid: drive.members[0], primary: drive.primary }
+    const owner = { ...users[0], primary: drive.primary }
     return { ...usageOf(drive), owner, users, legacy: drive.legacy }
   }
 

@@ -20,8 +20,8 @@ const CONTENT_SECURITY_POLICY = [
   "form-action 'none'",
 ].join('; ')
 
-/** The captcha page exists to run remote script, so it gets a sandbox in place of the policy. */
-const CAPTCHA_PATH = '/captcha.html'
+/** These pages exist to run remote script, so they get a sandbox in place of the policy. */
+const SANDBOXED_PATHS = ['/captcha.html', '/recipes.html']
 
 const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -104,7 +104,7 @@ export function servePages(
       devServer && !pathname.startsWith(FRAMES_PATH)
         ? await fetch(devServer + pathname + search, { headers })
         : await fromFolder(folder, pathname)
-    if (pathname === CAPTCHA_PATH) {
+    if (SANDBOXED_PATHS.includes(pathname)) {
       const sandboxed = {
         'content-type': 'text/html',
         'content-security-policy': 'sandbox allow-scripts',

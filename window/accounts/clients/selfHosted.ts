@@ -3,7 +3,7 @@ import type { SelfHostedDrive } from '@window/services/sessionState'
 import { toBase64, utf8 } from '../keys/bytes'
 import { driveClient, type DriveClient } from './driveClient'
 import { SELF_HOSTED_PATHS, SELF_HOSTED_PREFIX } from './paths'
-import { expectOk, logFailure, REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry } from './requests'
+import { expectOk, REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry } from './requests'
 import type { Pacing } from './requests'
 import type { Changes } from './wire'
 
@@ -72,15 +72,14 @@ export interface SelfHostedTag {
   entriesCount: number
 }
 
-/** A failed request gives an empty last page. */
 export async function listSelfHostedTags(
   drive: SelfHostedDrive,
   fields: string[],
   lastId?: string,
 ): Promise<{ lastId: string; tags: SelfHostedTag[] }> {
   type Page = { nextId?: string; tags?: SelfHostedTag[] }
-  const page = await post<Page>(drive, 'listTags', { fields, lastId }).catch(logFailure)
-  return { lastId: page?.nextId ?? '', tags: page?.tags ?? [] }
+  const page = await post<Page>(drive, 'listTags', { fields, lastId })
+  return { lastId: page.nextId ?? '', tags: page.tags ?? [] }
 }
 
 export async function renameSelfHostedTag(drive: SelfHostedDrive, tagId: string, name: string) {

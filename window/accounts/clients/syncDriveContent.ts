@@ -31,7 +31,6 @@ export function getSyncDriveFile(
   return postToSync<RemoteFile>(client, SYNC_PATHS.getFile, body).catch(logFailure)
 }
 
-/** A failed request gives an empty last page. */
 export async function listSyncDriveTags(
   client: HttpClient,
   syncDriveId: string,
@@ -42,8 +41,8 @@ export async function listSyncDriveTags(
     syncDriveId,
     fields,
     lastId,
-  }).catch(logFailure)
-  return { lastId: reply?.lastId ?? '', tags: reply?.data ?? [] }
+  })
+  return { lastId: reply.lastId ?? '', tags: reply.data ?? [] }
 }
 
 export async function renameSyncDriveTag(

@@ -13,7 +13,7 @@ export interface SyncDriveMember {
 export interface SyncDriveProfile {
   id: string
   displayName?: string
-  owner?: { uid: string; primary?: boolean }
+  owner?: SyncDriveMember & { primary?: boolean }
   users?: SyncDriveMember[]
   filesStorageSize?: number
   filesStorageSizeLimit?: number

@@ -4,7 +4,11 @@ import type { LinkedAccount } from '@shared/journal/records'
 import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
+import AutomationSection from '../automation/AutomationSection.vue'
+import EmailSection from '../email/EmailSection.vue'
 import type { ExportKind } from '../export/exportKinds'
+import TrusteeSection from '../trustees/TrusteeSection.vue'
+import { selfHostedItems, syncDriveItems } from './driveItems'
 import type { MenuContext, MenuGroup, MenuItem, SourceMenus } from './menuTypes'
 
 type AnyContext = MenuContext<LinkedAccount | undefined>
@@ -52,11 +56,12 @@ function syncDriveGroup(context: MenuContext): MenuGroup {
     },
     { ...renameItem(context), disabled: !online },
     importItem(context),
+    ...syncDriveItems(context),
   ]
 }
 
 function selfHostedGroup(context: MenuContext): MenuGroup {
-  return [renameItem(context), importItem(context)]
+  return [renameItem(context), importItem(context), ...selfHostedItems(context)]
 }
 
 function moveToCloudItem({ hasLinkedJournals }: AnyContext): MenuItem {
@@ -93,7 +98,10 @@ function pauseItem({ id, pauseSync }: LinkedAccount): MenuItem {
 
 const sourceMenus: SourceMenus = {
   drive: (context) => [firstGenerationGroup(context)],
-  sync: (context) => [syncDriveGroup(context)],
+  sync: (context) => [
+    syncDriveGroup(context),
+    [{ component: TrusteeSection, hidden: !context.drive.isOwner }],
+  ],
   self: (context) => [selfHostedGroup(context)],
 }
 
@@ -108,6 +116,8 @@ function linkedMenu(context: MenuContext): MenuGroup[] {
   const { journal } = context
   return [
     ...(journal.src ? sourceMenus[journal.src](context) : []),
+    [{ component: EmailSection }],
+    [{ component: AutomationSection }],
     [defaultJournalItem(journal.linkedAccountId), pauseItem(journal)],
   ]
 }
@@ -115,7 +125,6 @@ function linkedMenu(context: MenuContext): MenuGroup[] {
 /** Without a journal, the menu of the local one. */
 export function journalMenu(context: AnyContext): MenuGroup[] {
   const { journal } = context
-  return (journal ? linkedMenu({ ...context, journal }) : localMenu(context))
-    .map((group) => group.filter(({ hidden }) => !hidden))
-    .filter((group) => group.length > 0)
+  const groups = journal ? linkedMenu({ ...context, journal }) : localMenu(context)
+  return groups.filter((group) => group.some(({ hidden }) => !hidden))
 }

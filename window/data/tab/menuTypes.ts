@@ -17,6 +17,7 @@ export interface MenuContext<Journal = LinkedAccount> {
 export interface MenuItem {
   title: MessageKey
   subtitle?: MessageKey
+  subtitleValues?: Record<string, string>
   icon: string
   beta?: boolean
   danger?: boolean

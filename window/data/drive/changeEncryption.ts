@@ -1,0 +1,32 @@
+import type { LinkedAccount } from '@shared/journal/records'
+import { setSyncDriveEncryption, validateDriveKeys } from '@window/accounts/clients/syncDrives'
+import { changeDrivePassphrase, createDriveKeys } from '@window/accounts/keys/driveKeys'
+import { readPassphrase } from '@window/accounts/keys/storedPassphrase'
+import { db } from '@window/services/database'
+import { http } from '@window/services/http'
+
+interface Passphrases {
+  next: string
+  /** Needed only while the drive is locked. */
+  old: string
+}
+
+/** An encrypted drive keeps its key pair: only the private key's wrapping changes. */
+async function keysFor(drive: LinkedAccount, { next, old }: Passphrases) {
+  const { publicKey, encryptedPrivateKey } = drive
+  const current = (await readPassphrase(drive)) ?? old
+  const keys = encryptedPrivateKey
+    ? await changeDrivePassphrase(current, next, publicKey, encryptedPrivateKey)
+    : await createDriveKeys(next)
+  const validated = keys && (await validateDriveKeys(http, keys, next))
+  if (!validated) throw new Error('The keys could not be made')
+  return validated
+}
+
+/** Encrypts the drive under a new passphrase or, given none, turns its encryption off. */
+export async function changeEncryption(drive: LinkedAccount, passphrases: Passphrases | null) {
+  const keys = passphrases && (await keysFor(drive, passphrases))
+  await setSyncDriveEncryption(http, drive.id, !!keys, keys)
+  // A passphrase left behind would make the drive count as unlocked under keys it cannot open.
+  await db.linkedAccounts.update(drive.id, { passphrase: null })
+}

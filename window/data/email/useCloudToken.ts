@@ -1,0 +1,29 @@
+import { logFailure } from '@window/accounts/clients/requests'
+import { useMainStore } from '@window/services/mainStore'
+import { computed, reactive } from 'vue'
+import { showError } from '../notices'
+import { changeCloudSetting } from './cloudSettings'
+
+/** The journals one of whose two tokens is being changed. */
+const changingIds = reactive(new Set<string>())
+
+export function useCloudToken(
+  setting: 'enableEmailToken' | 'enableZapierToken',
+  linkedAccountId: () => string,
+) {
+  const store = useMainStore()
+  const cloud = computed(() =>
+    store.userClouds.find((record) => record.linkedAccountId === linkedAccountId()),
+  )
+
+  async function setEnabled(enable: boolean) {
+    const id = linkedAccountId()
+    changingIds.add(id)
+    const isChanged = await changeCloudSetting(setting, id, { enable }).catch(logFailure)
+    changingIds.delete(id)
+    // Without the journal's record the box is empty, whatever the service has.
+    if (isChanged && !cloud.value) showError()
+  }
+
+  return { cloud, changing: computed(() => changingIds.has(linkedAccountId())), setEnabled }
+}
