@@ -1,6 +1,8 @@
 import { ConversationService } from './companion/conversationService'
 import { MascotService } from './companion/mascotService'
 import { routeCompanionWeather, WEATHER_PROVIDER } from './companion/weather'
+import { ChatService } from './chatService'
+import { COACH_PREFIX, CoachContentHost } from './coach/contentHost'
 import { IdentityService } from './firebase/identity'
 import { StorageService } from './firebase/storage'
 import { StandInServer } from './frame/server'
@@ -37,6 +39,7 @@ export async function startStandIns() {
   /** The settings that point the application at them. */
   const env = {
     RIDEVA_WEBSITE_URL: server.origin,
+    RIDEVA_COACH_URL: server.origin + COACH_PREFIX,
     RIDEVA_FIREBASE_API_KEY: 'stand-in',
     RIDEVA_FIREBASE_PROJECT_ID: 'stand-in',
     RIDEVA_FIREBASE_STORAGE_BUCKET: 'media',
@@ -56,6 +59,8 @@ export async function startStandIns() {
   return {
     server,
     faults: server.faults,
+    coach: new CoachContentHost(server),
+    chat: new ChatService(server, users, sync),
     env,
     users,
     sync,

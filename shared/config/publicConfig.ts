@@ -45,6 +45,12 @@ export function resolveConfig(settings: Settings, facts: { version: string; buil
     chatBoxId: text('CHAT_BOX_ID', 'Vd8xNq2sLm5tPw9cBz4J'),
     whatsAppChatUrl: address('WHATSAPP_CHAT_URL', 'https://whatsapp.rideva.invalid'),
     inboundMailDomain: text('INBOUND_MAIL_DOMAIN', 'mail.rideva.invalid'),
+    /** The video about sync drives: an embeddable player, and its HLS stream with a still. */
+    tutorial: {
+      playerUrl: text('TUTORIAL_PLAYER_URL'),
+      streamUrl: text('TUTORIAL_STREAM_URL'),
+      posterUrl: text('TUTORIAL_POSTER_URL'),
+    },
 
     firebase: {
       apiKey: text('FIREBASE_API_KEY'),

@@ -5,9 +5,9 @@ import { Dexie, type EntityTable, type Table } from 'dexie'
 export interface CoachEnrollment {
   programId: string
   /** The program as the coach service sent it, of which the timeline reads these fields. */
-  programData: { name: string; duration: number; bgColor?: string; author?: { name?: string } }
-  /** One line a day; "" when the download failed. */
-  text: string[] | ''
+  programData: { name: string; duration?: number; bgColor?: string; author?: { name?: string } }
+  /** One line a day. */
+  text: string[]
   endDate: Date
 }
 

@@ -34,7 +34,7 @@ function ridgeLine(random: () => number, level: number, roughness: number): numb
   return heights
 }
 
-function drawing(scene: Scene, seed: number): string {
+export function landscapeDrawing(scene: Scene, seed: number): string {
   const { sky, haze, sun, ground, lake } = SCENES[scene]
   const random = seededRandom(seed)
   const shore = lake ? 560 : HEIGHT
@@ -66,6 +66,6 @@ function drawing(scene: Scene, seed: number): string {
 /** Paints a landscape into the folder and gives the picture's path. */
 export async function paintLandscape(folder: string, scene: Scene, seed = 1, extension = 'jpg') {
   const path = join(folder, `${scene}-${seed}.${extension}`)
-  await sharp(Buffer.from(drawing(scene, seed))).toFile(path)
+  await sharp(Buffer.from(landscapeDrawing(scene, seed))).toFile(path)
   return path
 }

@@ -1,0 +1,109 @@
+import { samplePicture } from '@host/media/testing/samples'
+import type { Page } from '@playwright/test'
+import { syncAll } from '../accounts/accountScreens'
+import { signIn, signInWithDrive } from '../accounts/signedIn'
+import { messageList, openCompanion, say } from '../companion/companionPage'
+import { storedRows } from '../editor/storedRows'
+import { ORIGIN } from '../harness'
+import { accessibilityFaults } from '../harness/accessibility'
+import { expect, test } from '../standins'
+
+const HOSTILE =
+  '<meta http-equiv="refresh" content="0;url=/calendar"><base href="//x">[a file](file:///etc)'
+
+async function ask(page: Page, question: string): Promise<void> {
+  const field = page.getByPlaceholder('Ask me a question')
+  await field.fill(question)
+  await field.press('Enter')
+}
+
+test('the terms, an answer, its cited entry and a report', async ({ app, page, standIns }) => {
+  const log = page.getByRole('log')
+  await page.getByRole('link', { name: 'Zedazev AI' }).click()
+  await ask(page, 'Anyone there?')
+  await expect(log).toContainText('Please sign in to continue.')
+
+  const { drive } = await signInWithDrive(app, standIns)
+  await expect(log).not.toContainText('Please sign in')
+  // No sync brings the entry: the chat has to fetch it.
+  standIns.faults.fail('/entries/changes', { times: Infinity })
+  const { id } = drive.add({ text: 'We swam across the lake.' })
+  standIns.chat.answers.push(
+    { answer: `You **swam**. ${HOSTILE}`, citedEntryIds: [id, id, 'unknown'] },
+    { answer: 'In March.', citedEntryIds: [id] },
+  )
+  await ask(page, 'What did I <b>do</b>?')
+  await page.getByRole('button', { name: 'I have read & understood' }).click()
+  await expect(log.locator('strong')).toHaveText('swam')
+  await expect(log.locator('b, meta, base, a[href]')).toHaveCount(0)
+  await expect(log).toContainText('Related journal content could not be loaded.')
+  await log.getByRole('button', { name: /We swam across/ }).click()
+  const viewer = page.getByRole('article')
+  await expect(viewer.frameLocator('#preview').locator('body')).toContainText('across the lake')
+  expect(await storedRows(page, 'entriesV2')).toMatchObject([{ externalId: id }])
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  await ask(page, 'When?')
+  await expect(log).toContainText('In March.')
+  await expect(log.getByText('the mentioned entries')).toHaveCount(1)
+  await page.getByRole('button', { name: 'Report Inappropriate Reply' }).click()
+  await expect(log).not.toContainText('In March.')
+  await expect(viewer).toBeHidden()
+  expect(standIns.chat.reports).toEqual(['[What did I <b>do</b>?][When?]'])
+})
+
+test('the companion offers to create a sync drive, and keeps the name after a failure', async ({
+  page,
+  standIns,
+}) => {
+  const user = standIns.users.add()
+  standIns.functions.linkGoogleDrive(user)
+  await signIn(page, user)
+  await page.goto(`${ORIGIN}/zuzo`)
+  await page.getByRole('button', { name: /^Add .*Sync/ }).click()
+  const dialog = page.getByRole('dialog', { name: 'Create a Rideva Sync Drive' })
+  const create = dialog.getByRole('button', { name: 'Create' })
+  await dialog.getByRole('textbox').fill('  ')
+  await expect(create).toBeDisabled()
+
+  standIns.faults.fail('/accounts/create')
+  await dialog.getByRole('textbox').fill(' Evenings ')
+  await create.click()
+  await expect(page.getByText("There's a problem linking cloud account.")).toBeVisible()
+  await create.click()
+  await expect(dialog).toBeHidden()
+  await expect(page.getByRole('button', { name: 'Evenings', exact: true })).toBeVisible()
+  expect(standIns.sync.drivesOf(user)).toMatchObject([{ displayName: 'Evenings' }])
+})
+
+test('what a reply refers to is shown from the service, and opens once it is synced', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { drive, conversation } = await openCompanion(app, standIns)
+  await say(page, 'Show me the lake')
+  await expect.poll(() => conversation.activeMessageId).toBeDefined()
+  await syncAll(page)
+  const entryIds = [1, 2, 3, 4, 5, 6].map((day) => drive.add({ text: `Swim ${day}` }).id)
+  const file = drive.addFile(entryIds[0] ?? '', await samplePicture(64, 64).jpeg().toBuffer(), {
+    alias: 'lake.jpg',
+    ext: '.jpg',
+    mimeType: 'image/jpeg',
+    position: '0',
+    fileMetadataDate: '2024-03-01T12:00:00.000Z',
+  })
+  conversation.answer('Here it is.', { entryIds, mediaIds: [file.id, 'unknown'] })
+
+  const list = messageList(page)
+  const picture = list.getByRole('button', { name: 'Open related media' })
+  await expect(list.getByText(/Swim \d/)).toHaveCount(5)
+  await list.getByRole('button', { name: 'Load more' }).click()
+  await expect(list.getByText(/Swim \d/)).toHaveCount(6)
+  await expect(picture).toBeDisabled()
+  expect(await storedRows(page, 'entriesV2')).toEqual([])
+
+  await syncAll(page)
+  await picture.click()
+  await expect(page.frameLocator('#preview').locator('body')).toContainText('Swim 1')
+})

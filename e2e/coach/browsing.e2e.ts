@@ -1,0 +1,73 @@
+import { EntryEditor, startEntry } from '../editor/entryEditor'
+import { ORIGIN } from '../harness'
+import { accessibilityFaults } from '../harness/accessibility'
+import { expect, test } from '../standins'
+
+test('a listing loads what comes into view, and keeps it while away or offline', async ({
+  page,
+  standIns,
+}) => {
+  const requests = (file: string) => standIns.server.received(file).length
+  await page.goto(`${ORIGIN}/coach/programs/no-such-program`)
+  await expect(page).toHaveURL(/\/coach\/programs\/$/)
+  await expect(page.getByRole('button', { name: /Walk and Write/ })).toBeVisible()
+  expect(await accessibilityFaults(page)).toEqual([])
+  expect(requests('/others.json')).toBe(0)
+
+  const lastSection = page.locator('section', { hasText: 'Other People' })
+  await lastSection.scrollIntoViewIfNeeded()
+  await lastSection.getByRole('button', { name: /Small Thanks/ }).click()
+  await expect(page.getByRole('button', { name: 'Enroll' })).toBeVisible()
+  await page.goBack()
+  await expect(lastSection).toBeInViewport()
+
+  await page.context().setOffline(true)
+  await expect(page.getByRole('paragraph').getByText('No internet.')).toBeVisible()
+  await expect(lastSection).toBeHidden()
+  await page.context().setOffline(false)
+  await expect(lastSection).toContainText('Small Thanks')
+  expect([requests('/programs.json'), requests('/others.json')]).toEqual([1, 1])
+})
+
+test('only a confirmed web link leaves the application', async ({ app, page, standIns }) => {
+  standIns.coach.articles.push({ type: 'call', title: 'Ring us', link: 'tel:555' })
+  const question = page.getByRole('dialog', { name: 'Disclaimer' })
+  await page.goto(`${ORIGIN}/coach`)
+  await page.getByRole('button', { name: 'Tobias Anand' }).click()
+  await page.getByRole('link', { name: 'tobias.example' }).click()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Walk and Write' }).click()
+
+  await page.getByText('Ring us').click()
+  await page.getByRole('link', { name: 'A notebook by the kettle' }).click()
+  await question.getByRole('button', { name: 'OK' }).click()
+  await expect.poll(() => app.openedLinks()).toEqual(['https://reading.example/kettle'])
+})
+
+test('a template starts an entry from its page, from the chooser, and without the host', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await page.goto(`${ORIGIN}/coach/templates`)
+  await page.getByRole('button', { name: /Dream Log/ }).click()
+  await page.getByRole('button', { name: 'Use Template' }).click()
+  const editor = await new EntryEditor(app).ready()
+  await expect(editor.text.locator('h2').first()).toHaveText('Where was I?')
+  await editor.done()
+
+  async function choose(name: RegExp, firstQuestion: string): Promise<void> {
+    await page.goto(ORIGIN)
+    await startEntry(app)
+    await page.frameLocator('#editor').getByRole('button', { name: 'Template' }).click()
+    await page
+      .getByRole('dialog', { name: 'Pick a Template' })
+      .getByRole('button', { name })
+      .click()
+    await expect(editor.text.locator('h2').first()).toHaveText(firstQuestion)
+    await editor.done()
+  }
+  await choose(/Travel Day/, 'Where I woke up')
+  standIns.faults.fail(/coach-content/, { times: Infinity })
+  await choose(/Dream Log/, 'Where was I?')
+})

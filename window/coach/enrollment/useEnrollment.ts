@@ -1,0 +1,75 @@
+import { promiseTimeout } from '@vueuse/core'
+import { bridge } from '@window/services/bridge'
+import { AppEvent, bus } from '@window/services/bus'
+import { coachDb } from '@window/services/database'
+import { t } from '@window/services/i18n'
+import { useMainStore } from '@window/services/mainStore'
+import { ref, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import type { CoachProgram } from '../catalogue/records'
+import { endDateOf } from './programDays'
+
+const GO_HOME_AFTER_MS = 100
+
+/** The earlier enrolment gives way only once the new program is on this computer. */
+async function install(programId: string, program: CoachProgram): Promise<void> {
+  const text = await bridge.invoke('renderer->main:downloadCoachProgram', {
+    coachUrl: program.url ?? '',
+    coachAuthorImageUrl: program.author?.image,
+  })
+  if (text === '') throw new Error('The program could not be downloaded')
+  const endDate = endDateOf(new Date(), program.duration ?? 0)
+  await coachDb.transaction('rw', coachDb.programs, async () => {
+    await coachDb.programs.clear()
+    await coachDb.programs.add({ programId, programData: program, text, endDate })
+  })
+}
+
+export function useEnrollment(programId: () => string) {
+  const router = useRouter()
+  const store = useMainStore()
+  const enrolled = ref(false)
+  const busy = ref(false)
+
+  watch(
+    [programId, () => store.user?.uid],
+    async ([id, uid]) => {
+      enrolled.value = Boolean(uid && (await coachDb.programs.get(id)))
+    },
+    { immediate: true },
+  )
+
+  async function enrollInProgram(program: CoachProgram): Promise<void> {
+    busy.value = true
+    try {
+      await install(programId(), program)
+    } catch (error) {
+      console.warn('Unable to enrol:', error)
+      bus.emit(AppEvent.SHOW_APP_WHISPER, {
+        type: 'error',
+        messageKey: 'error.errorMessageDownloaded',
+      })
+      return
+    } finally {
+      busy.value = false
+    }
+    enrolled.value = true
+    const message = t('coach.enrolledSuccess', { programName: program.name })
+    bus.emit(AppEvent.SHOW_APP_WHISPER, { type: 'success', message })
+    await promiseTimeout(GO_HOME_AFTER_MS)
+    await router.push('/')
+  }
+
+  async function endEnrollment(program: CoachProgram): Promise<void> {
+    const id = programId()
+    busy.value = true
+    await coachDb.programs.delete(id)
+    await bridge.invoke('renderer->main:deleteCoachProgram', id)
+    const message = t('coach.endProgramSuccess', { programName: program.name })
+    bus.emit(AppEvent.SHOW_APP_WHISPER, { type: 'success', message })
+    busy.value = false
+    enrolled.value = false
+  }
+
+  return { enrolled, busy, enrollInProgram, endEnrollment }
+}

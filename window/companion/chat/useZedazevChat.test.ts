@@ -1,0 +1,64 @@
+import { HttpError } from '@window/services/http'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope, reactive, ref } from 'vue'
+import { useZedazevChat } from './useZedazevChat'
+
+const store = reactive({ user: { uid: 'me' }, selectedLinkedAccountId: '' })
+const post = vi.fn()
+
+vi.mock('@window/services/mainStore', () => ({ useMainStore: () => store }))
+vi.mock('@window/accounts/remote/remoteDrive', () => ({ signedInClient: async () => ({ post }) }))
+vi.mock('@window/services/useLiveQuery', () => ({
+  useLiveQuery: () =>
+    ref(['a', 'b'].map((id) => ({ id, linkedAccountId: `sync-${id}`, src: 'sync' }))),
+}))
+
+const ANSWER = {
+  status: 'ok',
+  data: { answer: 'Yes', citedEntryIds: ['e1'], encryptedPastQueries: 'm', pastQueriesHash: 'h' },
+}
+
+beforeEach(() => {
+  store.selectedLinkedAccountId = 'sync-a'
+  post.mockReset().mockResolvedValue(ANSWER)
+})
+
+function openChat() {
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  return scope.run(useZedazevChat) ?? expect.unreachable()
+}
+
+test.each(['sendZedazevQuestion', 'confirmZedazevTerms', 'reportZedazevConversation'] as const)(
+  '%s that ends after a change of journal leaves the new conversation alone',
+  async (step) => {
+    const chat = openChat()
+    await chat.sendZedazevQuestion('First')
+    post.mockImplementationOnce(async () => {
+      store.selectedLinkedAccountId = 'sync-b'
+      chat.question = 'Draft'
+      return ANSWER
+    })
+    await chat[step]('Second')
+    expect(post).toHaveBeenCalledTimes(2)
+    expect(chat).toMatchObject({ messages: [{ id: 'intro' }], question: 'Draft', busy: false })
+    expect(chat.memory).toEqual({})
+  },
+)
+
+test('a failure keeps the memory, rows have ids of their own, and ten rows are the limit', async () => {
+  const chat = openChat()
+  await chat.sendZedazevQuestion('One')
+  post.mockRejectedValueOnce(
+    new HttpError('', 'status', 429, { status: 'gpt_count_limit_exceeded' }),
+  )
+  await chat.sendZedazevQuestion('Two')
+  expect(chat.messages.at(-1)?.message).toContain('exceeded the limit')
+  await chat.sendZedazevQuestion('Three')
+  expect(post.mock.lastCall?.[1]).toMatchObject({ pastQueries: 'm', pastQueriesHash: 'h' })
+  expect(chat.canAsk).toBe(true)
+
+  await chat.sendZedazevQuestion('Four')
+  expect(new Set(chat.messages.map(({ id }) => id)).size).toBe(10)
+  expect(chat.canAsk).toBe(false)
+})
