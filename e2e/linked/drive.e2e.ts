@@ -8,6 +8,9 @@ import { opensslKeys, PASSPHRASE } from '../sync/opensslKeys'
 import { bodies, button, expectSnackbar, item, openDataTab, openDialog } from './journalMenu'
 import { retryFailedRead, settings, userWithDrive } from './journalMenu'
 
+// Each message is waited out before the next is provoked.
+test.slow()
+
 const ENCRYPTION = 'End-to-end encryption'
 
 async function pressAndReload(page: Page, pressed: Locator): Promise<void> {
@@ -112,7 +115,6 @@ test('encryption is switched off and on, and unlocking is offered', async ({
   page,
   standIns,
 }) => {
-  test.slow()
   const { drive } = await signInWithDrive(app, standIns, { passphrase: 'first secret' })
   await openSettings(page, 'Data')
   const dialog = await openDialog(page, ENCRYPTION)

@@ -9,6 +9,9 @@ import { expect, test, type StandIns } from '../standins'
 import { bodies, button, closeDialog, DEFAULT_ERROR, expectSnackbar, item } from './journalMenu'
 import { openDataTab, openDialog, retryFailedRead, userWithDrive } from './journalMenu'
 
+// Each message is waited out before the next is provoked.
+test.slow()
+
 test.use({ appOptions: { env: { TZ: 'Asia/Tokyo' } } })
 
 async function driveWithEntry(page: Page, standIns: StandIns, tags: string[] = []) {

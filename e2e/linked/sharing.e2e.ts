@@ -3,6 +3,9 @@ import { expect, test } from '../standins'
 import { bodies, button, clipboard, closeDialog, expectSnackbar, item } from './journalMenu'
 import { openDataTab, openDialog, retryFailedRead, userWithDrive } from './journalMenu'
 
+// Each message is waited out before the next is provoked.
+test.slow()
+
 test('the owner invites and removes members', async ({ page, standIns }) => {
   const { user, drive } = userWithDrive(standIns)
   drive.members.push(standIns.users.add({ displayName: 'Bo' }).uid, standIns.users.add().uid)

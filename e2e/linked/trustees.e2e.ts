@@ -4,6 +4,9 @@ import { expect, test } from '../standins'
 import { button, closeDialog, expectSnackbar, item, openDataTab, openDialog } from './journalMenu'
 import { settings, userWithDrive } from './journalMenu'
 
+// Each message is waited out before the next is provoked.
+test.slow()
+
 test('a plan is saved, and unticking it at once ends it', async ({ app, page, standIns }) => {
   const { drive } = await signInWithDrive(app, standIns, { passphrase: 'open sesame' })
   await openSettings(page, 'Data')
