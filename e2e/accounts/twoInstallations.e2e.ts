@@ -67,7 +67,7 @@ test('on an encrypted drive no plain word leaves the computer', async ({
     body,
   ])
   const received = Buffer.concat(traffic)
-  for (const secret of ['Marmalade', 'sunrise', 'Quayside', 'sesame']) {
+  for (const secret of ['Marmalade', 'sunrise', 'Quayside', '51.5033', '0.1276', 'sesame']) {
     expect(received.includes(secret), secret).toBe(false)
   }
   expect(received.includes(photo.subarray(0, 32))).toBe(false)

@@ -1,7 +1,8 @@
 import { SyncState } from '@shared/journal/enums'
 import { FULL_INPUT } from '@shared/journal/testing/fixture'
 import { describe, expect, test } from 'vitest'
-import { syncInTurn, type Entry } from './device'
+import type { StandIns } from '../standins/standIns'
+import { syncInTurn, type Device, type Entry } from './device'
 import { KINDS } from './journal'
 import { twoDevices } from './setUp'
 
@@ -17,6 +18,13 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     await setting.here.write('first', { tags: ['old'] })
     await syncInTurn(setting.here, setting.there)
     return setting
+  }
+
+  /** A second-generation run ends with a pull, which would learn the ids of its uploads. */
+  async function syncWithoutPull(device: Device, faults: StandIns['faults']) {
+    faults.drop('tags/changes')
+    await device.sync()
+    faults.clear()
   }
 
   test('carries an entry, its edits and its deletion to another device', async () => {
@@ -117,6 +125,35 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
       expect(await here.filesOf(await here.only())).toHaveLength(1)
     },
   )
+
+  test('an entry that is deleted after an unanswered create does not come back', async () => {
+    const { here, faults, calls, stored } = await twoDevices(kind)
+    await here.write('arrived')
+    faults.loseAnswer(calls.writeEntry)
+    await syncWithoutPull(here, faults)
+    await here.write('never arrived')
+    faults.drop(calls.writeEntry, { times: 2 })
+    await syncWithoutPull(here, faults)
+    expect(stored()).toMatchObject([{ text: 'arrived' }])
+
+    for (const entry of await here.entries()) await here.delete(entry)
+    await syncInTurn(here)
+    expect([await here.entries(), stored()]).toEqual([[], []])
+    expect((await here.db.trashesV1.count()) + (await here.db.trashesV2.count())).toBe(0)
+  })
+
+  test('a photo that is removed before its upload has an id does not come back', async () => {
+    const { here, faults, calls, stored } = await twoDevices(kind)
+    await here.write('first', { added: ['a.jpg'] })
+    faults.loseAnswer(calls.writeFile)
+    await syncWithoutPull(here, faults)
+    expect(stored()).toMatchObject([{ files: ['a.jpg'] }])
+
+    const entry = await here.only()
+    await here.save(entry, 'second', { removed: await here.filesOf(entry) })
+    await syncInTurn(here)
+    expect([await here.filesOf(entry), stored()]).toMatchObject([[], [{ files: [] }]])
+  })
 
   test('a reply of 200 that confirms nothing marks nothing as synced', async () => {
     const { here, faults, calls } = await twoDevices(kind)

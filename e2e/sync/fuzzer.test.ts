@@ -2,25 +2,33 @@ import { describe, expect, test } from 'vitest'
 import { Device, syncInTurn } from './device'
 import { contentsOf, Fuzzer, inOrder, keyOf } from './fuzzer'
 import { KINDS } from './journal'
+import { opensslKeys, opensslReader, PASSPHRASE } from './opensslKeys'
 import { twoDevices } from './setUp'
 
 const SEEDS = Number(process.env.SYNC_FUZZ_SEEDS ?? 4)
 const STEPS = 120
 
-describe.each(KINDS)('three devices on a journal of the kind %s', (kind) => {
+const SETTINGS = [
+  ...KINDS.map((kind) => ({ kind, encrypted: false })),
+  { kind: 'sync', encrypted: true } as const,
+]
+
+describe.each(SETTINGS)('three devices, $kind, encrypted: $encrypted', ({ kind, encrypted }) => {
+  const driveKeys = encrypted ? opensslKeys() : undefined
+  const reveal = driveKeys ? opensslReader(driveKeys) : (text: string) => text
   const seeds = Array.from({ length: SEEDS }, (_, index) => index + 1)
 
   test.each(seeds)('converge and lose nothing with seed %i', async (seed) => {
-    const { journal, here, there, stored } = await twoDevices(kind)
+    const { journal, here, there, stored, server } = await twoDevices(kind, driveKeys, PASSPHRASE)
     Object.assign(journal.drive ?? journal.folder ?? {}, { pageSize: 3 })
-    const devices = [here, there, await Device.link(journal)]
-    const fuzzer = new Fuzzer(seed, journal, devices)
+    const devices = [here, there, await Device.link(journal, PASSPHRASE)]
+    const fuzzer = new Fuzzer(seed, journal, devices, reveal)
     await fuzzer.run(STEPS)
     for (const device of [...devices, ...devices]) await device.sync()
-    devices.push(await Device.link(journal))
+    devices.push(await Device.link(journal, PASSPHRASE))
     await syncInTurn(...devices)
 
-    const entries = inOrder(stored())
+    const entries = inOrder(stored().map((entry) => ({ ...entry, text: reveal(entry.text) })))
     for (const device of devices) expect(await contentsOf(device)).toEqual(entries)
 
     const keys = entries.map(({ text }) => keyOf(text))
@@ -42,5 +50,8 @@ describe.each(KINDS)('three devices on a journal of the kind %s', (kind) => {
       ([name, key]) => kept.includes(key) && !photos.includes(name),
     )
     expect(lost, 'no photo is lost').toEqual([])
+
+    const inPlain = server.received(({ body }) => /entry\d+:/.test(String(body)))
+    expect(inPlain.length === 0, 'texts are hidden if the drive is encrypted').toBe(encrypted)
   })
 })

@@ -7,7 +7,7 @@ import type { Journal, ServerEntry } from './journal'
 const TAGS = ['home', 'work', 'trip', 'food']
 
 /** Every text is "<entry>:<save>", so that both can be followed wherever they go. */
-const TEXT = /"text":"(entry\d+:\d+)"/
+const TEXT = /"text":"([^"]+)"/
 export const keyOf = (text: string | null) => text?.split(':')[0] ?? ''
 
 /** Mulberry32. */
@@ -41,6 +41,8 @@ export class Fuzzer {
     seed: number,
     private readonly journal: Journal,
     private readonly devices: Device[],
+    /** The plain form of a text as the server gets it. */
+    private readonly reveal: (text: string) => string,
   ) {
     this.random = seeded(seed)
   }
@@ -62,7 +64,7 @@ export class Fuzzer {
 
   private record(request: Received): undefined {
     const text = TEXT.exec(request.body.toString())?.[1]
-    if (text) this.uploads.push(text)
+    if (text) this.uploads.push(this.reveal(text))
   }
 
   private faultFor(request: Received): Fault | undefined {

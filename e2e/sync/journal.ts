@@ -15,7 +15,7 @@ export const UPLOAD_PATH = '/plain-upload'
 export interface ServerEntry {
   text: string
   tags: string[]
-  /** The bytes of its media, as text. */
+  /** The bytes of its media as text, which in tests are their names; of encrypted ones, the alias. */
   files: string[]
 }
 
@@ -47,7 +47,7 @@ function secondGeneration(drive: Drive) {
     drive.entries.all().map((entry) => ({
       text: entry.text ?? '',
       tags: drive.tagsOf(entry).map((tag) => tag.name),
-      files: drive.filesOf(entry.id).map((file) => file.bytes.toString()),
+      files: drive.filesOf(entry.id).map((file) => (file.iv ? file.alias : file.bytes.toString())),
     }))
   const writeEntry = /entries\/(create|update)$/
   return { drive, stored, calls: { writeEntry, writeFile: /upload$/, changes: 'entries/changes' } }

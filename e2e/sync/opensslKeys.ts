@@ -1,4 +1,4 @@
-import { generateKeyPairSync } from 'node:crypto'
+import { createPrivateKey, generateKeyPairSync, privateDecrypt } from 'node:crypto'
 
 export const PASSPHRASE = 'sésame ouvre-toi'
 
@@ -10,4 +10,11 @@ export function opensslKeys(cipher = 'aes-256-cbc') {
     privateKeyEncoding: { type: 'pkcs8', format: 'pem', cipher, passphrase: PASSPHRASE },
   })
   return { publicKey, encryptedPrivateKey: privateKey }
+}
+
+/** Decrypts texts of one block. */
+export function opensslReader({ encryptedPrivateKey }: ReturnType<typeof opensslKeys>) {
+  const key = createPrivateKey({ key: encryptedPrivateKey, passphrase: PASSPHRASE })
+  return (text: string) =>
+    String(privateDecrypt({ key, oaepHash: 'sha256' }, Buffer.from(text, 'base64')))
 }

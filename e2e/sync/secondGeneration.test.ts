@@ -17,16 +17,18 @@ describe('an encrypted drive', () => {
     const { here, there, server } = await syncDrive(KEYS, PASSPHRASE)
     const weather = { degreeC: 20, place: 'secret place' }
     here.media.picked.set('a.jpg', Buffer.from('secret photo'))
-    await here.write('secret text', { address: 'secret address', weather, added: ['a.jpg'] })
+    const place = { address: 'secret address', location: { lat: 51.503364, lng: -0.127625 } }
+    await here.write('secret text', { ...place, weather, added: ['a.jpg'] })
     await syncInTurn(here, there)
 
     const received = server.requests.map(({ url, body }) => `${url} ${body}`).join()
-    expect(received).not.toMatch(/secret|ouvre/)
+    expect(received).not.toMatch(/secret|ouvre|51\.5033|0\.1276/)
     expect(await there.only()).toMatchObject({
       text: 'secret text',
       previewText: 'secret text',
       address: 'secret address',
       weatherPlace: 'secret place',
+      ...place.location,
     })
   })
 

@@ -44,7 +44,12 @@ export interface DateTokens {
   minuteToken: number
 }
 
-export interface EntryBase extends DateTokens {
+export interface Uploadable {
+  /** Set from a first upload's start until its id is known: the server may have it meanwhile. */
+  offered?: true
+}
+
+export interface EntryBase extends DateTokens, Uploadable {
   linkedAccountId: string
   /** -1 until Drive or the server numbers the entry. */
   version: number
@@ -119,7 +124,7 @@ export interface TagWordV2 {
   externalId?: string
 }
 
-export interface MediaFileV1 {
+export interface MediaFileV1 extends Uploadable {
   /** The entry's `jId`, a hyphen and 16 random characters. */
   mId: string
   linkedAccountId: string
@@ -135,7 +140,7 @@ export interface MediaFileV1 {
   synced: SyncState
 }
 
-export interface MediaFileV2 {
+export interface MediaFileV2 extends Uploadable {
   id: number
   /** "" until uploaded or matched. */
   externalId: string
@@ -158,7 +163,9 @@ export interface TrashV1 {
   id: number
   jId: string
   linkedAccountId: string
+  /** "" for a file that was only offered, which goes by its `name`. */
   googleFId: string
+  name?: string
 }
 
 /** A deletion that the next sync sends; for a file, `jId` names the file's entry. */
@@ -166,7 +173,9 @@ export interface TrashV2 {
   id: number
   jId: number
   linkedAccountId: string
+  /** "" for what was only offered, until a pull finds it by its `alias`. */
   externalId: string
+  alias?: string | null
   type: 'entry' | 'file'
 }
 

@@ -4,39 +4,48 @@ import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import { throughCipher } from '@host/media/byteStreams'
 import { fileDecipher, unwrapSharedKey } from '@host/media/endToEnd'
 import type { ImportEntryContent } from '@shared/channels/import'
+import { parseLocation } from '@shared/journal/v2/payload'
+import { z } from 'zod'
+import { field } from '../entryContent'
 import type { EntryDraft } from '../entryDraft'
 import type { ImportRun } from '../importRun'
 import { readMemberJson } from '../members'
 import { mapRidevaV2Entry } from './entryMapping'
 import { entriesWithMedia } from './plainArchives'
 
+/** Where the sync puts the coordinates of an encrypted drive's entry. */
+const sealedFields = z.object({ encryptedLocation: field.text })
+
 /** Blocks are joined before decoding: a character may straddle two of them. */
-function decryptFieldLines(field: string, privateKey: KeyObject): string {
-  const lines = field.split('\n').filter((line) => line.trim())
+function decryptFieldLines(sealed: string, privateKey: KeyObject): string {
+  const lines = sealed.split('\n').filter((line) => line.trim())
   return Buffer.concat(lines.map((line) => unwrapSharedKey(line, privateKey))).toString()
 }
 
 /** A field that does not decrypt is left empty, and the entry is reported. */
 function decryptEntryFields(
-  content: ImportEntryContent,
+  json: unknown,
   privateKey: KeyObject,
   draft: EntryDraft,
 ): ImportEntryContent {
   let complete = true
-  const decrypt = (field: string) => {
+  const decrypt = (sealed: string) => {
     try {
-      return decryptFieldLines(field, privateKey)
+      return decryptFieldLines(sealed, privateKey)
     } catch (error) {
       console.error('Unable to decrypt a field of an imported entry: ', error)
       complete = false
       return ''
     }
   }
+  const content = mapRidevaV2Entry(json)
   const { text, address, weather } = content
+  const coordinates = decrypt(sealedFields.parse(json).encryptedLocation)
   const decrypted = {
     ...content,
     text: decrypt(text),
     address: decrypt(address),
+    location: content.location ?? (coordinates ? parseLocation(coordinates) : null),
     weather: weather && { ...weather, place: decrypt(weather.place) },
   }
   if (!complete) draft.reportLoss()
@@ -62,13 +71,13 @@ export async function importEncryptedV2Archive(
   const membersByName = new Map(members.map((member) => [member.name, member]))
   for (const { entry, index, media } of entriesWithMedia(members)) {
     await run.importEntry('Encrypted Rideva V2', index, async (draft) => {
-      const content = mapRidevaV2Entry(await readMemberJson(entry))
+      const content = decryptEntryFields(await readMemberJson(entry), privateKey, draft)
       for (const member of media) {
         if (!draft.admits(member.size)) continue
         const decrypt = () => decryptArchiveMedia(member, membersByName, privateKey)
         await draft.addBytes(decrypt, member.extension)
       }
-      return decryptEntryFields(content, privateKey, draft)
+      return content
     })
   }
 }

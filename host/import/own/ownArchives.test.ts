@@ -92,6 +92,8 @@ test('asks for the passphrase of an encrypted archive, and reports what stays sh
     'e1/e.json': v2({
       text: [text.subarray(0, 3), text.subarray(3)].map(encryptBlock).join('\n'),
       weather: { ...weather, place: block('Bergen') },
+      location: null,
+      encryptedLocation: block('{"lat":60.4,"lng":5.3}'),
     }),
     'e1/a.jpg': photo.bytes,
     'e1/a-key.txt': `${photo.key.iv}\n${photo.key.encryptedSharedKey}`,
@@ -111,7 +113,12 @@ test('asks for the passphrase of an encrypted archive, and reports what stays sh
   const name = 'Encrypted Rideva V2'
   expect(await unlock(drive.passphrase)).toEqual([failed(name, 2), failed(name, 3)])
   expect(host.entries()).toMatchObject([
-    { text: 'Grüße', weather: { place: 'Bergen' }, media: ['.jpg photo'] },
+    {
+      text: 'Grüße',
+      weather: { place: 'Bergen' },
+      location: { lat: 60.4, lng: 5.3 },
+      media: ['.jpg photo'],
+    },
     { text: '', address: 'Oslo' },
     { media: [] },
   ])

@@ -94,7 +94,9 @@ export async function deleteEntryV1(
     if (!entry) return
     await db.entriesV1.delete(jId)
     await deleteUnusedTags(db, 'V1', entry.tagWordIds)
-    const { googleFId } = entry
-    if (trash && googleFId) await db.trashesV1.add({ jId, linkedAccountId, googleFId })
+    const { googleFId, offered } = entry
+    if (trash && (googleFId || offered)) {
+      await db.trashesV1.add({ jId, linkedAccountId, googleFId, name: `${jId}.json` })
+    }
   })
 }

@@ -64,7 +64,9 @@ export async function deleteMediaFileV1(
     const row = await db.mediaFilesV1.get({ linkedAccountId, mId: file.mId })
     if (!row) return
     await db.mediaFilesV1.delete(row.mId)
-    const { googleFId } = row
-    if (trash && googleFId) await db.trashesV1.add({ jId: '', linkedAccountId, googleFId })
+    const { googleFId, name, offered } = row
+    if (trash && (googleFId || offered)) {
+      await db.trashesV1.add({ jId: '', linkedAccountId, googleFId, name })
+    }
   })
 }

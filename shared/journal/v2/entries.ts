@@ -118,9 +118,9 @@ export async function deleteEntryV2(
     if (!entry) return
     await db.entriesV2.delete(id)
     await deleteUnusedTags(db, 'V2', entry.tagWordIds)
-    const { externalId } = entry
-    if (trash && externalId) {
-      await db.trashesV2.add({ jId: id, linkedAccountId, externalId, type: 'entry' })
+    const { externalId = '', alias, offered } = entry
+    if (trash && (externalId || offered)) {
+      await db.trashesV2.add({ jId: id, linkedAccountId, externalId, alias, type: 'entry' })
     }
   })
 }

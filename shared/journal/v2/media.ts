@@ -77,10 +77,10 @@ export async function deleteMediaFileV2(
     // Read again: the sync may have uploaded the file since the caller read its row.
     const row = await db.mediaFilesV2.get(file.id)
     if (!row) return
-    const { id, jId, externalId } = row
+    const { id, jId, externalId, alias, offered } = row
     await db.mediaFilesV2.delete(id)
-    if (trash && externalId) {
-      await db.trashesV2.add({ jId, linkedAccountId, externalId, type: 'file' })
+    if (trash && (externalId || offered)) {
+      await db.trashesV2.add({ jId, linkedAccountId, externalId, alias, type: 'file' })
     }
   })
 }

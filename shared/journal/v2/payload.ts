@@ -18,6 +18,17 @@ export interface EntryV2Payload {
   weather: { degreeC: number; description: string; icon: string; id: number; place: string } | null
 }
 
+/** Reads a decrypted `encryptedLocation`. Its error does not quote the text, as the parser's would. */
+export function parseLocation(json: string): LatLng {
+  try {
+    const { lat, lng } = JSON.parse(json)
+    if (typeof lat === 'number' && typeof lng === 'number') return { lat, lng }
+  } catch {
+    // Reported below.
+  }
+  throw new Error('The coordinates cannot be read')
+}
+
 function weatherOf(entry: EntryV2): EntryV2Payload['weather'] {
   if (!entry.weatherDegreeC || entry.weatherDegreeC > 1000) return null
   return {

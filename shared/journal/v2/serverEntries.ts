@@ -136,3 +136,36 @@ function upsertBy(idKey: IdKey) {
  */
 export const upsertEntryV2FromSync = upsertBy('id')
 export const upsertEntryV2FromSelfHosted = upsertBy('_id')
+
+/** Takes over entries that have no row yet, with a few waits for the database however many. */
+export function addEntriesV2FromSync(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  entries: (ServerEntry & { id: string })[],
+): Promise<void> {
+  return db.transaction('rw', db.entriesV2, db.tagWordsV2, db.mediaFilesV2, async () => {
+    const tagsOf = (entry: ServerEntry) => withExternalIds(entry.tags, 'id')
+    const titles = new Map(entries.flatMap(tagsOf).map((tag) => [tag.externalId, tag.name]))
+    const tagIds = new Map(
+      await Promise.all(
+        [...titles].map(async ([externalId, title]) => {
+          const key = { linkedAccountId, externalId }
+          const id = (await db.tagWordsV2.get(key))?.id
+          return [externalId, id ?? (await db.tagWordsV2.add({ ...key, title }))] as const
+        }),
+      ),
+    )
+    const rows = entries.map((entry) => ({
+      ...fieldsOf(entry),
+      linkedAccountId,
+      externalId: entry.id,
+      tagWordIds: [...new Set(tagsOf(entry).flatMap((tag) => tagIds.get(tag.externalId) ?? []))],
+    }))
+    const ids = await db.entriesV2.bulkAdd(rows, { allKeys: true })
+    await Promise.all(
+      ids.map((id, at) =>
+        takeOverFiles(db, linkedAccountId, id, withExternalIds(entries[at]?.files, 'id')),
+      ),
+    )
+  })
+}

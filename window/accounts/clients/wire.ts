@@ -52,6 +52,7 @@ export interface RemoteEntry extends ServerEntry {
   id: string
   version: number
   encrypted?: boolean
+  encryptedLocation?: string | null
   tags?: RemoteTag[]
   files?: RemoteFile[]
 }
@@ -67,6 +68,8 @@ export interface RemoteDeletion {
 export interface EntryUpload extends EntryV2Payload {
   previewText: string
   encrypted: boolean
+  /** On an encrypted drive, the JSON of `location` as an encrypted text; `location` is null. */
+  encryptedLocation?: string | null
 }
 
 export interface EntryReceipt {

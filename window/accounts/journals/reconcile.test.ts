@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
-import { input } from '@shared/journal/testing/fixture'
+import { SyncState } from '@shared/journal/enums'
+import { FULL_INPUT, input } from '@shared/journal/testing/fixture'
 import { saveEntryV1 } from '@shared/journal/v1/entries'
 import { saveEntryV2 } from '@shared/journal/v2/entries'
 import { bridge } from '@window/services/bridge'
@@ -45,6 +46,31 @@ test('an unlisted journal goes with its rows and files, and the others keep thei
     expect.stringContaining('["mediaFilesV2","sync-a"]'),
   )
   expect(useMainStore().selectedLinkedAccountId).toBe('sync-b')
+})
+
+test.each(['sync-a', 'drive-a'])('what %s had not sent goes to the local journal', async (id) => {
+  await reconcileLinkedAccounts('ada', [cloud('a', { linkedAccountId: id })])
+  const [save, table] = id === 'sync-a' ? [saveEntryV2, 'entriesV2'] : [saveEntryV1, 'entriesV1']
+  const write = (text: string, added: string[] = []) =>
+    save(db, id, null, { ...FULL_INPUT, text, tags: ['trip'] }, hostMediaStore(), { added })
+  await write('sent')
+  await write('sent without its photo', ['a.jpg'])
+  await db.table(table).toCollection().modify({ synced: SyncState.SYNCED })
+  await write('unsent')
+
+  await reconcileLinkedAccounts('ada', [])
+  const kept = await db.entriesV1.orderBy('text').toArray()
+  const fields = { linkedAccountId: '', address: FULL_INPUT.address, lat: FULL_INPUT.location?.lat }
+  expect(kept).toMatchObject(
+    ['sent without its photo', 'unsent'].map((text) => ({ ...fields, text })),
+  )
+  expect(await db.tagWordsV1.toArray()).toMatchObject([{ linkedAccountId: '', titleLower: 'trip' }])
+  const photos = await db.mediaFilesV1.toArray()
+  expect(photos).toMatchObject([{ linkedAccountId: '', jId: kept[0]?.jId }])
+  expect(invoke).toHaveBeenCalledWith(
+    'renderer->main:movePersistedFile',
+    expect.stringContaining(`"nameTo":"${photos[0]?.name}"`),
+  )
 })
 
 test("another user's list changes nothing", async () => {

@@ -5,6 +5,7 @@ import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
 import type { CloudAccount } from '@window/services/sessionState'
+import { rescueUnsent } from '../moving/rescueUnsent'
 
 const TABLES_V1 = ['entriesV1', 'mediaFilesV1', 'tagWordsV1', 'trashesV1', 'filesToDownloadV1']
 const TABLES_V2 = ['entriesV2', 'mediaFilesV2', 'tagWordsV2', 'trashesV2']
@@ -36,17 +37,20 @@ export function storeClouds(clouds: CloudAccount[]): Promise<void> {
   })
 }
 
+/** The server may have dropped the journal without this user's doing, so unsent writing is kept. */
 async function unlink({ id, linkedAccountId }: LinkedAccount): Promise<void> {
   const isV2 = isSecondGeneration(linkedAccountId)
   const tables = isV2 ? TABLES_V2 : TABLES_V1
-  const isGone = await db.transaction('rw', ['linkedAccounts', ...tables], async () => {
+  const rescueFiles = await db.transaction('rw', db.tables, async () => {
     await db.linkedAccounts.delete(id)
     // A row without a journal id must not take the local journal with it, nor one linked anew.
-    if (!linkedAccountId || (await db.linkedAccounts.get({ linkedAccountId }))) return false
+    if (!linkedAccountId || (await db.linkedAccounts.get({ linkedAccountId }))) return null
+    const moveFiles = await rescueUnsent(linkedAccountId)
     for (const table of tables) await db.table(table).where({ linkedAccountId }).delete()
-    return true
+    return moveFiles
   })
-  if (!isGone) return
+  if (!rescueFiles) return
+  await rescueFiles()
   const prefixes = [isV2 ? 'mediaFilesV2' : 'mediaFilesV1', linkedAccountId]
   const request = JSON.stringify({ baseFolder: 'userData', prefixes })
   await bridge.invoke('renderer->main:deletePersistResources', request)

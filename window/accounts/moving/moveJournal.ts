@@ -5,13 +5,7 @@ import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { bridge } from '@window/services/bridge'
 import { db } from '@window/services/database'
 import { copyToFirstGeneration, copyToSecondGeneration } from './entryCopies'
-
-interface Place {
-  prefixes: string[]
-  name: string
-}
-
-type Move = [from: Place, to: Place]
+import { moveFile, moveIntoIncoming, type Move } from './fileMoves'
 
 const COPIERS = {
   drive: copyToFirstGeneration,
@@ -20,30 +14,6 @@ const COPIERS = {
 }
 
 const folderOf = (journal: string) => ['mediaFilesV1', accountFolder(journal)]
-
-function moveFile(from: Place, to: Place): Promise<boolean> {
-  const request = {
-    baseFolder: 'userData',
-    prefixesFrom: from.prefixes,
-    prefixesTo: to.prefixes,
-    nameFrom: from.name,
-    nameTo: to.name,
-  }
-  return bridge.invoke('renderer->main:movePersistedFile', JSON.stringify(request))
-}
-
-/** Wherever the file lies, it goes among the incoming ones: the sync uploads only from there. */
-async function moveIntoIncoming(from: Place, to: Place): Promise<Move> {
-  const inTree = (tree: string, { prefixes, name }: Place) => ({
-    prefixes: [tree, ...prefixes],
-    name,
-  })
-  for (const tree of ['incomingFiles', 'files']) {
-    const move: Move = [inTree(tree, from), inTree('incomingFiles', to)]
-    if (await moveFile(...move)) return move
-  }
-  throw new Error(`The file ${from.name} could not be moved`)
-}
 
 /** Rejects when the entry is no longer what was copied. */
 function removeOriginal(entry: EntryV1, files: MediaFileV1[]): Promise<void> {

@@ -1,3 +1,4 @@
+import { parseLocation } from '@shared/journal/v2/payload'
 import type { EntryUpload, RemoteEntry } from '../clients/wire'
 import type { DriveCipher } from '../keys/driveCipher'
 
@@ -8,7 +9,7 @@ interface PrivateTexts {
   weather?: { place?: string | null } | null
 }
 
-/** The one list of the fields that an encrypted drive keeps from its server. */
+/** The one list of the texts that an encrypted drive keeps from its server. */
 async function convertTexts<Entry extends PrivateTexts>(
   entry: Entry,
   convert: (text: string) => Promise<string>,
@@ -22,15 +23,27 @@ async function convertTexts<Entry extends PrivateTexts>(
   return { ...entry, text, previewText, address, weather: weather && { ...weather, place } }
 }
 
-export async function encryptEntry(entry: EntryUpload, cipher: DriveCipher | null) {
+export async function encryptEntry(
+  entry: EntryUpload,
+  cipher: DriveCipher | null,
+): Promise<EntryUpload> {
   if (!cipher) return entry
-  return { ...(await convertTexts(entry, (text) => cipher.encryptText(text))), encrypted: true }
+  const texts = await convertTexts(entry, (text) => cipher.encryptText(text))
+  const { location } = entry
+  const encryptedLocation = location && (await cipher.encryptText(JSON.stringify(location)))
+  return { ...texts, location: null, encryptedLocation, encrypted: true }
 }
 
 /** Rejects rather than hand out cipher text, which an edit would store as the entry's text. */
-export async function decryptEntry(entry: RemoteEntry, cipher: DriveCipher | null) {
+export async function decryptEntry(
+  entry: RemoteEntry,
+  cipher: DriveCipher | null,
+): Promise<RemoteEntry> {
   if (cipher && entry.encrypted !== false) {
-    return convertTexts(entry, (text) => cipher.decryptText(text))
+    const plain = await convertTexts(entry, (text) => cipher.decryptText(text))
+    // The product's other clients send their coordinates in the clear.
+    if (entry.location || !entry.encryptedLocation) return plain
+    return { ...plain, location: parseLocation(await cipher.decryptText(entry.encryptedLocation)) }
   }
   if (entry.encrypted) throw new Error('The entry is encrypted')
   return entry

@@ -14,8 +14,19 @@ export function queuedFiles({ db, linkedAccountId }: JournalRun): Promise<FileTo
   return db.filesToDownloadV1.where({ linkedAccountId }).toArray()
 }
 
-export async function isTrashed({ db, linkedAccountId }: JournalRun, googleFId: string) {
-  return Boolean(await db.trashesV1.get({ linkedAccountId, googleFId }))
+/** The trash rows of a file: by its id, or by its name when it was deleted before it had one. */
+export function trashRowsOf(
+  { db, linkedAccountId }: JournalRun,
+  { googleFId, name }: Pick<QueuedFile, 'googleFId' | 'name'>,
+) {
+  return db.trashesV1
+    .where('[linkedAccountId+googleFId]')
+    .anyOf([googleFId, ''].map((id) => [linkedAccountId, id]))
+    .and((row) => row.googleFId !== '' || row.name === name)
+}
+
+export async function isTrashed(run: JournalRun, file: QueuedFile): Promise<boolean> {
+  return (await trashRowsOf(run, file).count()) > 0
 }
 
 function asQueued({ id, name, mimeType, hasThumbnail = false, version }: DriveFile): QueuedFile {

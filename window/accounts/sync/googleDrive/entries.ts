@@ -5,7 +5,7 @@ import { entryV1ToJson } from '@shared/journal/v1/json'
 import type { GoogleDriveClient } from '../../clients/googleDrive'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
-import { isEntryFile, isTrashed, queuedFiles } from './changes'
+import { isEntryFile, isTrashed, queuedFiles, trashRowsOf } from './changes'
 import { parseEntryFile } from './entryFile'
 
 const DOWNLOADS_AT_ONCE = 6
@@ -14,7 +14,7 @@ const jIdOf = ({ name }: FileToDownloadV1) => name.slice(0, -'.json'.length)
 
 async function needsDownload(run: JournalRun, drive: GoogleDriveClient, file: FileToDownloadV1) {
   const { googleFId } = file
-  if (await isTrashed(run, googleFId)) return false
+  if (await isTrashed(run, file)) return false
   const local = await run.db.entriesV1.get(jIdOf(file))
   if (!local) return true
   if (local.linkedAccountId !== run.linkedAccountId) {
@@ -23,7 +23,7 @@ async function needsDownload(run: JournalRun, drive: GoogleDriveClient, file: Fi
   if (local.googleFId !== googleFId) {
     // Two devices can bring a deleted entry back at once. All of them settle on the newer file.
     if (local.googleFId && (await drive.find(file.name))?.id !== googleFId) return false
-    await run.db.entriesV1.update(local.jId, { googleFId, version: -1 })
+    await run.db.entriesV1.update(local.jId, { googleFId, version: -1, offered: undefined })
     return local.synced !== SyncState.NOT_SYNCED
   }
   return local.synced !== SyncState.NOT_SYNCED && local.version < file.version
@@ -50,8 +50,7 @@ async function downloadEntry(run: JournalRun, drive: GoogleDriveClient, file: Fi
     const jId = jIdOf(file)
     const local = await db.entriesV1.get(jId)
     // Either may have happened during the download.
-    if (!entry || local?.synced === SyncState.NOT_SYNCED || (await isTrashed(run, googleFId)))
-      return
+    if (!entry || local?.synced === SyncState.NOT_SYNCED || (await isTrashed(run, file))) return
     const tagWordIds = await tagIdsV1(db, linkedAccountId, entry.tags)
     const origin = { linkedAccountId, jId, googleFId, version, synced: SyncState.SYNCED }
     await db.entriesV1.put({ ...entry.fields, ...origin, tagWordIds })
@@ -74,19 +73,31 @@ async function uploadEntry(run: JournalRun, drive: GoogleDriveClient, jId: strin
     entry: await db.entriesV1.get(jId),
     json: JSON.stringify(await entryV1ToJson(db, linkedAccountId, jId)),
   })
-  const sent = await run.transaction(snapshot)
+  const sent = await run.transaction(async () => {
+    await db.entriesV1
+      .where({ jId })
+      .and((row) => !row.googleFId)
+      .modify({ offered: true })
+    return snapshot()
+  })
   if (!sent.entry) return
   const content = new Blob([sent.json], { type: 'application/json' })
-  const file = await drive.write(`${jId}.json`, content, sent.entry.googleFId)
+  const name = `${jId}.json`
+  const file = await drive.write(name, content, sent.entry.googleFId)
 
   await run.transaction(async () => {
     const { entry, json } = await snapshot()
     const key = { linkedAccountId, googleFId: file.id }
-    await db.trashesV1.where(key).delete()
-    // Deleted while it was on its way, when there may have been no id yet for a trash row.
+    await trashRowsOf(run, { ...key, name }).delete()
+    // Deleted while it was on its way, perhaps under the id of a file that this one replaces.
     if (!entry) return void (await db.trashesV1.add({ ...key, jId }))
     const synced = json === sent.json ? SyncState.SYNCED : SyncState.NOT_SYNCED
-    await db.entriesV1.update(jId, { ...key, version: Number(file.version), synced })
+    await db.entriesV1.update(jId, {
+      ...key,
+      version: Number(file.version),
+      synced,
+      offered: undefined,
+    })
   })
 }
 

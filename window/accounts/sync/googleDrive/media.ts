@@ -34,18 +34,17 @@ async function fetchFile(
  * changes. False when there was nothing to move.
  */
 async function markUploaded(run: JournalRun, row: MediaFileV1, googleFId: string, version: number) {
-  const { db, linkedAccountId } = run
+  const { db } = run
   const place = { prefixes: folderOf(run), name: row.name }
   const moved = await run.askStore('movePersistedIncomingFileAfterUploaded', place)
   return run.transaction(async (afterCommit) => {
     if (!(await db.mediaFilesV1.get(row.mId))) {
-      // Deleted while it was on its way, when there was no id yet for a trash row.
-      await db.trashesV1.add({ jId: '', linkedAccountId, googleFId })
+      // Deleted while it was on its way.
       afterCommit(() => run.files.deleteStored(place.prefixes, place.name))
       return true
     }
-    if (moved)
-      await db.mediaFilesV1.update(row.mId, { googleFId, version, synced: SyncState.SYNCED })
+    const uploaded = { googleFId, version, synced: SyncState.SYNCED, offered: undefined }
+    if (moved) await db.mediaFilesV1.update(row.mId, uploaded)
     return moved
   })
 }
@@ -57,7 +56,7 @@ async function downloadFile(run: JournalRun, drive: GoogleDriveClient, file: Fil
   const row = await db.mediaFilesV1.get(mId)
   const isSettled =
     row?.googleFId ||
-    (await isTrashed(run, googleFId)) ||
+    (await isTrashed(run, file)) ||
     (row && (await markUploaded(run, row, googleFId, version)))
   const compressed = isSettled ? null : await fetchFile(run, drive, file)
 
@@ -91,7 +90,10 @@ async function uploadFile(run: JournalRun, drive: GoogleDriveClient, mId: string
   if (!row || !(await db.entriesV1.get(row.jId))?.googleFId) return
   const { name, mimeType: type } = row
   const media = { table: 'mediaFilesV1', linkedAccountId, name, incoming: true } as const
-  const file = await drive.write(name, new Blob([await run.environment.readMedia(media)], { type }))
+  const content = new Blob([await run.environment.readMedia(media)], { type })
+  const stillExists = await db.mediaFilesV1.update(mId, { offered: true })
+  if (!stillExists) return
+  const file = await drive.write(name, content)
   if (!(await markUploaded(run, row, file.id, Number(file.version)))) {
     throw new Error(`${name} could not be moved after its upload`)
   }

@@ -10,8 +10,9 @@ import { downloadMedia, uploadMedia } from './media'
 async function sendDeletions(run: JournalRun, drive: GoogleDriveClient): Promise<void> {
   const { db, linkedAccountId } = run
   const rows = await db.trashesV1.where({ linkedAccountId }).toArray()
-  await run.each(StatusCode.SEND_DELETIONS, rows, 2, async ({ id, googleFId }) => {
-    await drive.delete(googleFId)
+  await run.each(StatusCode.SEND_DELETIONS, rows, 2, async ({ id, googleFId, name = '' }) => {
+    const fileId = googleFId || (await drive.find(name))?.id
+    if (fileId) await drive.delete(fileId)
     await db.trashesV1.delete(id)
   })
 }

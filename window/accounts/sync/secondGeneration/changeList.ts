@@ -13,6 +13,11 @@ const TOKEN_FIELDS = {
 interface Reader<Item> {
   /** Runs before the page's transaction. */
   prepare?(item: Item): Promise<Item>
+  /**
+   * Deals with the plain cases of a page together, and gives the rest. A request to the database
+   * that waits for the one before it costs ten times as much.
+   */
+  applyInBulk?(items: Item[]): Promise<Item[]>
   apply(item: Item, afterCommit: AfterCommit): Promise<void>
 }
 
@@ -23,7 +28,7 @@ interface Reader<Item> {
 export async function followChanges<List extends keyof Changes>(
   { run, client }: Connection,
   list: List,
-  { prepare, apply }: Reader<Changes[List]>,
+  { prepare, applyInBulk, apply }: Reader<Changes[List]>,
 ): Promise<void> {
   const field = TOKEN_FIELDS[list]
   let pageToken = (await run.savedState())[field] ?? ''
@@ -35,14 +40,16 @@ export async function followChanges<List extends keyof Changes>(
     pageToken = page.pageToken
     run.count(0, page.items.length)
 
-    const items = await Promise.all(
+    const prepared: (Changes[List] | undefined)[] = await Promise.all(
       page.items.map((item) =>
         prepare ? run.step(StatusCode.READ_ENTRY, () => prepare(item)) : item,
       ),
     )
-    isComplete &&= items.every(Boolean)
+    const items = prepared.filter((item) => item !== undefined)
+    isComplete &&= items.length === prepared.length
     await run.transaction(async (afterCommit) => {
-      for (const item of items) if (item) await apply(item, afterCommit)
+      const rest = applyInBulk ? await applyInBulk(items) : items
+      for (const item of rest) await apply(item, afterCommit)
       if (isComplete && isNew) await run.saveState({ [field]: pageToken })
     })
     run.count(page.items.length, 0)

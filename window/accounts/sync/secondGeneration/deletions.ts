@@ -67,9 +67,30 @@ export function pullDeletions(connection: Connection): Promise<void> {
 
 export async function sendDeletions({ run, client }: Connection): Promise<void> {
   const { db, linkedAccountId } = run
-  const rows = await db.trashesV2.where({ linkedAccountId }).toArray()
+  const rows = await db.trashesV2
+    .where({ linkedAccountId })
+    .and((row) => row.externalId !== '')
+    .toArray()
   await run.each(StatusCode.SEND_DELETIONS, rows, 2, async ({ id, type, externalId }) => {
     await (type === 'entry' ? client.deleteEntry(externalId) : client.deleteFile(externalId))
     await db.trashesV2.delete(id)
   })
+}
+
+/**
+ * Lets `pull` find the ids of what was deleted here before its upload was answered, and sends those
+ * deletions. An entry that a whole pull did not bring never arrived. A file may yet be processed.
+ */
+export async function withLateDeletions(connection: Connection, pull: () => Promise<void>) {
+  const { run } = connection
+  const { db, linkedAccountId } = run
+  const waiting = await db.trashesV2.where({ linkedAccountId, externalId: '' }).primaryKeys()
+  await pull()
+  if (run.status) return
+  await db.trashesV2
+    .where('id')
+    .anyOf(waiting)
+    .and(({ type, externalId }) => type === 'entry' && !externalId)
+    .delete()
+  await sendDeletions(connection)
 }

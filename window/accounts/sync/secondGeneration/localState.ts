@@ -1,7 +1,7 @@
 import { SyncState } from '@shared/journal/enums'
-import type { EntryV2, MediaFileV2 } from '@shared/journal/records'
+import type { EntryV2, MediaFileV2, TrashV2 } from '@shared/journal/records'
 import { deleteMediaFileV2, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
-import type { RemoteTag } from '../../clients/wire'
+import type { RemoteEntry, RemoteFile, RemoteTag } from '../../clients/wire'
 import type { AfterCommit, JournalRun } from '../journalRun'
 
 /**
@@ -12,13 +12,21 @@ export function hasUnsentEdit(entry: EntryV2): boolean {
   return entry.synced === SyncState.NOT_SYNCED && entry.sent?.dateModified !== entry.dateModified
 }
 
+/** A deletion that has been waiting for this record's id gets it, and can then be sent. */
 export async function isTrashed(
   { db, linkedAccountId }: JournalRun,
-  type: 'entry' | 'file',
-  externalId: string,
+  type: TrashV2['type'],
+  { id: externalId, alias }: RemoteEntry | RemoteFile,
 ): Promise<boolean> {
-  const rows = await db.trashesV2.where({ linkedAccountId, externalId }).toArray()
-  return rows.some((row) => row.type === type)
+  const keys = [externalId, ''].map((id) => [linkedAccountId, id])
+  const found = await Promise.all(
+    keys.map((key) => db.trashesV2.where('[linkedAccountId+externalId]').equals(key).toArray()),
+  )
+  const row = found
+    .flat()
+    .find((row) => row.type === type && (row.externalId || row.alias === alias))
+  if (row && !row.externalId) await db.trashesV2.update(row.id, { externalId })
+  return Boolean(row)
 }
 
 export async function dropFiles(run: JournalRun, files: MediaFileV2[], afterCommit: AfterCommit) {

@@ -1,6 +1,6 @@
 import { SyncState } from '@shared/journal/enums'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
-import { upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
+import { addEntriesV2FromSync, upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry, RemoteFile } from '../../clients/wire'
 import { decryptEntry } from '../entryCipher'
 import type { AfterCommit, JournalRun } from '../journalRun'
@@ -27,12 +27,12 @@ async function localRowOf(run: JournalRun, remote: RemoteEntry, afterCommit: Aft
   const row = namesakes.find((entry) => entry.linkedAccountId === linkedAccountId)
   if (!row) return undefined
   if (row.externalId) await detachFromServer(run, row.id, afterCommit)
-  await db.entriesV2.update(row.id, { externalId: remote.id })
+  await db.entriesV2.update(row.id, { externalId: remote.id, offered: undefined })
   return db.entriesV2.get(row.id)
 }
 
 async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: AfterCommit) {
-  if (await isTrashed(run, 'entry', remote.id)) return
+  if (await isTrashed(run, 'entry', remote)) return
   const local = await localRowOf(run, remote, afterCommit)
   // Their own changes were passed over if they came before the row had its id.
   if (local) for (const file of remote.files ?? []) await takeFile(run, file, afterCommit)
@@ -48,6 +48,28 @@ async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: Afte
   }
 }
 
+/** Adds the entries whose id and alias nothing here has, which on a first pull is all of them. */
+async function addUnknownEntries(run: JournalRun, page: RemoteEntry[]): Promise<RemoteEntry[]> {
+  const { db, linkedAccountId } = run
+  const trash = await db.trashesV2.where({ linkedAccountId }).toArray()
+  const rows = await Promise.all(
+    page.flatMap(({ id: externalId, alias }) => [
+      db.entriesV2.get({ linkedAccountId, externalId }),
+      alias ? db.entriesV2.get({ alias }) : undefined,
+    ]),
+  )
+  const known = new Set([...trash, ...rows].flatMap((row) => [row?.externalId, row?.alias]))
+  const unknown = page.filter(({ id, alias }) => {
+    const isKnown = known.has(id) || (alias && known.has(alias))
+    known.add(id).add(alias)
+    return !isKnown
+  })
+  const tags = new Map(unknown.flatMap(({ tags }) => tags ?? []).map((tag) => [tag.id, tag]))
+  await Promise.all([...tags.values()].map((tag) => tag.id && matchTag(run, tag)))
+  await addEntriesV2FromSync(db, linkedAccountId, unknown)
+  return page.filter((entry) => !unknown.includes(entry))
+}
+
 export function pullEntries(connection: Connection): Promise<void> {
   return followChanges(connection, 'entryChanges', {
     prepare(entry) {
@@ -56,6 +78,7 @@ export function pullEntries(connection: Connection): Promise<void> {
       }
       return decryptEntry(entry, connection.cipher)
     },
+    applyInBulk: (page) => addUnknownEntries(connection.run, page),
     apply: (entry, afterCommit) => takeEntry(connection.run, entry, afterCommit),
   })
 }
@@ -63,7 +86,7 @@ export function pullEntries(connection: Connection): Promise<void> {
 async function takeFile(run: JournalRun, remote: RemoteFile, afterCommit: AfterCommit) {
   const { db, linkedAccountId } = run
   const { id: externalId, entryRef, fileMetadataDate, createdAt, mimeType, ext, position } = remote
-  if (!externalId || !entryRef || (await isTrashed(run, 'file', externalId))) return
+  if (!externalId || !entryRef || (await isTrashed(run, 'file', remote))) return
   // An entry that arrives later brings its files with it.
   const entry = await db.entriesV2.get({ linkedAccountId, externalId: entryRef })
   if (!entry) return
@@ -73,7 +96,7 @@ async function takeFile(run: JournalRun, remote: RemoteFile, afterCommit: AfterC
   const row = files.find((file) => file.externalId === externalId) ?? uploadedHere
   await db.mediaFilesV2.put({
     ...(row ?? { fileName: `external-${externalId}${ext}`, alias: remote.alias ?? null }),
-    ...{ linkedAccountId, jId: entry.id, externalId, uploaded: 1 },
+    ...{ linkedAccountId, jId: entry.id, externalId, uploaded: 1, offered: undefined },
     ...{ fileMetadataDate, createdAt, mimeType, ext, position },
   })
   if (row && row === uploadedHere) {
@@ -81,9 +104,20 @@ async function takeFile(run: JournalRun, remote: RemoteFile, afterCommit: AfterC
   }
 }
 
+/** Most files have already come with their entries. */
+async function withoutStoredFiles({ db, linkedAccountId }: JournalRun, page: RemoteFile[]) {
+  const fields = ['fileMetadataDate', 'createdAt', 'mimeType', 'ext', 'position'] as const
+  const named = page.filter(({ id }) => id)
+  const rows = await Promise.all(
+    named.map(({ id: externalId }) => db.mediaFilesV2.get({ linkedAccountId, externalId })),
+  )
+  return named.filter((file, at) => !fields.every((field) => rows[at]?.[field] === file[field]))
+}
+
 /** Also gives the files uploaded here their ids. Only then does their local copy go. */
 export function pullFiles(connection: Connection): Promise<void> {
   return followChanges(connection, 'fileChanges', {
+    applyInBulk: (page) => withoutStoredFiles(connection.run, page),
     apply: (file, afterCommit) => takeFile(connection.run, file, afterCommit),
   })
 }

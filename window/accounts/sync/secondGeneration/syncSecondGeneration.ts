@@ -1,7 +1,7 @@
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { connect, type Connection } from './connection'
-import { pullDeletions, sendDeletions } from './deletions'
+import { pullDeletions, sendDeletions, withLateDeletions } from './deletions'
 import { pullEntries, pullFiles, pullTags } from './pull'
 import { markSynced, uploadEntries } from './uploadEntries'
 import { unlinkedFiles, uploadMedia } from './uploadMedia'
@@ -33,5 +33,7 @@ export async function syncSecondGeneration(run: JournalRun): Promise<void> {
   await markSynced(run)
   await uploadMedia(connection)
   await markSynced(run)
-  await run.step(StatusCode.PULL_CHANGES, () => pullChanges(connection))
+  await withLateDeletions(connection, () =>
+    run.step(StatusCode.PULL_CHANGES, () => pullChanges(connection)),
+  )
 }

@@ -27,12 +27,8 @@ async function storeReceipt(run: JournalRun, id: number, content: string, receip
   const { db, linkedAccountId } = run
   const { id: externalId, version, updatedAt, tags = [] } = receipt
   const now = await snapshotOf(run, id)
-  if (!now) {
-    // Deleted while it was on its way, when there was no id yet for a trash row.
-    await db.trashesV2.add({ jId: id, linkedAccountId, externalId, type: 'entry' })
-    return
-  }
-  await db.entriesV2.update(id, { externalId, version })
+  if (!now) return
+  await db.entriesV2.update(id, { externalId, version, offered: undefined })
   if (now.content !== content) return
 
   const tagWordIds = await findOrAddTags(
@@ -53,8 +49,10 @@ function explainRefusal(error: unknown): never {
 async function uploadEntry(connection: Connection, id: number): Promise<void> {
   const { run, client, cipher } = connection
   const snapshot = await run.transaction(async () => {
-    const unnamed = run.db.entriesV2.where({ id }).and((row) => !row.externalId && !row.alias)
-    await unnamed.modify({ alias: randomUuid() })
+    const row = await run.db.entriesV2.get(id)
+    if (row && !row.externalId) {
+      await run.db.entriesV2.update(id, { alias: row.alias || randomUuid(), offered: true })
+    }
     return snapshotOf(run, id)
   })
   if (!snapshot || !hasUnsentEdit(snapshot.entry)) return

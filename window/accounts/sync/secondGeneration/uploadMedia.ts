@@ -25,8 +25,10 @@ async function uploadFile(connection: Connection, id: number): Promise<void> {
   const { bytes, ...fileKey } = cipher ? await cipher.encryptFile(plain) : { bytes: plain }
   const alias = file.alias ?? name
   const fields = { alias, ext, mimeType, fileMetadataDate, position: String(file.position) }
+  const stillExists = await db.mediaFilesV2.update(id, { alias, offered: true })
+  if (!stillExists) return
   await client.uploadFile(entry.externalId, bytes, { ...fields, ...fileKey })
-  await db.mediaFilesV2.update(id, { alias, uploaded: 1 })
+  await db.mediaFilesV2.update(id, { uploaded: 1 })
 }
 
 /** Goes by the files' own rows: a save adds them after the entry, which may be SYNCED by then. */
