@@ -1,4 +1,4 @@
-// Renders the companion's pictures, its sleeping clip and the chat's sounds into
+// Renders the companion's pictures, its sleeping clip and its sounds into
 // window/public/companion. The results are committed; run this again after changing art/companion.
 import { execFileSync } from 'node:child_process'
 import { mkdir, readdir, readFile } from 'node:fs/promises'
@@ -13,8 +13,22 @@ const drawings = join(root, 'art/companion')
 
 /** Each note is its start in seconds and its pitch in hertz. */
 const SOUNDS = {
-  send: { 0: 587, 0.06: 880 },
-  reply: { 0: 988, 0.09: 784, 0.18: 1175 },
+  'send.ogg': { 0: 587, 0.06: 880 },
+  'reply.ogg': { 0: 988, 0.09: 784, 0.18: 1175 },
+  'totem-tap.ogg': { 0: 523 },
+  'totem-insert.ogg': { 0: 392, 0.07: 587, 0.14: 784 },
+  'totem-remove.ogg': { 0: 523, 0.08: 349 },
+  'plant-water.mp3': { 0.36: 1397, 0.53: 1047, 0.7: 1568, 0.88: 1175, 1.05: 1319, 1.3: 988 },
+  'plant-sparkle.mp3': { 0: 1568, 0.06: 2093, 0.12: 2637, 0.18: 3136 },
+  'reward-celebration.ogg': { 0: 1047, 0.08: 1319, 0.16: 1568, 0.26: 2093 },
+  'daily-reward-celebration.ogg': {
+    0: 523,
+    0.12: 659,
+    0.24: 784,
+    0.36: 1047,
+    0.6: 784,
+    0.72: 1047,
+  },
 }
 
 async function targetFor(name) {
@@ -52,13 +66,15 @@ async function renderSound(name, notes) {
     time < 0
       ? 0
       : Math.min(1, time * 200) * Math.exp(-time * 16) * Math.sin(2 * Math.PI * pitch * time)
-  const samples = Float32Array.from({ length: rate * 0.6 }, (_, index) =>
+  const seconds = Math.max(...Object.keys(notes).map(Number)) + 0.4
+  const samples = Float32Array.from({ length: rate * seconds }, (_, index) =>
     Object.entries(notes).reduce(
       (sum, [start, pitch]) => sum + 0.18 * chime(index / rate - Number(start), pitch),
       0,
     ),
   )
-  await encode(`sounds/${name}.ogg`, `-f f32le -ar ${rate} -i - -c:a libvorbis`, samples)
+  const codec = name.endsWith('.mp3') ? 'libmp3lame' : 'libvorbis'
+  await encode(`sounds/${name}`, `-f f32le -ar ${rate} -i - -c:a ${codec}`, samples)
 }
 
 for (const name of await readdir(drawings, { recursive: true })) {

@@ -3,6 +3,7 @@ import { MascotService } from './companion/mascotService'
 import { routeCompanionWeather, WEATHER_PROVIDER } from './companion/weather'
 import { ChatService } from './chatService'
 import { COACH_PREFIX, CoachContentHost } from './coach/contentHost'
+import { RoomService } from './companion/roomService'
 import { IdentityService } from './firebase/identity'
 import { StorageService } from './firebase/storage'
 import { StandInServer } from './frame/server'
@@ -28,7 +29,10 @@ export async function startStandIns() {
   const identity = new IdentityService(server, users)
   const storage = new StorageService(server, users, sync)
   const conversations = new ConversationService(server, users, sync, storage)
-  const mascots = new MascotService(server, functions, () => {})
+  const room = new RoomService(server, functions, storage)
+  const mascots = new MascotService(server, functions, (user, books) => {
+    room.of(user).books = books
+  })
   routeCompanionWeather(server, users)
   const jobs = new Jobs(server, sync)
   const webLinks = new WebLinks(sync)
@@ -73,6 +77,7 @@ export async function startStandIns() {
     storage,
     jobs,
     webLinks,
+    room,
   }
 }
 

@@ -37,3 +37,11 @@ export async function postAsUser(
 ): Promise<Fields> {
   return fieldsOf(await userClient.post(addressOf(path), body, await withToken(options)))
 }
+
+/** For a call that waits its turn. The token is taken now, since the user may change meanwhile. */
+export function preparePostAsUser(path: string, body: object): () => Promise<Fields> {
+  const options = withToken({})
+  // A failure belongs to the call, and is reported when it is made.
+  options.catch(() => {})
+  return async () => fieldsOf(await userClient.post(addressOf(path), body, await options))
+}

@@ -30,11 +30,16 @@ export function useSound(address: string) {
     return played
   }
 
+  /** Settles when the sound is over, or at once when it cannot be played. */
+  async function playToEnd(): Promise<void> {
+    if (await play()) await new Promise((resolve) => (audio.onended = audio.onerror = resolve))
+  }
+
   onScopeDispose(() => {
     released = true
     audio.removeAttribute('src')
     audio.load()
   })
 
-  return { prime, play }
+  return { prime, play, playToEnd }
 }

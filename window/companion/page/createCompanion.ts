@@ -20,6 +20,7 @@ import { useMascotPicker } from '../mascot/useMascotPicker'
 import { useMascots } from '../mascot/useMascots'
 import { useStageLayout } from '../stage/useStageLayout'
 import { useWeather } from '../weather/useWeather'
+import { createFurnishing } from './createFurnishing'
 import { createPerformance } from './createPerformance'
 import { useGates, type Gates } from './gates'
 import { useReplySound } from './useReplySound'
@@ -44,9 +45,19 @@ export function createCompanion() {
   const greeting = useGreeting(drive, events)
   const activity = useActivity(live, mascots.name)
 
+  const furnishing = createFurnishing({
+    scope,
+    drive,
+    mascots,
+    books,
+    greeting,
+    preview: (): HTMLElement | undefined => layout.elements.preview,
+  })
+  const { totems, preferences } = furnishing
+
   const layout = useStageLayout(events, () => ({
-    stageFloor: 0.15,
-    sectionCount: 5,
+    stageFloor: totems.stageFloor,
+    sectionCount: totems.sectionCount,
 
     mascotFloor: mascots.active?.floor,
     bottomInset: mascots.bottomInset,
@@ -60,7 +71,7 @@ export function createCompanion() {
     previews,
     buildContext: weather.buildConversationContext,
     loadUser: (isCurrent): Promise<unknown> =>
-      Promise.all([loadUserClouds(isCurrent), mascots.loadMascot()]),
+      Promise.all([loadUserClouds(isCurrent), preferences.loadZuzoPreference()]),
   })
   const talk = { scope, events, drive, conversation, live, previews, draft }
   const reset = useReset(talk)
@@ -74,13 +85,12 @@ export function createCompanion() {
   })
   const camera = useCamera(draft)
   const recorder = useRecorder({ draft, sending, canRecord: () => gates.canRecord })
-  const preferences = { saving: false, loading: false, saveZuzoPreference: async () => {} }
   const picker = useMascotPicker({ ...talk, mascots, books, greeting, reset, preferences })
 
   const gates: Gates = useGates({
     ...talk,
     doing: () => ({
-      loading: mascots.loading,
+      loading: mascots.loading || preferences.loading,
       sending: sending.sending,
       sendHoldsComposer: sending.holdsComposer,
       reacting: reactions.reacting,
@@ -95,6 +105,7 @@ export function createCompanion() {
 
   return {
     ...talk,
+    ...furnishing,
     weather,
     mascots,
     mascotName: mascots.name,

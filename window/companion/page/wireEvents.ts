@@ -60,8 +60,24 @@ function wireMascot(companion: Companion) {
   events.on('pageShown', clips.resumeMascotPlayback)
 }
 
+function wireRoom({ events, drive, preferences, rewards, celebration, editor }: Companion) {
+  events.on('reloading', () => {
+    editor.startAfresh()
+    editor.open &&= !!drive.uid
+    preferences.resetRoomState()
+    rewards.clear()
+  })
+  events.on('userLoaded', () => {
+    void celebration.fetchPendingRewards()
+    void editor.prepareRoomEditor()
+  })
+  events.on('mascotsLoaded', () => void preferences.applyPendingPreference())
+  events.on('rewardsWaiting', () => void celebration.fetchPendingRewards(true))
+}
+
 /** Who hears what. */
 export function wireEvents(companion: Companion): void {
   wireConversation(companion)
   wireMascot(companion)
+  wireRoom(companion)
 }

@@ -46,7 +46,7 @@ export interface Measurements {
   preview?: { width: number; height: number }
 }
 
-const sceneHeightOf = (mascotHeight: number, stageFloor: number) =>
+export const sceneHeightOf = (mascotHeight: number, stageFloor: number) =>
   (mascotHeight * SCENE_HEIGHT_FACTOR) / Math.max(0.01, 1 - stageFloor)
 
 export function computeStageLayout(measured: Measurements, stageFloor: number): StageLayout {

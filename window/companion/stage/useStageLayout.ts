@@ -122,7 +122,7 @@ export function useStageLayout(
   )
   useEventListener('resize', scheduleStageLayout)
   useEventListener(window.visualViewport, ['resize', 'scroll'], scheduleStageLayout)
-  watch(() => scene().stageFloor, scheduleStageLayout)
+  watch([() => scene().stageFloor, () => scene().sectionCount], scheduleStageLayout)
 
   return reactive({
     elements,

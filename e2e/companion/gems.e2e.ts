@@ -1,0 +1,78 @@
+import { accessibilityFaults } from '../harness/accessibility'
+import { expect, test } from '../standins'
+import { button, editor, onStage, openEditor, openRoom, savedTotems } from './roomScreens'
+
+test('a watered plant grows, earns gems, and has had enough for the day', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await openRoom(app, standIns, { sunflower: 0.3 })
+  const plant = onStage(page, 'sunflower')
+  await expect(plant.locator('.totem-care-glow__light')).toBeAttached()
+  await plant.click()
+  await expect(page.getByLabel('Level 0 of 2')).toBeVisible()
+  await button(page, 'Water "Sunflower"').click()
+  await expect(button(page, 'View gem activity')).toHaveText('25')
+  await expect(plant.locator('img')).toHaveAttribute('src', /sunflower-1/)
+  await expect(plant).not.toHaveClass(/selected/)
+
+  await plant.press('Enter')
+  await expect(page.getByLabel('Level 1 of 2')).toBeVisible()
+  await button(page, 'Water "Sunflower"').click()
+  await expect(page.getByRole('dialog', { name: 'Already watered' })).toBeVisible()
+  expect(standIns.server.received('/totem/water')).toHaveLength(1)
+  expect(app.errors).toEqual([])
+})
+
+test('a feeding that fails says so, and can be tried again', async ({ app, page, standIns }) => {
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await openRoom(app, standIns, { goldfish: 0.3 })
+  const fish = onStage(page, 'goldfish')
+  standIns.faults.fail('/totem/feed')
+  await fish.click()
+  await button(page, 'Feed "Goldfish"').click()
+  await expect(page.getByText('The goldfish could not be fed.')).toBeVisible()
+  await expect(fish).not.toHaveClass(/selected/)
+  await fish.click()
+  await button(page, 'Feed "Goldfish"').click()
+  await expect(fish.locator('.picture')).toHaveAttribute('src', /goldfish-1-0/)
+})
+
+test('the daily reward pays for a totem', async ({ app, page, standIns }) => {
+  test.slow()
+  const user = await openRoom(app, standIns)
+  const balance = editor(page).getByLabel('View gem activity')
+  const gemDialog = page.getByRole('dialog', { name: 'Gem activity' })
+  await openEditor(page, 'Furniture')
+  await button(page, 'Get "Bookcase"').click()
+  await expect(button(page, 'Get It')).toBeDisabled()
+  await button(page, 'Cancel').click()
+
+  await balance.click()
+  await expect(gemDialog.getByLabel('Gem balance: 20')).toBeVisible()
+  await expect(button(page, 'Claim')).toBeEnabled()
+  expect(await accessibilityFaults(page)).toEqual([])
+  await button(page, 'Claim').click()
+  await expect(gemDialog).toBeHidden()
+  await expect(page.locator('[data-gem-button]')).toHaveText('30')
+
+  standIns.faults.loseAnswer('/totems/purchase')
+  await button(page, 'Get "Bookcase"').click()
+  await button(page, 'Get It').click()
+  await expect(page.getByText('could not be added to your inventory')).toBeVisible()
+  expect(savedTotems(standIns, user)).toEqual([])
+  await button(page, 'Get It').click()
+  await expect.poll(() => savedTotems(standIns, user)).toEqual(['bookcase'])
+  await button(page, 'My inventory').click()
+  await expect(page.getByRole('button', { name: /^Add "/ })).toHaveText(['Bookcase'])
+
+  await expect(balance).toHaveText('0')
+  await balance.click()
+  await gemDialog.getByRole('tab', { name: 'History' }).click()
+  await expect(gemDialog.getByRole('listitem')).toHaveText([
+    /Bookcase.*-30/,
+    /Daily visit.*\+10/,
+    /Welcome gems.*\+20/,
+  ])
+})

@@ -1,0 +1,147 @@
+import sharp from 'sharp'
+import { accessibilityFaults } from '../harness/accessibility'
+import { expect, test } from '../standins'
+import { goTo } from './companionPage'
+import {
+  button,
+  closeEditor,
+  editor,
+  onStage,
+  openEditor,
+  openRoom,
+  savedRoom,
+  savedTotems,
+} from './roomScreens'
+
+async function photo() {
+  const create = { width: 500, height: 400, channels: 3, background: '#4f9a94' } as const
+  return {
+    name: 'sea.png',
+    mimeType: 'image/png',
+    buffer: await sharp({ create }).png().toBuffer(),
+  }
+}
+
+test('furnishes the room and finds it after a restart', async ({ app, page, standIns }) => {
+  test.slow()
+  const user = await openRoom(app, standIns)
+  await openEditor(page, 'Wallpapers')
+  await button(page, 'Add "Light blue striped wallpaper"').click()
+  await button(page, 'Add "Meadow wallpaper"').click()
+  await button(page, 'Furniture').click()
+  await button(page, 'Add "Floor lamp"').click()
+  await button(page, 'Remove "Floor lamp"').click()
+  await button(page, 'Remove').click()
+  await button(page, 'Add "Armchair"').click()
+
+  await button(page, 'Add "Paper plane"').click()
+  await button(page, 'Rotate "Paper plane" by 15 degrees').click()
+  await button(page, 'Flip "Paper plane" horizontally').click()
+  await button(page, 'Move "Paper plane" to back').click()
+  await expect(button(page, 'Move "Paper plane" to back')).toBeDisabled()
+  await button(page, 'Paper plane').dragTo(page.getByLabel('Bear and totem preview'))
+
+  const choosing = page.waitForEvent('filechooser')
+  await button(page, 'Add "Picture frame"').click()
+  await (await choosing).setFiles(await photo())
+  await expect
+    .poll(() => savedTotems(standIns, user))
+    .toEqual(['paper-plane', 'meadow-wallpaper', 'armchair', 'picture-frame'])
+  expect(savedRoom(standIns, user)?.positions['paper-plane']).toEqual({
+    x: expect.closeTo(0, 1),
+    y: expect.closeTo(0, 1),
+    rotation: 15,
+    flipped: true,
+  })
+  await expect(button(page, 'Remove "Picture frame"')).toBeVisible()
+  expect(await accessibilityFaults(page)).toEqual([])
+
+  const reopened = await app.restart()
+  await goTo(reopened, 'Zuzo')
+  await expect(onStage(reopened, 'armchair')).toBeVisible()
+  await expect(onStage(reopened, 'paper-plane')).toHaveAttribute('style', /15deg\) scaleX\(-1/)
+  await expect(onStage(reopened, 'picture-frame').locator('[src*="photoTotems"]')).toBeVisible()
+  await expect(reopened.locator('.pageWallpaper')).toHaveCSS('background-image', /meadow/)
+  expect(app.errors).toEqual([])
+})
+
+test('a room that cannot be read is shown from its copy, and not overwritten', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  test.slow()
+  const user = await openRoom(app, standIns, { armchair: 0.4 })
+  await expect(onStage(page, 'armchair')).toBeVisible()
+  savedRoom(standIns, user)?.instances.push({ id: 'addedElsewhere', totemId: 'floor-lamp' })
+
+  standIns.faults.fail('/zuzo/get', { times: Infinity })
+  const reopened = await app.restart()
+  await goTo(reopened, 'Zuzo')
+  await expect(onStage(reopened, 'armchair')).toBeVisible()
+  await openEditor(reopened, 'Furniture')
+  await expect(editor(reopened).getByRole('alert')).toContainText('preferences could not be loaded')
+  await expect(button(reopened, 'Add "Window"')).toBeHidden()
+  expect(standIns.server.received('/zuzo/update')).toEqual([])
+
+  standIns.faults.clear()
+  await editor(reopened).getByRole('button', { name: 'Try again' }).click()
+  await button(reopened, 'Add "Window"').click()
+  await expect.poll(() => savedTotems(standIns, user)).toEqual(['armchair', 'floor-lamp', 'window'])
+})
+
+test('the catalogue recovers from a failure, and comes a page at a time', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { catalogue } = standIns.room
+  for (let copy = 1; copy <= 7; copy++) {
+    catalogue.totems.push({ ...catalogue.get('armchair'), id: `seat${copy}`, name: `Seat ${copy}` })
+  }
+  await openRoom(app, standIns)
+  standIns.faults.fail('/_totems/furniture')
+  await openEditor(page, 'Furniture')
+  await editor(page).getByRole('button', { name: 'Try again' }).click()
+  const entries = page.getByRole('button', { name: /^(Add|Get) "/ })
+  await expect(entries).toHaveCount(12)
+  const loadMore = page.getByRole('button', { name: 'Load more' })
+  await loadMore.click()
+  await expect(entries).toHaveCount(13)
+  await expect(loadMore).toBeHidden()
+})
+
+test('a photo that is finished after the editor has closed is cancelled', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const user = await openRoom(app, standIns)
+  await openEditor(page, 'Furniture')
+  const status = standIns.faults.stall('/photo-totem/status')
+  const choosing = page.waitForEvent('filechooser')
+  await button(page, 'Add "Picture frame"').click()
+  await (await choosing).setFiles(await photo())
+  await status.reached
+  await expect(page.getByText('Working on it…')).toBeVisible()
+  await closeEditor(page)
+  status.release()
+  await expect.poll(() => standIns.room.of(user).photos.size).toBe(0)
+  expect(savedTotems(standIns, user)).toEqual([])
+})
+
+test('the room moves by dragging and by the arrow keys', async ({ app, page, standIns }) => {
+  await openRoom(app, standIns, { sunflower: 0.3 })
+  const plant = onStage(page, 'sunflower')
+  const left = async () => (await plant.boundingBox())?.x ?? Number.NaN
+  await plant.hover()
+  const start = await left()
+  await page.mouse.down()
+  await page.mouse.move(start - 100, 400, { steps: 4 })
+  await page.mouse.up()
+  const dragged = await left()
+  expect(dragged).toBeLessThan(start - 100)
+  await expect(plant).not.toHaveClass(/selected/)
+  await page.keyboard.press('ArrowLeft')
+  await expect.poll(left).toBeGreaterThan(dragged + 50)
+})

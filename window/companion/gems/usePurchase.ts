@@ -1,0 +1,71 @@
+import { HttpError } from '@window/services/http'
+import { t } from '@window/services/i18n'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { fieldsOf } from '../core/checks'
+import type { Scope } from '../core/scope'
+import type { Totem } from '../totems/totem'
+import { requestPurchase } from './gemsClient'
+import type { Wallet } from './useWallet'
+
+interface Offer {
+  totem: Totem
+  /** The list's entry at which the popover hangs. */
+  entry: HTMLElement
+  onBought: () => void
+}
+
+/** Buying a totem with gems. Only the service's new inventory makes it the user's. */
+export function usePurchase(scope: Scope, wallet: Wallet) {
+  const offer = shallowRef<Offer>()
+  const purchasing = ref(false)
+  const errorText = ref('')
+
+  const price = () => offer.value?.totem.tokenCost ?? 0
+  const tooDear = computed(() => wallet.balance !== undefined && wallet.balance < price())
+
+  function open(next?: Offer) {
+    offer.value = next
+    errorText.value = ''
+  }
+
+  function explain(error: unknown) {
+    const body = fieldsOf(error instanceof HttpError ? error.body : undefined)
+    if (body.status !== 'insufficient_tokens') return t('zuzo.totems.purchaseError')
+    wallet.takeBalance(body)
+    return t('zuzo.totems.purchaseInsufficientTokens')
+  }
+
+  async function purchaseTotem() {
+    const accepted = offer.value
+    if (!accepted || purchasing.value) return
+    const isCurrent = scope.drive.capture()
+    purchasing.value = true
+    errorText.value = ''
+    try {
+      const reply = await requestPurchase(accepted.totem.id)
+      if (!isCurrent()) return
+      if (!Array.isArray(reply.totemInventory)) throw new Error('The answer has no inventory')
+      wallet.takeHoldings(reply)
+      if (offer.value !== accepted) return
+      open()
+      accepted.onBought()
+    } catch (error) {
+      if (isCurrent() && offer.value === accepted) errorText.value = explain(error)
+    } finally {
+      purchasing.value = false
+    }
+  }
+
+  return reactive({
+    offer,
+    purchasing,
+    errorText,
+    tooDear,
+    affordable: computed(() => wallet.balance !== undefined && !tooDear.value),
+    open,
+    close: () => open(),
+    purchaseTotem,
+  })
+}
+
+export type Purchase = ReturnType<typeof usePurchase>

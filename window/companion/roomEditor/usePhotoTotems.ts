@@ -1,0 +1,106 @@
+import { accountService } from '@window/accounts/accountService'
+import { t } from '@window/services/i18n'
+import { onScopeDispose, reactive, shallowRef, watch } from 'vue'
+import { fieldsOf, textOf } from '../core/checks'
+import { postAsUser } from '../core/functionsClient'
+import { errorNotice } from '../core/notices'
+import type { Scope } from '../core/scope'
+import { usePause } from '../core/usePause'
+import type { Preferences } from '../preferences/usePreferences'
+import { photoSchema, type TotemInstance } from '../room/roomRecords'
+import type { Room } from '../room/useRoom'
+import type { Totem } from '../totems/totem'
+
+export const PHOTO_TYPES = ['image/jpeg', 'image/png']
+const MAX_PHOTO_BYTES = 10 * 1024 * 1024
+const STATUS_READS = 60
+const STATUS_INTERVAL_MS = 1000
+
+const call = (name: 'initiate' | 'status' | 'cancel', body: object) =>
+  postAsUser(`/user/preferences/zuzo/photo-totem/${name}`, body)
+
+const cancelPhotoTotem = (photoId: string) => call('cancel', { photoId }).catch(() => {})
+
+const readyPhotoOf = (record: unknown) =>
+  fieldsOf(record).status === 'ready' ? photoSchema.safeParse(record).data : undefined
+
+interface PhotoRequest {
+  file: File
+  totem: Totem
+  instance: TotemInstance
+  /** Answers whether the finished totem found a place; its photo is cancelled if not. */
+  place: (instance: TotemInstance) => boolean
+}
+
+/** The user's own photos in frames: the service makes each framed picture from an upload. */
+export function usePhotoTotems(scope: Scope, room: Room, preferences: Preferences) {
+  const processing = shallowRef<{ previewUrl: string; totem: Totem }>()
+  const beingRead = new Set<string>()
+  const pause = usePause()
+
+  async function waitForPhoto(photoId: string) {
+    for (let read = 0; read < STATUS_READS; read++) {
+      const reply = await call('status', { photoId })
+      if (reply.status === 'ready') return photoSchema.parse(reply)
+      if (reply.status === 'failed') throw new Error(textOf(reply.failure))
+      await pause(STATUS_INTERVAL_MS)
+    }
+    throw new Error('The photo was not ready in time')
+  }
+
+  function endProcessing() {
+    if (processing.value) URL.revokeObjectURL(processing.value.previewUrl)
+    processing.value = undefined
+  }
+
+  async function pickPhotoForTotem({ file, totem, instance, place }: PhotoRequest): Promise<void> {
+    const { type: contentType, size } = file
+    if (processing.value) return
+    if (!PHOTO_TYPES.includes(contentType) || size === 0 || size > MAX_PHOTO_BYTES) {
+      return errorNotice(t('zuzo.errors.invalidPhotoTotemImage'))
+    }
+    const isCurrent = scope.drive.capture()
+    processing.value = { previewUrl: URL.createObjectURL(file), totem }
+    let photoId: string | undefined
+    try {
+      const body = { instanceId: instance.id, totemId: totem.id, contentType, size }
+      const reply = await call('initiate', body)
+      const sourcePath = textOf(reply.sourcePath)
+      photoId = textOf(reply.photoId)
+      if (!photoId || !sourcePath) throw new Error('The service named no place for the photo')
+      await accountService.uploadMediaStorageBytes2(sourcePath, file, { contentType })
+      const photo = await waitForPhoto(photoId)
+      if (isCurrent() && place({ ...instance, photoId })) room.photos.set(photoId, photo)
+      else void cancelPhotoTotem(photoId)
+    } catch {
+      if (photoId) void cancelPhotoTotem(photoId)
+      if (isCurrent()) errorNotice(t('zuzo.errors.photoTotemUploadFailed'))
+    } finally {
+      endProcessing()
+    }
+  }
+
+  const missingPhotoIds = () =>
+    room.instances.flatMap(({ photoId }) => (photoId && !room.photos.has(photoId) ? photoId : []))
+
+  async function fetchPhotoTotemPhotos() {
+    const photoIds = missingPhotoIds().filter((id) => !beingRead.has(id))
+    if (preferences.loading || photoIds.length === 0) return
+    const isCurrent = scope.drive.capture()
+    photoIds.forEach((id) => beingRead.add(id))
+    const reply = await call('status', { photoIds }).catch(() => undefined)
+    photoIds.forEach((id) => beingRead.delete(id))
+    if (!isCurrent()) return
+    for (const id of missingPhotoIds()) {
+      const photo = readyPhotoOf(fieldsOf(reply?.photos)[id])
+      if (photo) room.photos.set(id, photo)
+    }
+  }
+
+  watch([missingPhotoIds, () => preferences.loading], fetchPhotoTotemPhotos)
+  onScopeDispose(endProcessing)
+
+  return reactive({ processing, pickPhotoForTotem })
+}
+
+export type PhotoTotems = ReturnType<typeof usePhotoTotems>
