@@ -1,0 +1,87 @@
+import type { Page } from '@playwright/test'
+import { accessibilityFaults } from '../harness/accessibility'
+import { expect, test } from '../standins'
+import { button, goTo, openCompanion, say } from './companionPage'
+
+test.use({ appOptions: { fakeMedia: true } })
+
+/** Gives a function that lists the kinds of the devices that are open. */
+async function watchDevices(page: Page) {
+  const opened = await page.evaluateHandle(() => {
+    const tracks: MediaStreamTrack[] = []
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    navigator.mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await open(constraints)
+      tracks.push(...stream.getTracks())
+      return stream
+    }
+    return tracks
+  })
+  return () =>
+    opened.evaluate((tracks) =>
+      tracks.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind),
+    )
+}
+
+test('a voice message is sent as a WAV file', async ({ app, page, standIns }) => {
+  const { conversation } = await openCompanion(app, standIns)
+  const openDevices = await watchDevices(page)
+  await button(page, 'Start audio recording').click()
+  await expect(page.getByRole('progressbar', { name: /^Recording [1-9]/ })).toBeVisible()
+  await button(page, 'Stop and send audio recording').click()
+
+  await expect
+    .poll(() => Object.values(conversation.messages))
+    .toMatchObject([{ attachmentMetadata: [{ kind: 'audio' }] }])
+  const [upload] = standIns.storage.objects.values()
+  expect(upload?.contentType).toBe('audio/wav')
+  expect(upload?.bytes.toString('latin1', 0, 4)).toBe('RIFF')
+  expect(upload?.bytes.length).toBeGreaterThan(48_000)
+  expect(await openDevices()).toEqual([])
+  expect(app.errors).toEqual([])
+})
+
+test('a camera photo waits in the composer and goes with the next message', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  const openDevices = await watchDevices(page)
+  await button(page, 'Open camera').click()
+  await expect(button(page, 'Take photo')).toBeEnabled()
+  expect(await accessibilityFaults(page)).toEqual([])
+  await button(page, 'Take photo').click()
+  await expect(button(page, 'Remove zuzo-photo-')).toBeVisible()
+  expect(await openDevices()).toEqual([])
+  expect(conversation.messages).toEqual({})
+
+  await say(page, 'Look')
+  await expect
+    .poll(() => Object.values(conversation.messages))
+    .toMatchObject([{ text: 'Look', attachmentMetadata: [{ kind: 'image' }] }])
+  expect([...standIns.storage.objects.values()]).toMatchObject([{ contentType: 'image/jpeg' }])
+})
+
+test('no device stays open behind the page, and nothing is sent', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  const openDevices = await watchDevices(page)
+
+  await button(page, 'Start audio recording').click()
+  await expect(button(page, 'Stop and send audio recording')).toBeVisible()
+  expect(await openDevices()).toEqual(['audio'])
+  await goTo(page, 'Timeline')
+  await expect.poll(openDevices).toEqual([])
+
+  await goTo(page, 'Zuzo')
+  await button(page, 'Open camera').click()
+  await expect.poll(openDevices).toEqual(['video'])
+  // Without a click, which would close the popup by itself.
+  await page.goBack()
+  await expect.poll(openDevices).toEqual([])
+  expect(conversation.messages).toEqual({})
+})
