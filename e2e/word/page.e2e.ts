@@ -71,6 +71,20 @@ test('a click beside the text puts the caret on that line', async ({ openWord, p
   expect(await stored(word)).toBe(p('aoneb') + p('twoc'))
 })
 
+test('the host scrolls to a heading', async ({ openWord, page }) => {
+  const word = await openWord(`<h1>First</h1>${LINES}<h2>Second</h2>${LINES}`)
+  await word.call('scrollTo', 'outline', 1)
+  await expect(page.getByText('Second')).toBeInViewport()
+})
+
+test('a wide table fades at the edge where it is cut', async ({ openWord, page }) => {
+  await openWord(`<table><tr>${'<td>cell</td>'.repeat(30)}</tr></table>`)
+  const wrapper = page.locator('.tableWrapper')
+  await expect(wrapper).toContainClass('rightMask')
+  await wrapper.evaluate((element) => element.scrollTo({ left: element.scrollWidth }))
+  await expect(wrapper).toContainClass('leftMask')
+})
+
 test('the root page tells the version', async ({ page }) => {
   await page.goto('index.html')
   await expect(

@@ -29,6 +29,7 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
       p('<span style="color: red;"><span style="background-color: blue;">a</span></span>'),
     ],
     ['<span style="font-size: 9px">a</span>', p('a')],
+    ['<a href="/a"><b><code>b</code></b></a>', p('<a href="/a"><code>b</code></a>')],
     ['<pre data-meta="m">a</pre>', '<pre meta="m"><code>a</code></pre>'],
     ['<picture><img src="/a.png"></picture>', p('<img src="/a.png">')],
   ]

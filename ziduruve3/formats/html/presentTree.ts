@@ -34,8 +34,7 @@ export function presentTree(tree: Root, mode: ConversionMode): TocEntry[] {
       case 'table':
         return element('div', { className: ['tableWrapper'] }, [node])
       case 'pre':
-        node.properties.dataMeta = node.properties.meta ?? node.properties.dataMeta
-        return
+        return presentCodeBlock(node)
       case 'script':
         Object.assign(node, element('noscript'))
     }
@@ -81,6 +80,19 @@ function withLeadingParagraph(children: ElementContent[]): ElementContent[] {
   const blocks = children.slice(firstBlock)
   if (inline.every(isBlank) && isTag(blocks[0], 'p')) return blocks
   return [element('p', {}, inline), ...blocks]
+}
+
+function presentCodeBlock(pre: Element): void {
+  pre.properties.dataMeta = pre.properties.meta ?? pre.properties.dataMeta
+  // A mark left open before the block is reopened around its code, and would hide the language.
+  for (let inner = soleElement(pre); inner; inner = soleElement(inner)) {
+    if (inner.tagName === 'code') pre.children = [inner]
+  }
+}
+
+function soleElement({ children }: Element): Element | undefined {
+  const [only] = children
+  return children.length === 1 && only?.type === 'element' ? only : undefined
 }
 
 function presentPageBreak(div: Element): void {

@@ -78,6 +78,10 @@ test.each([
   'An [aside], [me@example.com] and [lunch with @anna]',
   '[note]: remember',
   'I smiled <grin>',
+  'Today I learnt the <script> tag',
+  'Use <style> for that',
+  'A <pre> keeps blanks',
+  'An open <b> tag',
 ])('%j stays text', async (line) => {
   expect(await editorForm(`${line}\nend`)).toBe(p(line.replace('<', '&lt;')) + p('end'))
 })
@@ -88,6 +92,11 @@ test.each([
   ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],
+  ['<div>a <textarea></div>\n\nb', `<div>a &lt;textarea></div>${p('b')}`],
+  [
+    'a <b>b\n```js x=1\nc\n```\nd</b>',
+    `${p('a <b>b</b>')}<pre meta="x=1"><code class="language-js">c</code></pre>${p('<b>d</b>')}`,
+  ],
 ])('reads Markdown from elsewhere: %j', async (markdown, html) => {
   expect(await editorForm(markdown)).toBe(html)
 })

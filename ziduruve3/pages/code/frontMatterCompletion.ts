@@ -1,5 +1,10 @@
-import { autocompletion, type Completion, type CompletionContext } from '@codemirror/autocomplete'
-import type { Text } from '@codemirror/state'
+import {
+  autocompletion,
+  type Completion,
+  type CompletionContext,
+  type CompletionResult,
+} from '@codemirror/autocomplete'
+import { EditorState, type Text } from '@codemirror/state'
 
 const keyTypes = {
   documentClass: 'String',
@@ -72,16 +77,17 @@ const valuesByKey = new Map([
     .map(([key]) => [key, 'True False'] as const),
 ])
 
-export const frontMatterCompletion = autocompletion({
-  icons: false,
-  override: [
-    (context: CompletionContext) => {
-      const word = context.matchBefore(/[\w\\]*/)
-      if (!word || (!word.text && !context.explicit)) return null
-      return { from: word.from, options: completionsAt(context.state.doc, word.from) }
-    },
-  ],
-})
+function complete(context: CompletionContext): CompletionResult | null {
+  const word = context.matchBefore(/[\w\\]*/)
+  if (!word || (!word.text && !context.explicit)) return null
+  return { from: word.from, options: completionsAt(context.state.doc, word.from) }
+}
+
+/** Listed after the mode, so that the mode's own completers and snippets come first. */
+export const frontMatterCompletion = [
+  autocompletion({ icons: false }),
+  EditorState.languageData.of(() => [{ autocomplete: complete }]),
+]
 
 /** Keys for a word that begins its line, else the values of the key that governs it. */
 export function completionsAt(text: Text, wordStart: number): Completion[] {

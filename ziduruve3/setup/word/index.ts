@@ -1,4 +1,5 @@
 import type { AnyExtension } from '@tiptap/core'
+import { Code } from '@tiptap/extension-code'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Color } from '@tiptap/extension-text-style'
 import { Underline } from '@tiptap/extension-underline'
@@ -17,13 +18,32 @@ import { footnote, reference } from './markdown/footnote'
 import { yamlStorage } from './markdown/yamlStorage'
 import { tableExtensions } from './table'
 
-const MARKDOWN_ONLY = [blockTex, inlineTex, yamlStorage, reference, footnote, citation]
-const HTML_ONLY = [Underline, textStyle, Color, highlight]
+/** Inline code takes no other style, but may be a link: excluding that would lose the address. */
+const codeWithout = (styles = '') =>
+  Code.extend({ excludes: `code bold italic strike ${styles}`.trim() })
+
+const MARKDOWN_ONLY = [
+  blockTex,
+  inlineTex,
+  yamlStorage,
+  reference,
+  footnote,
+  citation,
+  codeWithout(),
+]
+const HTML_ONLY = [
+  Underline,
+  textStyle,
+  Color,
+  highlight,
+  codeWithout('underline textStyle highlight'),
+]
 
 const COMMON = [
   StarterKit.configure({
     paragraph: { HTMLAttributes: { dir: 'auto' } },
     blockquote: false,
+    code: false,
     codeBlock: false,
     dropcursor: false,
     link: false,

@@ -4,6 +4,7 @@ import type { Code, Definition, List, ListItem, Parents, Root, RootContent, Tabl
 import { visit } from 'unist-util-visit'
 import { element, text } from '../../html/tree'
 import { atomSource, type InlineAtom } from '../inlineAtoms'
+import { asMarkup, markupTags } from './embeddedHtml'
 
 interface RawHtml extends Literal {
   type: 'raw'
@@ -26,21 +27,14 @@ interface Context {
   source: string
   /** The link definitions that something refers to, by identifier. */
   definitions: Map<string, Definition>
+  tags: Set<string>
 }
 
 const markTags = { strong: 'strong', emphasis: 'em', delete: 's', blockquote: 'blockquote' }
 
-// Anything else in angle brackets, such as "<grin>", is the writer's own text.
-const knownTag = new RegExp(
-  '^\\s*</?(a|b|i|u|s|p|em|br|hr|ul|ol|li|t[dhr]|h[1-6]|div|img|pre|del|ins|su[bp]|kbd|span|mark|' +
-    'code|font|small|table|tbody|thead|strong|strike|center|figure|picture|source|details|' +
-    'summary|blockquote|script|style)[\\s/>]',
-  'i',
-)
-
 export function toStoredHtml(tree: Root, source: string, schema: Schema): string {
-  const children = childrenOf(tree, { schema, source, definitions: usedDefinitions(tree) })
-  return toHtml(children, { allowDangerousHtml: true })
+  const context = { schema, source, definitions: usedDefinitions(tree), tags: markupTags(tree) }
+  return toHtml(childrenOf(tree, context), { allowDangerousHtml: true })
 }
 
 /** Each line as a paragraph of plain text. */
@@ -115,7 +109,7 @@ function convert(
         context.source.slice(node.position?.start.offset, node.position?.end.offset),
       )
     case 'html':
-      return embeddedHtml(node.value, parent)
+      return embeddedHtml(node.value, parent, context)
     case 'code':
       return codeBlock(node)
     case 'list':
@@ -145,9 +139,13 @@ function inlineAtom(node: InlineAtom): Element {
   return element('span', { dataType: node.type, name: node.value, wrapped })
 }
 
-function embeddedHtml(value: string, parent: Parents): ElementContent | ElementContent[] {
-  // A comment stays text too: the editor would drop it, and an open one all that follows.
-  if (knownTag.test(value)) return { type: 'raw', value: value.trim().replaceAll('<!', '&lt;!') }
+function embeddedHtml(
+  value: string,
+  parent: Parents,
+  context: Context,
+): ElementContent | ElementContent[] {
+  const markup = asMarkup(value, context.tags)
+  if (markup) return { type: 'raw', value: markup }
   const isBlock = ['root', 'blockquote', 'listItem'].includes(parent.type)
   return isBlock ? textParagraphs(value) : text(value)
 }
