@@ -1,4 +1,4 @@
 import { launch } from './launch'
 import { createChromiumPlatform } from './platform/chromium/chromiumPlatform'
 
-launch(({ config }) => createChromiumPlatform(config.isProduction))
+launch(({ config, settings }) => createChromiumPlatform(config.isProduction, settings))

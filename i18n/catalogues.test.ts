@@ -66,6 +66,7 @@ test.each([
   [['pt-BR'], 'pt-BR'],
   [['pt-PT'], 'pt'],
   [['nl'], undefined],
+  [['en-US@posix', 'c', 'sv'], 'sv'],
 ])('the system languages %j give %s', (preferred, code) => {
   expect(matchLocale(preferred)).toBe(code)
 })

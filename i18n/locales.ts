@@ -26,13 +26,17 @@ export function isLocaleCode(value: unknown): value is LocaleCode {
   return localeList.some(({ code }) => code === value)
 }
 
+function widerCodes(tag: string): string[] {
+  try {
+    const { language, script } = new Intl.Locale(tag).maximize()
+    return [tag, `${language}-${script}`, language]
+  } catch {
+    // A system without a language reports "c" or "en-US@posix", which are no language tags.
+    return []
+  }
+}
+
 /** The first of the system's languages that we speak, exactly or as a regional variant. */
 export function matchLocale(preferred: readonly string[]): LocaleCode | undefined {
-  return preferred
-    .flatMap((tag) => {
-      const { language, script } = new Intl.Locale(tag).maximize()
-
-      return [tag, `${language}-${script}`, language]
-    })
-    .find(isLocaleCode)
+  return preferred.flatMap(widerCodes).find(isLocaleCode)
 }

@@ -10,6 +10,8 @@ const COMMON_INPUTS = ['shared', 'i18n', 'vite.config.ts', 'package-lock.json']
 const TARGETS = ['host', 'window', 'ziduruve3']
 const output = join(projectRoot, '.output')
 
+const holds = (path, text) => existsSync(path) && readFileSync(path, 'utf8') === text
+
 function* filesUnder(path) {
   const stats = statSync(path, { throwIfNoEntry: false })
   if (stats?.isFile()) yield `${path} ${stats.size} ${stats.mtimeMs}`
@@ -29,7 +31,7 @@ function fingerprint(target) {
 function build(target) {
   const stamp = join(output, `${target}.stamp`)
   const current = fingerprint(target)
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === current) return
+  if (holds(stamp, current)) return
 
   console.log(`Building ${target}`)
   rmSync(stamp, { force: true })
@@ -40,7 +42,10 @@ function build(target) {
 
 // The host reads these at launch, so a changed setting needs no rebuild.
 mkdirSync(output, { recursive: true })
-writeFileSync(join(output, 'settings.json'), JSON.stringify(buildSettings(), null, 2))
+const settingsFile = join(output, 'settings.json')
+const settings = JSON.stringify(buildSettings(), null, 2)
+// A finished build also starts for a user who may not write to it.
+if (!holds(settingsFile, settings)) writeFileSync(settingsFile, settings)
 
 const requested = process.argv.slice(2)
 for (const target of requested.length > 0 ? requested : TARGETS) build(target)

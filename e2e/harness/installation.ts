@@ -17,6 +17,8 @@ export interface LaunchOptions {
   env?: Record<string, string>
   /** A synthetic camera and microphone. */
   fakeMedia?: boolean
+  /** The user-data folder's path within the installation. */
+  folder?: string
 }
 
 /** The folders of one temporary installation, which outlast a restart. */
@@ -29,7 +31,7 @@ export class Installation {
     private readonly root: string,
     private readonly options: LaunchOptions,
   ) {
-    this.userData = join(root, 'data')
+    this.userData = join(root, options.folder ?? 'data')
     this.files = join(root, 'files')
   }
 

@@ -63,3 +63,31 @@ test('closing the window quits the host', async ({ app, page }) => {
   await page.close({ runBeforeUnload: true })
   expect(await app.host.exited).toBe(0)
 })
+
+test('a crashed window ends the host with a failure', async ({ app, page }) => {
+  const session = await page.context().newCDPSession(page)
+  session.send('Page.crash').catch(() => {})
+  expect(await app.host.exited).toBe(1)
+})
+
+test('a long folder name with blanks works; one too long for a database is refused', async ({
+  launch,
+}) => {
+  const segment = 'my journal ü #'.repeat(10)
+  const app = await launch({ folder: join(segment, segment) })
+  await app.page.evaluate(
+    () =>
+      new Promise((resolve, reject) => {
+        Object.assign(indexedDB.open('probe'), { onsuccess: () => resolve(null), onerror: reject })
+      }),
+  )
+  expect(await app.launchAgain()).toBe(0)
+  await expect(launch({ folder: join(segment, segment, segment) })).rejects.toThrow(/400 bytes/)
+})
+
+test('a browser installed later does not take the journal over', async ({ app }) => {
+  await app.quit()
+  writeFileSync(join(app.userData, '../bin/chromium'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  await app.start()
+  expect(await app.invoke('renderer->main:retrieve', 'platform')).toBe(process.platform)
+})

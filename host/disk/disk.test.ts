@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../app/testing/testContext'
 import { safeSegment } from './safeSegment'
@@ -19,4 +20,11 @@ test('a write that breaks off leaves the old file and no draft', async () => {
   await writeAtomically(target, 'old')
   await expect(writeAtomically(target, breakingOff())).rejects.toThrow('lost')
   expect([readdirSync(folder), readFileSync(target, 'utf8')]).toEqual([['entry'], 'old'])
+})
+
+test('a file large enough to be flushed on its way arrives whole', async () => {
+  const target = join(temporaryFolder(), 'video')
+  const chunks = [1, 2, 3, 4].map((byte) => Buffer.alloc(9 * 1024 * 1024, byte))
+  await writeAtomically(target, Readable.from(chunks))
+  expect(readFileSync(target).equals(Buffer.concat(chunks))).toBe(true)
 })

@@ -12,9 +12,28 @@ interface WriteOptions {
   durable?: boolean
 }
 
+const FLUSH_INTERVAL_BYTES = 16 * 1024 * 1024
+
 async function flush(path: string): Promise<void> {
   const file = await open(path, 'r+')
   await file.sync().finally(() => file.close())
+}
+
+/** Lets the disk work while a large file is still arriving, so that the last flush is short. */
+async function* flushingAlong(chunks: AsyncIterable<Uint8Array>, path: string) {
+  let flushing = Promise.resolve()
+  let unflushed = 0
+  for await (const chunk of chunks) {
+    yield chunk
+    unflushed += chunk.length
+    if (unflushed < FLUSH_INTERVAL_BYTES) continue
+    await flushing
+    unflushed = 0
+    flushing = flush(path)
+    // Its failure is raised where it is next awaited.
+    flushing.catch(() => {})
+  }
+  await flushing
 }
 
 /** Readers never see a partial file: the target appears only by rename. Makes missing folders. */
@@ -26,8 +45,13 @@ export async function writeAtomically(
   const draft = join(dirname(target), `.${randomUUID()}.draft`)
   await mkdir(dirname(target), { recursive: true })
   try {
-    if (typeof content === 'function') await content(draft)
-    else await writeFile(draft, content, { mode })
+    if (typeof content === 'function') {
+      await content(draft)
+    } else if (typeof content === 'string' || content instanceof Uint8Array || !durable) {
+      await writeFile(draft, content, { mode })
+    } else {
+      await writeFile(draft, flushingAlong(content, draft), { mode })
+    }
     if (durable) await flush(draft)
     await rename(draft, target)
   } finally {

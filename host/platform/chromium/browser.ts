@@ -1,13 +1,18 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import type { Settings } from '@shared/config/publicConfig'
 import { launch, type Browser } from 'puppeteer-core'
 import { writeAtomically } from '../../disk/writeAtomically'
+import { DICTIONARY_HOST, allowsDictionaryDownloads } from '../system/dictionaries'
 import type { Size } from '../window'
 import { findBrowser } from './findBrowser.js'
 import { HOST_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
 
 const LAUNCH_ATTEMPTS = 5
+
+/** The browser's databases cannot be opened at paths over 512 bytes, and they lie some way down. */
+const LONGEST_FOLDER_PATH = 400
 
 /** The browser's own traffic and prompts have no place in the application. */
 const QUIET_SWITCHES = [
@@ -45,14 +50,23 @@ const QUIET_PREFERENCES = {
 
 export const isHeadless = process.env.RIDEVA_HEADLESS === '1'
 
-function switchesFor(profile: string, serverPort: number, { width, height }: Size): string[] {
+interface BrowserOptions {
+  userDataFolder: string
+  serverPort: number
+  size: Size
+  settings: Settings
+}
+
+function switchesFor(profile: string, { serverPort, size, settings }: BrowserOptions): string[] {
+  const hostRules = [`MAP ${HOST_NAME} 127.0.0.1:${serverPort}`]
+  if (!allowsDictionaryDownloads(settings)) hostRules.push(`MAP ${DICTIONARY_HOST} 127.0.0.1:9`)
   const { RIDEVA_DEBUG_PORT: debugPort, RIDEVA_BROWSER_ARGS: extra = '' } = process.env
   return [
     ...QUIET_SWITCHES,
     `--app=${ORIGIN}${LAUNCH_PATH}`,
     `--user-data-dir=${profile}`,
-    `--window-size=${width},${height}`,
-    `--host-resolver-rules=MAP ${HOST_NAME} 127.0.0.1:${serverPort}`,
+    `--window-size=${size.width},${size.height}`,
+    `--host-resolver-rules=${hostRules.join()}`,
     '--autoplay-policy=no-user-gesture-required',
     '--block-new-web-contents',
     '--class=Rideva',
@@ -66,15 +80,28 @@ function switchesFor(profile: string, serverPort: number, { width, height }: Siz
   ]
 }
 
-export async function launchBrowser(
-  userDataFolder: string,
-  serverPort: number,
-  size: Size,
-): Promise<Browser> {
-  const executablePath = findBrowser()
-  if (!executablePath) {
+/**
+ * A journal stays with the browser that it was last opened in. Another one, installed later, may be
+ * an older version, and a browser discards a database that a newer version wrote.
+ */
+async function browserFor(userDataFolder: string): Promise<string> {
+  const record = join(userDataFolder, 'browser.txt')
+  const last = existsSync(record) ? readFileSync(record, 'utf8') : undefined
+  const path = findBrowser(last)
+  if (!path) {
     throw new Error('No Chromium, Chrome or Edge was found. Install one, or set RIDEVA_BROWSER.')
   }
+  if (path !== last) await writeAtomically(record, path)
+  return path
+}
+
+export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
+  const { userDataFolder } = options
+  if (Buffer.byteLength(userDataFolder) > LONGEST_FOLDER_PATH) {
+    const limit = `${LONGEST_FOLDER_PATH} bytes`
+    throw new Error(`No entry can be stored in a folder whose path is longer than ${limit}.`)
+  }
+  const executablePath = await browserFor(userDataFolder)
   const profile = join(userDataFolder, 'browser')
   const preferences = join(profile, 'Default', 'Preferences')
   if (!existsSync(preferences))
@@ -84,7 +111,7 @@ export async function launchBrowser(
     try {
       return await launch({
         executablePath,
-        args: switchesFor(profile, serverPort, size),
+        args: switchesFor(profile, options),
         ignoreDefaultArgs: true,
         defaultViewport: null,
         handleSIGINT: false,

@@ -17,12 +17,13 @@ interface SessionOptions {
   rewriter: HeaderRewriter | null
   openLink(url: string): void
   onClosed(): void
+  onCrashed(): void
 }
 
 /** Takes over the browser's one window, and sees to it that there is never another. */
 export async function takeOverWindow(
   browser: Browser,
-  { token, rewriter, openLink, onClosed }: SessionOptions,
+  { token, rewriter, openLink, onClosed, onCrashed }: SessionOptions,
 ): Promise<BrowserSession> {
   const target = await browser.waitForTarget((each) => each.url() === ORIGIN + LAUNCH_PATH)
   const [page, root] = await Promise.all([
@@ -37,10 +38,7 @@ export async function takeOverWindow(
 
   browser.on('disconnected', onClosed)
   browser.on('targetdestroyed', (destroyed) => destroyed === target && onClosed())
-  page.on('Inspector.targetCrashed', () => {
-    console.error('The window has crashed')
-    onClosed()
-  })
+  page.on('Inspector.targetCrashed', onCrashed)
   page.on('Page.windowOpen', ({ url }) => openLink(url))
   // A middle click gets past the switch that blocks new windows.
   browser.on('targetcreated', async (stray) => {

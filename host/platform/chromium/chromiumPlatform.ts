@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import type { Settings } from '@shared/config/publicConfig'
 import type { Browser } from 'puppeteer-core'
 import type { DesktopPlatform, ThemeSource } from '../desktopPlatform'
 import { coreLocation } from '../system/coreLocation'
@@ -15,7 +16,7 @@ import { createDialogs } from './dialogs'
 import { ORIGIN, startLoopbackServer } from './loopbackServer'
 
 /** The desktop as Node and an installed browser can give it. It lives as long as its one window. */
-export function createChromiumPlatform(isProduction: boolean): DesktopPlatform {
+export function createChromiumPlatform(isProduction: boolean, settings: Settings): DesktopPlatform {
   const events = new EventEmitter()
   const schemes = new Map<PrivateScheme, SchemeHandler>()
   const shortcuts = new Map<string, () => void>()
@@ -48,11 +49,14 @@ export function createChromiumPlatform(isProduction: boolean): DesktopPlatform {
       app.quit()
     }
 
+    const onCrashed = () => void app.abort('The window has crashed')
+
     async function load(): Promise<void> {
       const { port, token } = await startLoopbackServer(schemes)
-      browser = await launchBrowser(app.userDataFolder, port, options)
+      const { userDataFolder } = app
+      browser = await launchBrowser({ userDataFolder, serverPort: port, size: options, settings })
       await opened.load(
-        await takeOverWindow(browser, { token, rewriter, openLink, onClosed }),
+        await takeOverWindow(browser, { token, rewriter, openLink, onClosed, onCrashed }),
         theme,
       )
     }

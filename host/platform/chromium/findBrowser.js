@@ -16,7 +16,7 @@ const WINDOWS_PROGRAMS = [
   'Microsoft/Edge/Application/msedge.exe',
 ]
 
-function candidates() {
+function candidates(preferred) {
   const { env } = process
   if (env.RIDEVA_BROWSER) return [env.RIDEVA_BROWSER]
   const searched = (env.PATH ?? '').split(delimiter).filter(Boolean)
@@ -24,13 +24,14 @@ function candidates() {
     Boolean,
   )
   return [
+    ...(preferred ? [preferred] : []),
     ...COMMANDS.flatMap((command) => searched.map((folder) => join(folder, command))),
     ...MAC_APPLICATIONS.map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`),
     ...WINDOWS_PROGRAMS.flatMap((program) => programFolders.map((folder) => join(folder, program))),
   ]
 }
 
-/** The path of an installed Chromium, Chrome or Edge. */
-export function findBrowser() {
-  return candidates().find((path) => existsSync(path))
+/** The path of an installed Chromium, Chrome or Edge. Only `RIDEVA_BROWSER` beats `preferred`. */
+export function findBrowser(preferred) {
+  return candidates(preferred).find((path) => existsSync(path))
 }

@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import type { Settings } from '@shared/config/publicConfig'
 import { app, dialog, nativeTheme, shell } from 'electron'
 import type { Application } from '../desktopPlatform'
+import { allowsDictionaryDownloads } from '../system/dictionaries'
 import { appFolder, operatingSystem } from '../system/installation'
 
 function settleUserDataFolder({ RIDEVA_USER_DATA }: Settings): string {
@@ -43,6 +44,12 @@ function forwardEvents(): EventEmitter {
 export function createApplication(settings: Settings): Application {
   const userDataFolder = settleUserDataFolder(settings)
   prepareSystem(settings)
+  if (!allowsDictionaryDownloads(settings)) {
+    // The engine refuses to connect to this port.
+    app.on('session-created', (session) =>
+      session.setSpellCheckerDictionaryDownloadURL('https://127.0.0.1:9/'),
+    )
+  }
   const events = forwardEvents()
 
   return {
