@@ -27,6 +27,16 @@ export function mediaAddress(media: StoredMedia): string {
   return `${storeRoute('fetch', media)}/${media.name}`
 }
 
+/** The short side of a reduced picture, in pixels: enough for a tile on a dense screen. */
+export const REDUCED_SIDES = { small: 320, medium: 800 }
+
+export type ReducedSize = keyof typeof REDUCED_SIDES
+
+/** A picture for a tile; the picture itself where it cannot be reduced. */
+export function reducedPictureAddress(media: StoredMedia, size: ReducedSize): string {
+  return `${mediaAddress(media)}?size=${size}`
+}
+
 /** A video's first frame or a sound's cover; not found when there is none. */
 export function mediaThumbnailAddress(media: StoredMedia): string {
   return `${storeRoute('thumbnail', media)}/?name=${encodeURIComponent(media.name)}`

@@ -2,6 +2,8 @@ import { pbkdf2Sync } from 'node:crypto'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
+import { startEntry } from '../editor/entryEditor'
+import { storedRows } from '../editor/storedRows'
 import { expect, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { button, choose, openSettings } from './settingsPage'
@@ -105,6 +107,24 @@ test.describe('with a passcode', () => {
     await page.keyboard.type('1234\n')
     await expect(passcodeField(page)).toBeHidden()
     await expect(page.getByLabel('Current Passcode', { exact: true })).toHaveValue('')
+  })
+
+  test('closing the locked window saves the entry that was being written', async ({
+    app,
+    page,
+  }) => {
+    await enterPasscode(page, '1234')
+    await (await startEntry(app)).type('Behind the lock')
+    await page.clock.install()
+    await app.setFocused(false)
+    await expect(page.locator('body')).toHaveClass(/windowFocusStateInactive/)
+    await page.clock.fastForward('01:00')
+    await expect(passcodeField(page)).toBeFocused()
+
+    await page.close({ runBeforeUnload: true })
+    expect(await app.host.exited).toBe(0)
+    const entries = await storedRows(await app.restart(), 'entriesV1')
+    expect(entries).toMatchObject([{ text: expect.stringContaining('Behind the lock') }])
   })
 
   test('a failed reset stays locked; one that succeeds starts afresh', async ({ app, page }) => {

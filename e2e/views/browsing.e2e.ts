@@ -21,6 +21,9 @@ test('the calendar leads to a day, by the keyboard too, and back to its month', 
   await expect(viewerText(page)).toHaveText('Noon')
   await page.getByRole('button', { name: 'Back' }).click()
   await expect(page.getByRole('heading', { name: 'March 2024' })).toBeVisible()
+  await page.getByRole('button', { name: 'Select Date' }).click()
+  await page.getByRole('button', { name: /^Jul/ }).click()
+  await expect(page.getByRole('heading', { name: 'July 2024' })).toBeVisible()
 
   await page.goto(`${ORIGIN}/calendar/2024-02-30`)
   await expect(page.getByText('No entries to display.')).toBeVisible()
@@ -75,6 +78,25 @@ test('the gallery opens the chosen file, and sorts files into categories and typ
   await page.getByPlaceholder('Search').click()
   await page.getByRole('button', { name: 'GIF Files' }).click()
   await expect(tiles.locator('img')).toHaveAttribute('src', /\.gif$/)
+})
+
+test('a tile shows a reduced photo, also after it has been scrolled out of sight', async ({
+  app,
+  page,
+}) => {
+  const media = [await paintLandscape(app.files, 'dawn')]
+  const days = Array.from({ length: 12 }, (_, index) => `2024-03-${20 + index}`)
+  await seedEntries(
+    page,
+    days.map((date) => ({ date, text: `<p>${date}</p>`, media })),
+  )
+  const first = item(page, '2024-03-31')
+  await expect(first.locator('.mediaTile img')).toHaveJSProperty('naturalHeight', 320)
+
+  await first.evaluate((row) => row.closest('.scrollViewport')?.scrollBy(0, 450))
+  await expect(first).not.toBeInViewport()
+  await first.scrollIntoViewIfNeeded()
+  await expect(first.locator('.mediaTile img')).toHaveJSProperty('naturalHeight', 320)
 })
 
 test('a search combines its text with the chosen filters, and stays live', async ({ page }) => {

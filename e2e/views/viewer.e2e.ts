@@ -43,6 +43,11 @@ for (const journal of ['', 'sync-a']) {
       await expect(viewerText(page)).toHaveText('The lake')
 
       const archive = join(app.files, 'entry.zip')
+      await app.answerDialog()
+      await chooseAction(page, 'Export to ZIP')
+      await expect(page.getByRole('menu')).toBeHidden()
+      await expect(viewer(page).getByRole('progressbar')).toBeHidden()
+      expect(await page.getByText('Failed to download.').count()).toBe(0)
       await app.answerDialog(archive)
       await chooseAction(page, 'Export to ZIP')
       await expect.poll(() => existsSync(archive)).toBe(true)

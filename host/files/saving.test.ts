@@ -125,3 +125,15 @@ test.each([
   const expected = { 'e1.json': '{}', 'f2.jpg': 'plain', 'new.png': 'new', ...opened }
   expect(await contentsOf(target)).toEqual(expected)
 })
+
+test.each([
+  ['saveFile', { url: 'https://a.invalid/', name: 'a', filterNameAll: '' }],
+  ['exportToGoogleDriveZip', { linkedAccountId: '', data: [], original: false }],
+  [
+    'exportToZipFromV2',
+    { externalEntryId: 'a', json: '', resolvedRemoteFiles: [], incomingFiles: [] },
+  ],
+] as const)('%s tells a cancelled dialog from a failure', async (channel, request) => {
+  const host = await startMediaHost()
+  expect(await host.invoke(channel, { ...texts, ...request })).toBeNull()
+})

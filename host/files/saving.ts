@@ -21,7 +21,7 @@ export function registerSavingChannels(context: HostContext): void {
       const { url, name, filterNameAll, encryption, accessToken } = request
       const allFiles = { name: filterNameAll, extensions: ['*'] }
       const target = await chooseTarget(context, request, name, [allFiles])
-      if (!target) return false
+      if (!target) return null
 
       const bytes = download(url, bearer(accessToken))
       const plain = encryption ? throughCipher(bytes, mediaDecipher(encryption)) : bytes

@@ -98,7 +98,7 @@ export function registerZipExportChannels(context: HostContext, store: MediaStor
     { argument: requestV2, failure: false },
     async (request) => {
       const target = await chooseTarget(context, request, `${request.externalEntryId}.zip`)
-      return target ? exportTo(target, membersV2(store, request), Infinity) : false
+      return target ? exportTo(target, membersV2(store, request), Infinity) : null
     },
   )
 
@@ -107,7 +107,7 @@ export function registerZipExportChannels(context: HostContext, store: MediaStor
     { argument: requestV1, failure: false },
     async (request) => {
       const target = await chooseTarget(context, request, proposedNameV1(request.data))
-      return target ? exportTo(target, membersV1(context, store, request), 1) : false
+      return target ? exportTo(target, membersV1(context, store, request), 1) : null
     },
   )
 }

@@ -108,3 +108,20 @@ test('shows a picked sound by its JPEG cover, and other picked files as they are
     expect(shown.equals(await bytesOf(await host.get(`editor/${name}`))), name).toBe(true)
   }
 })
+
+test('a tile gets an upright, reduced photo, of which nothing outlasts the photo', async () => {
+  const host = await startMediaHost()
+  const turned = samplePicture(1600, 800).withMetadata({ orientation: 6 })
+  await host.attach('a.jpg', await turned.jpeg().toBuffer())
+  await host.attach('damaged.jpg', 'no picture')
+  const tile = (name: string) => host.get(`${INCOMING}/${name}?size=small`)
+
+  const reduced = await sharp(await bytesOf(await tile('a.jpg'))).metadata()
+  expect([reduced.width, reduced.height]).toEqual([320, 640])
+  expect(await (await tile('damaged.jpg')).text()).toBe('no picture')
+
+  const photo = { prefixes: ['mediaFilesV1', 'default'], name: 'a.jpg' }
+  await host.persist('deletePersistedIncomingFile', photo)
+  expect((await tile('a.jpg')).status).toBe(404)
+  expect(host.files().join()).not.toContain('a.jpg')
+})

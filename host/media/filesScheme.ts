@@ -5,6 +5,7 @@ import { FILES_SCHEME } from '@shared/config/addresses'
 import { fileResponse, notFound } from './fileResponse'
 import { exists, type EncryptedTree } from './folders'
 import type { MediaStore } from './mediaStore'
+import { ReducedPictures } from './reducedPictures'
 import type { Thumbnails } from './thumbnails'
 
 interface Route {
@@ -23,9 +24,16 @@ async function pictureIn(folder: string): Promise<string | null> {
 }
 
 function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string, Route> {
+  const pictures = new ReducedPictures(store)
+
   const media = (tree: EncryptedTree): Route => ({
     segments: 3,
-    find: (segments) => store.plainCopy(tree, segments),
+    async find(segments, query) {
+      const size = query.get('size')
+      const isTile = size === 'small' || size === 'medium'
+      const reduced = isTile && (await pictures.find(tree, segments, size).catch(console.error))
+      return reduced || store.plainCopy(tree, segments)
+    },
   })
 
   const thumbnail = (tree: EncryptedTree): Route => ({
@@ -34,7 +42,7 @@ function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string,
     async find(segments, query) {
       const prefixes = segments.slice(0, 2)
       const name = query.get('name') ?? ''
-      if (!(await exists(store.path(tree, [...prefixes, name])))) return null
+      if (!(await store.has(tree, [...prefixes, name]))) return null
       const plainFile = () => store.plainCopy(tree, [...prefixes, name])
       return thumbnails.generateMediaThumbnail({ prefixes, name, plainFile })
     },

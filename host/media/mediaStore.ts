@@ -2,6 +2,7 @@ import { createCipheriv, createDecipheriv } from 'node:crypto'
 import { mkdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { HostContext } from '@host/app/context'
+import { REDUCED_SIDES } from '@shared/fileAddresses'
 import { copyThroughCipher, decryptToCache, fileBytes, throughCipher } from './byteStreams'
 import type { Bytes } from './byteStreams'
 import { exists, removeTree, treePath, type EncryptedTree, type Tree } from './folders'
@@ -11,6 +12,11 @@ import { KeyedQueue } from './keyedQueue'
 type Segments = string[]
 
 const AT_REST_CIPHER = 'aes-256-cbc'
+
+/** Where in `thumbnailFiles` the reduced copy of a picture lies. */
+export function reducedSegments(segments: Segments, size: string): Segments {
+  return segments.toSpliced(-1, 0, `reduced-${size}`)
+}
 
 /**
  * The media of all journals, encrypted at rest. A file that is shown gets a plain copy under the
@@ -27,12 +33,16 @@ export class MediaStore {
     return treePath(this.context.userDataFolder, tree, ...segments)
   }
 
+  has(tree: EncryptedTree, segments: Segments): Promise<boolean> {
+    return exists(this.path(tree, segments))
+  }
+
   /** An existing file is replaced only once the new one is complete. */
   async write(tree: EncryptedTree, segments: Segments, bytes: Bytes): Promise<void> {
     const { fileSystemEncryptionKey: key, fileSystemEncryptionIV: iv } = this.context.secrets
     const cipher = createCipheriv(AT_REST_CIPHER, key, iv)
     await copyThroughCipher(bytes, this.path(tree, segments), cipher)
-    await this.dropPlainCopy(segments)
+    await this.dropCopies(tree, segments)
   }
 
   /** The file's plain bytes; null when it is not stored. */
@@ -62,7 +72,7 @@ export class MediaStore {
     const file = this.path(tree, segments)
     if (!(await exists(file))) return false
     await rm(file)
-    await this.dropPlainCopy(segments)
+    await this.dropCopies(tree, segments)
     return true
   }
 
@@ -76,8 +86,8 @@ export class MediaStore {
     if (!(await exists(source))) return false
     await mkdir(dirname(target), { recursive: true })
     await rename(source, target)
-    await this.dropPlainCopy(from)
-    await this.dropPlainCopy(to)
+    await this.dropCopies(fromTree, from)
+    await this.dropCopies(toTree, to)
     return true
   }
 
@@ -94,6 +104,14 @@ export class MediaStore {
   private decipher() {
     const { fileSystemEncryptionKey: key, fileSystemEncryptionIV: iv } = this.context.secrets
     return createDecipheriv(AT_REST_CIPHER, key, iv)
+  }
+
+  private async dropCopies(tree: EncryptedTree, segments: Segments): Promise<void> {
+    await this.dropPlainCopy(segments)
+    if (tree === 'thumbnailFiles') return
+    for (const size of Object.keys(REDUCED_SIDES)) {
+      await this.delete('thumbnailFiles', reducedSegments(segments, size)).catch(console.error)
+    }
   }
 
   /** A copy that the system will not let go is harmless: it is never served again. */

@@ -73,6 +73,9 @@ export interface ZipExportV1Request extends SaveDialogTexts {
   original: boolean
 }
 
+/** Whether everything was written; null when the user cancelled the save dialog. */
+export type SaveOutcome = boolean | null
+
 export interface FileRequests {
   /** `filesCount` is the number of media files the entry already has. */
   'renderer->main:pickFiles': {
@@ -86,12 +89,10 @@ export interface FileRequests {
   'renderer->main:removePickedFile': { argument: { filePath: string }; result: boolean }
   'renderer->main:clearPickedFiles': { argument: void; result: void }
 
-  /** Null when the dialog is cancelled, false when the file is not written. */
-  'renderer->main:exportBase64': { argument: ExportBase64Request; result: boolean | null }
-  /** These three answer false when the dialog is cancelled and when anything is not written. */
-  'renderer->main:saveFile': { argument: SaveFileRequest; result: boolean }
-  'renderer->main:exportToZipFromV2': { argument: ZipExportV2Request; result: boolean }
-  'renderer->main:exportToGoogleDriveZip': { argument: ZipExportV1Request; result: boolean }
+  'renderer->main:exportBase64': { argument: ExportBase64Request; result: SaveOutcome }
+  'renderer->main:saveFile': { argument: SaveFileRequest; result: SaveOutcome }
+  'renderer->main:exportToZipFromV2': { argument: ZipExportV2Request; result: SaveOutcome }
+  'renderer->main:exportToGoogleDriveZip': { argument: ZipExportV1Request; result: SaveOutcome }
 
   /** One line per day of the program; "" after a failure, which keeps the installed program. */
   'renderer->main:downloadCoachProgram': {

@@ -48,6 +48,15 @@ function write(key: HostKey, val: unknown): Promise<void> {
 
 const readFlag = async (key: Flag) => (await read<string>(key, '')) === 'YES'
 
+const retrieveText = async (key: 'googleApiKey' | 'mapTilerKey' | 'googleAnalyticsSecret') =>
+  (await retrieve(key)) ?? ''
+
+/** `Promise.all` for a record: one wait for the host in place of one for each field. */
+async function allOf<T extends object>(pending: T) {
+  const fields = Object.entries(pending).map(async ([key, value]) => [key, await value])
+  return Object.fromEntries(await Promise.all(fields)) as { [K in keyof T]: Awaited<T[K]> }
+}
+
 function saveFlag(settings: HostSettings, key: Flag, on: boolean): Promise<void> {
   settings[key] = on
   return write(key, on ? 'YES' : null)
@@ -72,41 +81,47 @@ function saveLocally<Key extends keyof DisplaySettings>(
   else localStorage.removeItem(`lc_${key}`)
 }
 
+/** Only a stock browser loads the pages over HTTP, and its windows bring their own title bar. */
+const hasBrowserTitleBar = () => globalThis.location?.protocol === 'http:'
+
 /** The session and the settings. Only its actions read and write persisted settings. */
 export const useMainStore = defineStore('main', {
   state: () => ({ ...userState(), ...deviceState(), ...HOST_DEFAULTS, ...DISPLAY_DEFAULTS }),
 
   getters: {
-    showSystemBar: (state) => state.platform !== 'darwin',
+    /** False where the system's window controls lie over the page. */
+    showSystemBar: (state) => hasBrowserTitleBar() || state.platform !== 'darwin',
+    drawsSystemBar: (state) => !hasBrowserTitleBar() && state.platform !== 'darwin',
   },
 
   actions: {
     async bootSecretKeys() {
-      this.secretKeys = {
-        googleApiKey: (await retrieve('googleApiKey')) ?? '',
-        mapTiler: (await retrieve('mapTilerKey')) ?? '',
-        googleAnalyticsSecret: (await retrieve('googleAnalyticsSecret')) ?? '',
-      }
+      this.secretKeys = await allOf({
+        googleApiKey: retrieveText('googleApiKey'),
+        mapTiler: retrieveText('mapTilerKey'),
+        googleAnalyticsSecret: retrieveText('googleAnalyticsSecret'),
+      })
     },
 
     async bootHostStore() {
-      if (!this.user) {
-        const stored = await read<SignedInUser | null>('firebaseUser', null)
-        // The sign-in service may have answered in the meantime.
-        this.user ??= stored
-      }
-      this.firebaseUserUid = await read<string | null>('firebaseUserUid', null)
-      this.seenOnboard = await readFlag('seenOnboard')
-      this.spellchecker = (await read<string>('spellchecker', '')) !== 'NO'
-      this.trailingPaneSize = await read('trailingPaneSize', HOST_DEFAULTS.trailingPaneSize)
-      this.selectedLinkedAccountId = await read('selectedLinkedAccountId', '')
-      this.locale = await read('locale', HOST_DEFAULTS.locale)
-      this.passcode = await read('passcode', HOST_DEFAULTS.passcode)
-      this.isTouchIdEnabled = await readFlag('isTouchIdEnabled')
-      this.isPassportEnabled = await readFlag('isPassportEnabled')
-      this.hasWallpaper = await readFlag('hasWallpaper')
-      this.theme = await read('theme', HOST_DEFAULTS.theme)
-      this.timeout = await read('timeout', HOST_DEFAULTS.timeout)
+      const { user, ...settings } = await allOf({
+        user: this.user ?? read<SignedInUser | null>('firebaseUser', null),
+        firebaseUserUid: read<string | null>('firebaseUserUid', null),
+        seenOnboard: readFlag('seenOnboard'),
+        spellchecker: read<string>('spellchecker', '').then((value) => value !== 'NO'),
+        trailingPaneSize: read('trailingPaneSize', HOST_DEFAULTS.trailingPaneSize),
+        selectedLinkedAccountId: read('selectedLinkedAccountId', ''),
+        locale: read('locale', HOST_DEFAULTS.locale),
+        passcode: read('passcode', HOST_DEFAULTS.passcode),
+        isTouchIdEnabled: readFlag('isTouchIdEnabled'),
+        isPassportEnabled: readFlag('isPassportEnabled'),
+        hasWallpaper: readFlag('hasWallpaper'),
+        theme: read('theme', HOST_DEFAULTS.theme),
+        timeout: read('timeout', HOST_DEFAULTS.timeout),
+      })
+      // The sign-in service may have answered in the meantime.
+      this.user ??= user
+      this.$patch(settings)
     },
 
     bootLocalStorage() {

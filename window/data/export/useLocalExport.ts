@@ -72,7 +72,7 @@ export function useLocalExport(
       return false
     }
     if (job.kind !== 'zip') return runFrameOutput(entries)
-    return exportEntriesToZip(job.linkedAccountId, entries, job.original)
+    return (await exportEntriesToZip(job.linkedAccountId, entries, job.original)) !== false
   }
 
   function fail() {

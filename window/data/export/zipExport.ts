@@ -1,4 +1,4 @@
-import type { ZipExportItem } from '@shared/channels/files'
+import type { SaveOutcome, ZipExportItem } from '@shared/channels/files'
 import type { EntryV1 } from '@shared/journal/records'
 import { entryV1ToJson } from '@shared/journal/v1/json'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
@@ -20,12 +20,12 @@ function refreshDriveAccessToken(linkedAccountId: string): Promise<string | null
   return driveAccessToken(linkedAccountId).catch(() => null)
 }
 
-/** With `original`, uploaded media come from Google Drive. True when the whole archive was written. */
+/** With `original`, uploaded media come from Google Drive. */
 export async function exportEntriesToZip(
   linkedAccountId: string,
   entries: EntryV1[],
   original: boolean,
-): Promise<boolean> {
+): Promise<SaveOutcome> {
   const accessToken = linkedAccountId ? await refreshDriveAccessToken(linkedAccountId) : null
   if (original && !accessToken) return false
   const data = (await Promise.all(entries.map(zipItems))).flat()

@@ -1,4 +1,9 @@
-import { mediaAddress, mediaThumbnailAddress, type StoredMedia } from '@shared/fileAddresses'
+import {
+  mediaAddress,
+  mediaThumbnailAddress,
+  reducedPictureAddress,
+  type StoredMedia,
+} from '@shared/fileAddresses'
 import type { MediaFileV1, MediaFileV2 } from '@shared/journal/records'
 
 export type MediaFile = MediaFileV1 | MediaFileV2
@@ -25,9 +30,14 @@ function storedMedia(file: MediaFileV1 | ShownMediaFileV2): StoredMedia {
 }
 
 /** The picture itself, a video's first frame or a sound's cover. */
-export function storedPicture(file: MediaFileV1 | ShownMediaFileV2): string {
-  const address = file.mimeType.startsWith('image/') ? mediaAddress : mediaThumbnailAddress
-  return address(storedMedia(file))
+export function storedPicture(
+  file: MediaFileV1 | ShownMediaFileV2,
+  size: VariantSize = 'original',
+): string {
+  const media = storedMedia(file)
+  if (!file.mimeType.startsWith('image/')) return mediaThumbnailAddress(media)
+  const isTile = size === 'small' || size === 'medium'
+  return isTile ? reducedPictureAddress(media, size) : mediaAddress(media)
 }
 
 /** The sync clients are large, and the local journal never needs them. */
@@ -47,7 +57,7 @@ export async function pictureOfV2(
   displayOnly = false,
 ): Promise<string | null> {
   if (file.displayUrl) return file.displayUrl
-  if (!file.externalId) return storedPicture(file)
+  if (!file.externalId) return storedPicture(file, size)
   const staysRemote = displayOnly && file.linkedAccountId.startsWith('sync-')
   return staysRemote ? addressOnServer(file, size) : addressOfV2(file, size)
 }

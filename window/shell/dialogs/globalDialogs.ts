@@ -29,7 +29,7 @@ export interface GlobalDialog {
   /**
    * - "method": mounted and then told to `open`; removed when it emits `update:show` false.
    * - "model": mounted when first asked for, and from then on driven by `v-model`.
-   * - "itself": mounted after start-up, and shows itself by its own rules.
+   * - "itself": mounted once there is a user or a cloud, and shows itself by its own rules.
    */
   opens: 'method' | 'model' | 'itself'
   load: () => Promise<{ default: Component }>

@@ -10,7 +10,7 @@ export function useBodyState(isFocused: () => boolean): void {
     classList.toggle('windowFocusStateInactive', !isFocused())
     style.setProperty(
       '--status-bar-height',
-      store.showSystemBar ? 'var(--system-bar-height)' : '0px',
+      store.drawsSystemBar ? 'var(--system-bar-height)' : '0px',
     )
   })
 }

@@ -49,10 +49,14 @@ export function useRoot(dialogs: DialogManager) {
   })
 
   async function bootApp(): Promise<void> {
-    store.platform = (await retrieve('platform')) ?? ''
-    store.httpPort = (await retrieve('httpPort')) ?? null
-    await store.bootSecretKeys()
-    await store.bootHostStore()
+    const [platform, httpPort] = await Promise.all([
+      retrieve('platform'),
+      retrieve('httpPort'),
+      store.bootSecretKeys(),
+      store.bootHostStore(),
+    ])
+    store.platform = platform ?? ''
+    store.httpPort = httpPort ?? null
     store.bootLocalStorage()
     accountService.start()
     await detectLocale()
@@ -71,10 +75,12 @@ export function useRoot(dialogs: DialogManager) {
   onMounted(bootApp)
   whenever(
     () => booted.value && !locked.value,
-    async () => {
-      journalVisible.value = true
-      await dialogs.mountSelfOpening()
-    },
+    () => (journalVisible.value = true),
+  )
+  // These dialogs are about accounts and clouds; a start without either need not load them.
+  whenever(
+    () => journalVisible.value && (!!store.user || linkedAccounts.value.length > 0),
+    dialogs.mountSelfOpening,
   )
 
   return { linkedAccounts, locked, journalVisible }

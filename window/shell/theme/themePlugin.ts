@@ -1,13 +1,16 @@
 import { kitLocaleAdapter } from '@window/services/i18n'
-import type { App, Component } from 'vue'
+import type { App, Component, VNode } from 'vue'
 import { createVuetify, type IconProps } from 'vuetify'
 import { drawCustomIcon } from './customIcons'
+import { drawFontIcon } from './fontIcons'
 import { kitDefaults } from './kitDefaults'
 import { themes } from './themes'
 
-const CustomIcon = ({ icon, tag }: IconProps) =>
-  drawCustomIcon(String(icon), tag as string | Component)
-CustomIcon.props = ['icon', 'tag']
+function iconSet(draw: (name: string, tag: string | Component) => VNode) {
+  const component = ({ icon, tag }: IconProps) => draw(String(icon), tag as string | Component)
+  component.props = ['icon', 'tag']
+  return { component }
+}
 
 /** Installs the component kit. Its components are imported by the build wherever they are used. */
 export function themePlugin(app: App): void {
@@ -15,7 +18,10 @@ export function themePlugin(app: App): void {
     createVuetify({
       // The kit writes a style sheet for every theme it knows, so others are added when chosen.
       theme: { defaultTheme: 'light0', themes: { light0: { ...themes.light0 } } },
-      icons: { defaultSet: 'mdi', sets: { custom: { component: CustomIcon } } },
+      icons: {
+        defaultSet: 'mdi',
+        sets: { mdi: iconSet(drawFontIcon), custom: iconSet(drawCustomIcon) },
+      },
       locale: { adapter: kitLocaleAdapter },
       defaults: kitDefaults,
     }),

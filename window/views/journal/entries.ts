@@ -20,7 +20,7 @@ export interface DetailedEntry {
 }
 
 export const entryIdOf = (entry: Entry): EntryId => (isEntryV1(entry) ? entry.jId : entry.id)
-const instantOf = (entry: Entry) => new Date(entry.dateOfJournal).getTime()
+export const instantOf = (entry: Entry) => new Date(entry.dateOfJournal).getTime()
 export const activityOf = (entry: Entry) => (isEntryV1(entry) ? entry.mood : entry.activity)
 export const mediaIdOf = (file: MediaFile) => ('mId' in file ? file.mId : file.id)
 

@@ -31,7 +31,7 @@ export function newestEntries(journal: string, limit: number): Promise<Entry[]> 
 /** Newest first, from the index alone. */
 export async function timelineIds(journal: string, limit?: number): Promise<EntryId[]> {
   if (limit) return byDate(journal).reverse().limit(limit).primaryKeys()
-  // Forwards, the keys come in one request instead of one by one.
+  // Forwards, the keys come in one request in every browser.
   return (await byDate(journal).primaryKeys()).toReversed()
 }
 

@@ -1,10 +1,11 @@
 import { sentimentLevel } from '@shared/journal/display'
 import { isSecondGeneration } from '@shared/journal/generation'
 import { db } from '@window/services/database'
+import { Dexie, type IndexableType } from 'dexie'
 import type { LocationQuery } from 'vue-router'
-import { activityOf, entriesTable, entryIdOf } from '../journal/entries'
+import { activityOf, entriesTable, entryIdOf, instantOf } from '../journal/entries'
 import type { Entry, EntryId } from '../journal/entries'
-import { newestEntries, timelineIds } from '../journal/queries'
+import { newestEntries } from '../journal/queries'
 import { phrasePattern, plainText } from './plainText'
 
 /** Every kind of condition must hold; within a list, any one value does. */
@@ -16,10 +17,8 @@ export interface SearchCriteria {
   sentiments: number[]
 }
 
-const FIRST_BATCH = 100
-const BATCH = 250
-/** So that the database reads on while a batch is being matched. */
-const READERS = 3
+const FIRST_BATCH = 50
+const BATCH = 200
 
 export function parseCriteria(query: LocationQuery): SearchCriteria {
   const value = (key: string) => String(query[key] ?? '')
@@ -53,12 +52,25 @@ function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => 
     (!text || phrase.test(plainText(entry.text ?? entry.previewText, entry.type)))
 }
 
-/** Rows are far faster to read by runs of their own keys than through an index. */
-function keyRanges(ids: EntryId[]): { from: EntryId; to: EntryId }[] {
-  const keys = ids.toSorted((a, b) => (a < b ? -1 : 1))
-  return keys.flatMap((from, index) =>
-    index % BATCH === 0 ? { from, to: keys[Math.min(index + BATCH, keys.length) - 1] ?? from } : [],
-  )
+/**
+ * Visits the table's rows, some twice. Rows are far faster to read by their own keys than through
+ * an index, and with a reader at each end the database works while a batch is being visited.
+ */
+async function scanEntries(journal: string, visit: (entry: Entry) => void, signal?: AbortSignal) {
+  const edges: Record<'low' | 'high', IndexableType> = { low: Dexie.minKey, high: Dexie.maxKey }
+
+  async function readFrom(edge: keyof typeof edges): Promise<void> {
+    while (!signal?.aborted) {
+      const unread = entriesTable(journal).where(':id').between(edges.low, edges.high, false, false)
+      const rows = await (edge === 'low' ? unread : unread.reverse()).limit(BATCH).toArray()
+      const last = rows.at(-1)
+      if (!last) return
+      edges[edge] = entryIdOf(last)
+      rows.forEach(visit)
+    }
+  }
+
+  await Promise.all([readFrom('low'), readFrom('high')])
 }
 
 interface SearchOptions {
@@ -77,17 +89,14 @@ export async function searchEntries(
   const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
   if (first.length > 0) await onFirst?.(first.map(entryIdOf))
 
-  const ids = await timelineIds(journal)
-  const found = new Set<EntryId>()
-  const ranges = keyRanges(ids)
-
-  async function readRanges(): Promise<void> {
-    for (let range = ranges.pop(); range && !signal?.aborted; range = ranges.pop()) {
-      const rows = entriesTable(journal).where(':id').between(range.from, range.to, true, true)
-      for (const entry of await rows.toArray()) if (matches(entry)) found.add(entryIdOf(entry))
-    }
+  const found = new Map<EntryId, number>()
+  const keepMatch = (entry: Entry) => {
+    if (entry.linkedAccountId === journal && matches(entry))
+      found.set(entryIdOf(entry), instantOf(entry))
   }
-
-  await Promise.all(Array.from({ length: READERS }, readRanges))
-  return ids.filter((id) => found.has(id))
+  await scanEntries(journal, keepMatch, signal)
+  // The timeline's order: entries of one instant go by their keys.
+  return [...found]
+    .sort(([a, aTime], [b, bTime]) => bTime - aTime || (a < b ? 1 : -1))
+    .map(([id]) => id)
 }

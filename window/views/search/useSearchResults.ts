@@ -1,4 +1,4 @@
-import { promiseTimeout } from '@vueuse/core'
+import { until } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
@@ -7,8 +7,8 @@ import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import type { EntryId } from '../journal/entries'
 import { searchEntries, type SearchCriteria } from './searchEntries'
 
-/** The list reads the first matches in this time, rather than queue behind the whole journal. */
-const HEAD_START_MS = 120
+/** The longest that the search waits for the list to read the first matches. */
+const HEAD_START_MS = 1000
 
 /**
  * The live answer to a search; its newest matches are shown while the rest is still read. Not a
@@ -18,13 +18,16 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
   const store = useMainStore()
   const ids = shallowRef<EntryId[]>()
   const searching = ref(false)
+  const listed = ref(false)
   let running: AbortController | undefined
   let isOutdated = false
 
   async function showFirst(first: EntryId[], signal: AbortSignal): Promise<void> {
     if (signal.aborted || ids.value) return
     ids.value = first
-    await promiseTimeout(HEAD_START_MS)
+    listed.value = false
+    // The list's own read would otherwise queue behind the whole journal.
+    await until(listed).toBe(true, { timeout: HEAD_START_MS })
   }
 
   async function search(): Promise<void> {
@@ -72,5 +75,5 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     running?.abort()
   })
 
-  return { ids, searching }
+  return { ids, searching, onListed: () => (listed.value = true) }
 }

@@ -1,3 +1,4 @@
+import type { SaveOutcome } from '@shared/channels/files'
 import { AppEvent, bus } from '@window/services/bus'
 import type { MessageKey } from '@window/services/i18n'
 import { ref } from 'vue'
@@ -11,13 +12,13 @@ export function reportFailure(error: unknown, messageKey: MessageKey): void {
 export function useSaving() {
   const saving = ref(false)
 
-  async function save(write: () => Promise<boolean>): Promise<void> {
+  async function save(write: () => Promise<SaveOutcome>): Promise<void> {
     saving.value = true
     try {
-      // The host answers a cancelled dialog like a failed write; either way no file was made.
       const written = await write()
+      if (written === null) return
       bus.emit(AppEvent.SHOW_APP_WHISPER, {
-        type: written ? 'success' : 'info',
+        type: written ? 'success' : 'error',
         messageKey: written ? 'success.successDownloaded' : 'error.errorMessageDownloaded',
       })
     } catch (error) {

@@ -1,0 +1,44 @@
+import { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
+import { REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
+import type { EncryptedTree } from './folders'
+import { KeyedQueue } from './keyedQueue'
+import { reducedSegments, type MediaStore } from './mediaStore'
+
+/** A GIF would lose its motion, and the library reads no BMP. */
+const REDUCIBLE = /\.(jpe?g|png)$/i
+
+async function reduce(bytes: Buffer, side: number): Promise<Buffer> {
+  const { default: sharp } = await import('sharp')
+  const picture = sharp(bytes)
+    .autoOrient()
+    .resize(side, side, { fit: 'outside', withoutEnlargement: true })
+  // Browsers tell a picture's format by its bytes, whatever its name says.
+  return ((await picture.metadata()).hasAlpha ? picture.png() : picture.jpeg()).toBuffer()
+}
+
+/** Small copies of photos for tiles. Each is made once and kept in the store until its photo goes. */
+export class ReducedPictures {
+  private readonly making = new KeyedQueue(2)
+
+  constructor(private readonly store: MediaStore) {}
+
+  /** The path of the plain copy; null for a file that cannot be reduced. */
+  async find(tree: EncryptedTree, segments: string[], size: ReducedSize): Promise<string | null> {
+    if (!REDUCIBLE.test(segments.at(-1) ?? '')) return null
+    const target = reducedSegments(segments, size)
+    const stored = () => this.store.plainCopy('thumbnailFiles', target)
+
+    const make = async () => {
+      const bytes = await this.store.read(tree, segments)
+      if (!bytes) return null
+      const picture = await reduce(await buffer(bytes), REDUCED_SIDES[size])
+      await this.store.write('thumbnailFiles', target, Readable.from([picture]))
+      // The photo may have been deleted meanwhile.
+      if (!(await this.store.has(tree, segments))) await this.store.delete('thumbnailFiles', target)
+      return stored()
+    }
+    const makeOnce = async () => (await stored()) ?? make()
+    return (await stored()) ?? this.making.addQueue(target.join('/'), makeOnce)
+  }
+}
