@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { startEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
-import { expect, test } from '../harness'
+import { expect, test, type App } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { button, choose, openSettings } from './settingsPage'
 
@@ -17,6 +17,13 @@ const journal = (page: Page) => page.getByRole('navigation').getByText('Timeline
 async function enterPasscode(page: Page, passcode: string) {
   await passcodeField(page).fill(passcode)
   await passcodeField(page).press('Enter')
+}
+
+async function stayAwayForAMinute(app: App) {
+  await app.page.clock.install()
+  await app.setFocused(false)
+  await expect(app.page.locator('body')).toHaveClass(/windowFocusStateInactive/)
+  await app.page.clock.fastForward('01:00')
 }
 
 async function submitForm(page: Page, action: string, fields: Record<string, string>) {
@@ -97,10 +104,7 @@ test.describe('with a passcode', () => {
     await button(page, 'Change Passcode').click()
     await expect(page.getByLabel('Current Passcode', { exact: true })).toBeFocused()
 
-    await page.clock.install()
-    await app.setFocused(false)
-    await expect(page.locator('body')).toHaveClass(/windowFocusStateInactive/)
-    await page.clock.fastForward('01:00')
+    await stayAwayForAMinute(app)
     await expect(page.locator('.lockWallpaper img')).toHaveJSProperty('naturalWidth', 64)
     await expect(passcodeField(page)).toBeFocused()
 
@@ -115,16 +119,38 @@ test.describe('with a passcode', () => {
   }) => {
     await enterPasscode(page, '1234')
     await (await startEntry(app)).type('Behind the lock')
-    await page.clock.install()
-    await app.setFocused(false)
-    await expect(page.locator('body')).toHaveClass(/windowFocusStateInactive/)
-    await page.clock.fastForward('01:00')
+    await stayAwayForAMinute(app)
     await expect(passcodeField(page)).toBeFocused()
 
     await page.close({ runBeforeUnload: true })
     expect(await app.host.exited).toBe(0)
     const entries = await storedRows(await app.restart(), 'entriesV1')
     expect(entries).toMatchObject([{ text: expect.stringContaining('Behind the lock') }])
+  })
+
+  test('the lock hides an unsaved entry, even from print, and leaves it as it was', async ({
+    app,
+    page,
+  }) => {
+    await enterPasscode(page, '1234')
+    const editor = await startEntry(app)
+    await editor.type('Half a thought')
+    await editor.dialog.evaluate((dialog) => dialog.requestFullscreen())
+    await stayAwayForAMinute(app)
+    await expect(passcodeField(page)).toBeVisible()
+    await page.waitForFunction(() => document.fullscreenElement === null)
+
+    await page.emulateMedia({ media: 'print' })
+    await expect(page.locator('#editor')).toBeHidden()
+    await page.emulateMedia({ media: null })
+
+    await passcodeField(page).click()
+    await page.keyboard.press('Control+s')
+    await page.keyboard.type('1234')
+    await button(page, 'Unlock').click()
+    await expect(passcodeField(page)).toBeHidden()
+    await expect(page.getByRole('dialog')).toHaveCount(1)
+    await expect(editor.text).toHaveText('Half a thought')
   })
 
   test('a failed reset stays locked; one that succeeds starts afresh', async ({ app, page }) => {

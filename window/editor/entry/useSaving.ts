@@ -92,7 +92,9 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
     else leave(departure)
   }
 
-  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void save())
+  useHostMessage('main->renderer:saveAndCloseIfDirty', () => {
+    if (!isCovered()) void save()
+  })
   useHostMessage('main->renderer:closeRefused', () => {
     if (isCovered()) void save(EXIT)
     else void requestLeave(EXIT)

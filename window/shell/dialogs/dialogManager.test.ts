@@ -1,10 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import { createDialogManager } from './dialogManager'
+import { globalDialogs, type GlobalDialog } from './globalDialogs'
+
+function managerLoading(load: GlobalDialog['load'], onFailure = vi.fn()) {
+  const dialog = { opens: 'method', load } as const
+  return createDialogManager({ ...globalDialogs, settings: dialog, editor: dialog }, onFailure)
+}
 
 test('a dialog counts as shown at once, and a close during its loading is not lost', async () => {
   const calls: string[] = []
   const code = Promise.resolve({ default: {} })
-  const dialogs = createDialogManager({ settings: { opens: 'method', load: () => code } }, vi.fn())
+  const dialogs = managerLoading(() => code)
   dialogs.setInstance('settings', {
     open: (tab: number) => calls.push(`open ${tab}`),
     close: () => calls.push('close'),
@@ -18,11 +24,15 @@ test('a dialog counts as shown at once, and a close during its loading is not lo
 test('a dialog that fails to load is reported and does not stay marked as shown', async () => {
   const failure = new Error('missing chunk')
   const onFailure = vi.fn()
-  const dialogs = createDialogManager(
-    { editor: { opens: 'method', load: () => Promise.reject(failure) } },
-    onFailure,
-  )
+  const dialogs = managerLoading(() => Promise.reject(failure), onFailure)
   await dialogs.open('editor', '', null, null)
   expect(onFailure).toHaveBeenCalledWith(failure)
+  expect(dialogs.isShown('editor')).toBe(false)
+})
+
+test('an editor whose set-up failed does not hold back the error page for ever', async () => {
+  const dialogs = managerLoading(() => Promise.resolve({ default: {} }))
+  dialogs.setInstance('editor', {})
+  await dialogs.open('editor', '', null, null)
   expect(dialogs.isShown('editor')).toBe(false)
 })

@@ -11,15 +11,15 @@ export type DialogManager = ReturnType<typeof createDialogManager>
 
 /** Loads, mounts and opens the global dialogs. `DialogOutlet` renders them. */
 export function createDialogManager(
-  table: Partial<Record<DialogName, GlobalDialog>>,
+  table: Record<DialogName, GlobalDialog>,
   onFailure: (error: unknown) => void,
 ) {
   const mounted = shallowReactive(new Map<DialogName, Component>())
   const shown = reactive(new Set<DialogName>())
   const instances = new Map<DialogName, DialogInstance | null>()
 
-  async function mount(name: DialogName, dialog: GlobalDialog): Promise<void> {
-    if (!mounted.has(name)) mounted.set(name, (await dialog.load()).default)
+  async function mount(name: DialogName): Promise<void> {
+    if (!mounted.has(name)) mounted.set(name, (await table[name].load()).default)
     await nextTick()
   }
 
@@ -28,13 +28,16 @@ export function createDialogManager(
     name: Name,
     ...values: DialogArguments[Name]
   ): Promise<void> {
-    const dialog = table[name]
-    if (!dialog) return
-    if (dialog.opens === 'method') shown.add(name)
+    const { opens } = table[name]
+    if (opens === 'method') shown.add(name)
     try {
-      await mount(name, dialog)
-      if (dialog.opens === 'model') shown.add(name)
-      if (dialog.opens === 'method') await instances.get(name)?.open?.(...values)
+      await mount(name)
+      if (opens === 'model') shown.add(name)
+      if (opens !== 'method') return
+      const dialog = instances.get(name)
+      // One whose set-up threw offers nothing, and would never report that it has closed.
+      if (dialog?.open) await dialog.open(...values)
+      else hide(name)
     } catch (error) {
       onFailure(error)
       hide(name)
@@ -43,8 +46,7 @@ export function createDialogManager(
 
   /** The mounted dialog, once an opening that is under way has reached it. */
   async function instance(name: DialogName): Promise<DialogInstance | null | undefined> {
-    const dialog = table[name]
-    if (dialog && shown.has(name)) await mount(name, dialog)
+    if (shown.has(name)) await mount(name)
     return instances.get(name)
   }
 
@@ -55,12 +57,12 @@ export function createDialogManager(
 
   function hide(name: DialogName): void {
     shown.delete(name)
-    if (table[name]?.opens === 'method') mounted.delete(name)
+    if (table[name].opens === 'method') mounted.delete(name)
   }
 
   async function mountSelfOpening(): Promise<void> {
     const names = (Object.keys(table) as DialogName[]).filter(
-      (name) => table[name]?.opens === 'itself',
+      (name) => table[name].opens === 'itself',
     )
     await Promise.all(names.map((name) => open(name)))
   }

@@ -37,7 +37,7 @@ export interface GlobalDialog {
   props?: ('showSystemBar' | 'isSyncing' | 'selectedLinkedAccount')[]
 }
 
-export const globalDialogs: Partial<Record<DialogName, GlobalDialog>> = {
+export const globalDialogs: Record<DialogName, GlobalDialog> = {
   // Settings, onboarding and the lock
   settings: { opens: 'method', load: () => import('../settings/SettingsDialog.vue') },
   onboarding: {

@@ -1,0 +1,64 @@
+import { signIn } from '../accounts/signedIn'
+import { expect, test } from '../standins'
+import { button, openSettings } from './settingsPage'
+
+test.slow()
+
+test('onboarding signs in, makes the first drive and waits for a verified address', async ({
+  launch,
+  standIns,
+}) => {
+  const { page } = await launch({ settings: { seenOnboard: null } })
+  const user = standIns.users.add({ emailVerified: false })
+  const heading = (name: string) => page.getByRole('heading', { name, level: 1 })
+  for (const title of ['Welcome to', 'Your Life Companion.', 'Safe & Private.', 'Meet Tovin']) {
+    await expect(heading(title)).toBeVisible()
+    await page.locator('.stepLayout').getByRole('button').click()
+  }
+  await button(page, 'Sign In').click()
+  await button(page, 'Sign in with E-mail').click()
+  await page.getByLabel('E-mail Address').fill(user.email)
+  await page.getByLabel('Password').fill(user.password)
+  await page.keyboard.press('Enter')
+  const reminder = page.getByRole('dialog', { name: 'Verify your E-mail.' })
+  await reminder.getByRole('button', { name: 'Later' }).click()
+  await expect(reminder).toBeHidden()
+
+  await page.getByLabel('Display Name').fill('  Travels ')
+  standIns.faults.fail('/accounts/create')
+  await button(page, 'Create').click()
+  await expect(page.locator('.onboarding .whisperView')).toBeVisible()
+  await button(page, 'Create').click()
+  await expect(heading('Verify Your E-mail')).toBeVisible()
+  expect(standIns.sync.drivesOf(user)).toMatchObject([{ displayName: 'Travels' }])
+
+  user.emailVerified = true
+  await button(page, "I've already verified").click()
+  await button(page, 'Ok, got it').click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('the live chat opens with a token, and says when none can be had', async ({
+  launch,
+  standIns,
+}) => {
+  const { server, functions, faults, users } = standIns
+  const { page } = await launch({ env: { RIDEVA_HELP_DESK_URL: server.origin } })
+  functions.route('/zoroz/credentials', ({ uid }) => ({
+    status: 'ok',
+    data: { jwt: `for-${uid}` },
+  }))
+  const user = users.add()
+  await signIn(page, user)
+  await openSettings(page, 'Help')
+
+  const chat = page.getByRole('dialog', { name: 'Live Chat' })
+  faults.fail('/zoroz/credentials')
+  await button(page, 'Live Chat').click()
+  await expect(chat).toContainText("There's a problem connecting to the server.")
+  await chat.getByRole('button', { name: 'Close' }).click()
+
+  const request = page.waitForRequest(new RegExp(`/chat/\\w+\\?\\w+=for-${user.uid}&`))
+  await button(page, 'Live Chat').click()
+  expect((await request).resourceType()).toBe('document')
+})
