@@ -57,6 +57,11 @@ test('every kind of filter must hold, and any value within a kind', async () => 
   expect(await search('', { query: 'coffee', tags })).toEqual([])
 })
 
+test('finds the only entry of a journal', async () => {
+  const only = await saveEntryV1(db, '', null, on(1), files)
+  expect(await search('', { query: 'tea' })).toEqual([only])
+})
+
 test('a second-generation tag goes by its server id, or by its marked local one', async () => {
   const save = (input: EntryInput) => saveEntryV2(db, 'sync-1', null, input, files)
   const [synced, fresh] = [await save(on(1, { tags: ['a'] })), await save(on(2, { tags: ['b'] }))]

@@ -1,7 +1,7 @@
 import { sentimentLevel } from '@shared/journal/display'
 import { isSecondGeneration } from '@shared/journal/generation'
 import { db } from '@window/services/database'
-import { Dexie, type IndexableType } from 'dexie'
+import { cmp, Dexie, type IndexableType } from 'dexie'
 import type { LocationQuery } from 'vue-router'
 import { activityOf, entriesTable, entryIdOf, instantOf } from '../journal/entries'
 import type { Entry, EntryId } from '../journal/entries'
@@ -60,7 +60,7 @@ async function scanEntries(journal: string, visit: (entry: Entry) => void, signa
   const edges: Record<'low' | 'high', IndexableType> = { low: Dexie.minKey, high: Dexie.maxKey }
 
   async function readFrom(edge: keyof typeof edges): Promise<void> {
-    while (!signal?.aborted) {
+    while (!signal?.aborted && cmp(edges.low, edges.high) < 0) {
       const unread = entriesTable(journal).where(':id').between(edges.low, edges.high, false, false)
       const rows = await (edge === 'low' ? unread : unread.reverse()).limit(BATCH).toArray()
       const last = rows.at(-1)
