@@ -80,3 +80,15 @@ test('the sync view shows a failure, pauses and resumes', async ({ app, page, st
   await expect(page.getByRole('option')).toContainText('Came meanwhile')
   await expect(journal).not.toContainText('Error Code')
 })
+
+test('unsent writing outlives the removal from a shared drive', async ({ app, standIns }) => {
+  const { drive } = await signInWithDrive(app, standIns)
+  standIns.faults.drop('/entries/create', { times: Infinity })
+  await writeEntry(app, 'Only here', { media: [await photoFromParis(app.files)] })
+  drive.members = []
+  await app.page.evaluate(() => dispatchEvent(new Event('online')))
+
+  await expect(selectedJournal(app.page, 'My Journal')).toBeHidden()
+  const entry = app.page.getByRole('option').filter({ hasText: 'Only here' })
+  await expect(entry.locator('img[src*="mediaFilesV1"]')).toHaveJSProperty('naturalWidth', 320)
+})
