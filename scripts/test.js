@@ -4,6 +4,6 @@ import { run } from './run.js'
 
 ensureBrowser()
 installPackages()
-for (const step of ['types', 'lint', 'format:check', 'layers', 'test:unit', 'test:e2e']) {
+for (const step of ['types', 'lint', 'format:check', 'layers', 'unused', 'test:unit', 'test:e2e']) {
   run('npm', ['run', step])
 }

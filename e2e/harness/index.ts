@@ -4,7 +4,6 @@ import type { LaunchOptions } from './installation'
 
 export { expect } from '@playwright/test'
 export { ORIGIN, type App } from './app'
-export type { LaunchOptions }
 
 interface Fixtures {
   /** How `app` is launched; set with `test.use`. */

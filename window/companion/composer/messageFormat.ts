@@ -1,3 +1,4 @@
+import { truncateText } from '@shared/values'
 import { MAX_MESSAGE_LENGTH } from '../core/records'
 
 // The text of an attached PDF travels inside the message, after what was typed.
@@ -7,7 +8,7 @@ export function composeMessage(typed: string, pdfs: { name: string; text: string
   const blocks = pdfs.map(
     ({ name, text }) => `Filename: ${name.replace(/[\r\n]/g, ' ')}\nExtracted text:\n${text}`,
   )
-  return [typed.trim(), ...blocks].join(PDF_SEPARATOR).slice(0, MAX_MESSAGE_LENGTH)
+  return truncateText([typed.trim(), ...blocks].join(PDF_SEPARATOR), MAX_MESSAGE_LENGTH)
 }
 
 export const typedTextOf = (message: string) => message.split(PDF_SEPARATOR)[0] ?? ''

@@ -23,7 +23,6 @@ export type SessionVersion = string | number
 
 export type ZuzoMessage = NonNullable<ReturnType<typeof normalizeZuzoMessage>>
 export type ZuzoReaction = NonNullable<ReturnType<typeof normalizeZuzoReaction>>
-export type ZuzoActivity = NonNullable<ReturnType<typeof normalizeZuzoActivity>>
 export type ZuzoConversationMetadata = NonNullable<ReturnType<typeof normalizeZuzoMetadata>>
 
 export const isReactionKey = (key: unknown): key is ReactionKey =>

@@ -20,5 +20,3 @@ export function useRoomMotion(room: Room) {
 
   return reactive({ reduced, clock: computed(() => (reduced.value ? undefined : seconds.value)) })
 }
-
-export type RoomMotion = ReturnType<typeof useRoomMotion>

@@ -1,0 +1,32 @@
+const STYLE_REFERENCE = /(?:@import |url\()'([^'/][^':]*)'/g
+
+export default {
+  entry: [
+    'host/{main,electronMain}.ts',
+    'window/main.ts',
+    'ziduruve3/pages/*/main.ts',
+    'i18n/*/index.ts',
+    'scripts/*.js',
+    'bench/run.ts',
+    'bench/**/*.bench.ts',
+    // Bundled by path, to run inside a page.
+    'host/platform/chromium/page/main.ts',
+    'host/platform/electron/preload.ts',
+    'bench/typing/bareEditor.ts',
+    'e2e/views/seed/seedInPage.ts',
+  ],
+  project: ['{shared,i18n,host,window,ziduruve3,e2e,bench,scripts}/**/*.{ts,js,vue,css}'],
+  ignore: [
+    '**/*.d.ts',
+    'window/public/**',
+    // Part of the kit, for pictures that are shown straight from a service.
+    'window/shell/kit/RemoteThumbnailView.vue',
+  ],
+  // Reached from scripts, by path or by command.
+  ignoreDependencies: ['@bybas/weather-icons', 'vue-tsc'],
+  ignoreExportsUsedInFile: true,
+  compilers: {
+    css: (text) =>
+      [...text.matchAll(STYLE_REFERENCE)].map(([, path]) => `import '${path}'`).join('\n'),
+  },
+}
