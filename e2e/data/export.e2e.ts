@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readMemberText, withZipMembers } from '@host/files/zipArchive'
@@ -6,6 +7,7 @@ import { expect, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { seedEntries } from '../views/seed'
 import { paintLandscape } from '../views/seed/landscapes'
+import { chooseAction, item } from '../views/viewsPage'
 import { openItem, watchNotices } from './dataTab'
 
 const FAILED = "There's an error."
@@ -55,6 +57,22 @@ test('a Word file holds the chosen entries, however they are written', async ({ 
   expect(body.match(/<w:sectPr/g)).toHaveLength(2)
   // The photo, the face, and the placeholder for the picture that is out of reach.
   expect(pictures).toEqual(['.jpg', '.png', '.png'])
+})
+
+test('the viewer exports the one entry that it shows', async ({ app, page }) => {
+  await seedEntries(page, [
+    { date: Date.UTC(2020, 5, 15), text: '<p>Long ago</p>' },
+    { date: Date.now(), text: '<p>Lately</p>' },
+  ])
+  const target = join(app.files, 'entry.docx')
+  await app.answerDialog(target)
+  await item(page, 'Long ago').click()
+  await chooseAction(page, 'Export to DOCX')
+  await page.locator('#exporter').waitFor()
+  await page.waitForTimeout(400)
+  await expect.poll(() => existsSync(target), { timeout: 60_000 }).toBe(true)
+  await expect(page.getByRole('dialog', { name: 'Export to DOCX' })).toBeHidden()
+  expect((await readDocx(target)).texts).toEqual([expect.stringContaining('June 2020'), 'Long ago'])
 })
 
 test('a Word file that cannot be written is reported, and a cancelled one is not', async ({

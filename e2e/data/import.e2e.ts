@@ -41,7 +41,7 @@ async function journalOf(page: Page) {
         ...fields,
         dateModified: undefined,
         tags: tagWordIds.map((id) => tags.find((tag) => tag.id === id)?.titleLower),
-        media: (await Promise.all(own.map((file) => storedDigest(page, file)))).sort(),
+        media: await Promise.all(own.map((file) => storedDigest(page, file))),
       }
     }),
   )
@@ -85,7 +85,7 @@ test('a journal exported to ZIP and imported into an empty one is the same', asy
   const copy = await journalOf(other.page)
   expect(copy).toEqual(await journalOf(page))
   const originals = await Promise.all(media.map((path) => readFile(path)))
-  expect(copy.map((entry) => entry.media)).toEqual([[], originals.map(digestOf).sort()])
+  expect(copy.map((entry) => entry.media)).toEqual([[], originals.map(digestOf)])
 })
 
 test('an encrypted archive asks for its passphrase, and goes into a sync drive', async ({

@@ -6,6 +6,7 @@ import { importAppleJournal, probeAppleJournalPage } from './foreign/appleJourna
 import { importDaylio } from './foreign/daylio'
 import { importDayOneV1, importDayOneV2 } from './foreign/dayOne'
 import { importEvernote } from './foreign/evernote'
+import { holdsJsonList } from './foreign/jsonList'
 import type { ImportRun } from './importRun'
 import { folderName, hasExtension, jsonMembers, readMemberJson } from './members'
 import { importEncryptedV2Archive } from './own/encryptedArchive'
@@ -19,11 +20,20 @@ function readArchive<T>(file: string, run: ImportRun, use: (members: ZipMember[]
   return run.readFile('ZIP', () => withZipMembers(file, (all) => use(all.filter(isContent))))
 }
 
-/** The first JSON member that holds a record, and why one before it could not be read. */
-async function probeJson(members: ZipMember[]): Promise<{ json?: object; damage?: unknown }> {
+/** What the first JSON member that holds a record is. */
+interface JsonProbe {
+  /** A whole journal in one member, which may be too large to parse at once. */
+  journal?: ZipMember
+  json?: object
+  /** Why a member before it could not be read. */
+  damage?: unknown
+}
+
+async function probeJson(members: ZipMember[]): Promise<JsonProbe> {
   let damage: unknown
   for (const member of jsonMembers(members)) {
     try {
+      if (await holdsJsonList(member, 'entries')) return { journal: member, damage }
       const json = await readMemberJson(member)
       if (json && typeof json === 'object') return { json, damage }
     } catch (error) {
@@ -35,17 +45,18 @@ async function probeJson(members: ZipMember[]): Promise<{ json?: object; damage?
 
 /** Tells the archive's kind from its content, and runs the importer of that kind. */
 async function importArchive(members: ZipMember[], run: ImportRun): Promise<void> {
-  const { json, damage } = await probeJson(members)
+  const { journal, json, damage } = await probeJson(members)
 
   if (json && 'schemaVersion' in json && json.schemaVersion === 2) {
     console.log('Archive is guppy blue version 2')
     return importRidevaV2(members, run)
   }
-  if (json && 'entries' in json) {
+  if (json && 'entries' in json) return run.reportUnreadable('JSON', 'Its entries are not a list')
+  if (journal) {
     console.log('Archive is bee day one 2')
     // Our own importers need no such report: to them a damaged member is one failed entry.
     if (damage) run.reportUnreadable('JSON', damage)
-    return importDayOneV2(members, json.entries, run)
+    return run.readFile('JSON', () => importDayOneV2(members, journal, run))
   }
 
   const propertyLists = members.filter((member) => hasExtension(member, '.doentry'))

@@ -14,6 +14,11 @@ export function newMediaFileV1Id(jId: string): string {
   return `${jId}-${randomString(16)}`
 }
 
+/** Ascending, because an entry shows its media in the order of their ids. */
+export function newMediaFileV1Ids(jId: string, count: number): string[] {
+  return Array.from({ length: count }, () => newMediaFileV1Id(jId)).sort()
+}
+
 /** Read from the right, because the id of an entry dated before 1970 begins with a hyphen. */
 export function parseMediaFileV1Name(name: string): { mId: string; jId: string } {
   const mId = name.replace(/\..*/s, '')

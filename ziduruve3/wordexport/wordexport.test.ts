@@ -49,6 +49,7 @@ test.each([
     ['task 0: a[br]b', 'ordered 1: c'],
   ],
   ['<table><caption>a</caption><tr><td>b<td>c<tfoot><tr><td>d</table>', ['a', 'b|c / d|']],
+  ['<p></p><p>a</p><p>&nbsp;</p><p><br><br></p>', ['', 'a']],
   ['<table></table><script>a</script>', []],
 ])('reads %s', (html, blocks) => {
   expect(outline(html)).toEqual([blocks])

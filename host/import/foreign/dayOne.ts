@@ -4,6 +4,7 @@ import { z } from 'zod'
 import { entryContent, field, locationOf, orElse } from '../entryContent'
 import type { ImportRun } from '../importRun'
 import { folderName, groupMembers, isMedia } from '../members'
+import { readJsonList } from './jsonList'
 import { readPropertyList } from './propertyList'
 
 /** Pictures become attachments, so their references in the text would lead nowhere. */
@@ -81,15 +82,15 @@ function mapDayOneV2Entry(entry: z.output<typeof entryV2>): ImportEntryContent {
 
 export async function importDayOneV2(
   members: ZipMember[],
-  entries: unknown,
+  journal: ZipMember,
   run: ImportRun,
 ): Promise<void> {
-  if (!Array.isArray(entries)) return run.reportUnreadable('JSON', 'Its entries are not a list')
   const photos = members.filter((member) => member.folder === 'photos' && isMedia(member))
 
-  for (const [position, json] of entries.entries()) {
-    await run.importEntry('Dayone V2', position + 1, async (draft) => {
-      const entry = entryV2.parse(json)
+  let index = 0
+  for await (const json of readJsonList(journal, 'entries')) {
+    await run.importEntry('Dayone V2', ++index, async (draft) => {
+      const entry = entryV2.parse(JSON.parse(json))
       const content = mapDayOneV2Entry(entry)
       const digests = new Set(entry.photos.map(({ md5 }) => md5))
       if (digests.size > 0) await draft.addMembers(photos.filter(({ stem }) => digests.has(stem)))

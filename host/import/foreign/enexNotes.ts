@@ -7,6 +7,7 @@ import { readXmlEvents } from './xmlEvents'
 /** An attachment, decoded into a file as its text goes by. */
 class EnexResource {
   fileName = ''
+  mimeType = ''
   hasData = false
   private textLength = 0
   private undecoded = ''
@@ -46,6 +47,7 @@ async function addText(note: EnexNote, path: string, text: string): Promise<void
   const resource = note.resources.at(-1)
   if (path === 'title' || path === 'content' || path === 'created') note[path] += text
   else if (resource && path === 'resource/data') await resource.append(text)
+  else if (resource && path === 'resource/mime') resource.mimeType += text
   else if (resource && path === 'resource/resource-attributes/file-name') resource.fileName += text
 }
 

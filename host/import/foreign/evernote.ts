@@ -1,4 +1,5 @@
 import type { ImportEntryContent } from '@shared/channels/import'
+import { mimeTypeForExtension, MediaExtension } from '@shared/journal/mediaTypes'
 import { DateTime } from 'luxon'
 import { entryContent, titleHeading } from '../entryContent'
 import type { ImportRun } from '../importRun'
@@ -15,9 +16,16 @@ function mapEvernoteNote({ title, content, created }: EnexNote): ImportEntryCont
   })
 }
 
-/** Only letters and digits: the extension becomes part of a path and of an address. */
-function extensionOf(fileName: string): string {
-  return /\.[a-z\d]{1,16}$/i.exec(fileName.trim())?.[0] ?? ''
+/**
+ * Only letters and digits: the extension becomes part of a path and of an address. Never empty: the
+ * store names a file by it, and a pasted picture comes without a file name.
+ */
+function extensionOf(fileName: string, mimeType: string): string {
+  const named = /\.([a-z\d]{1,16})$/i.exec(fileName.trim())?.[1]
+  const typed = Object.values(MediaExtension).find(
+    (extension) => mimeTypeForExtension(extension) === mimeType.trim().toLowerCase(),
+  )
+  return `.${named ?? typed ?? 'bin'}`
 }
 
 export async function importEvernote(file: string, run: ImportRun): Promise<void> {
@@ -25,9 +33,10 @@ export async function importEvernote(file: string, run: ImportRun): Promise<void
   for await (const note of readEnexNotes(file, run.workFolder)) {
     await run.importEntry('Evernote', ++index, async (draft) => {
       if (note.damage) throw note.damage
-      for (const { hasData, estimatedSize, path, fileName } of note.resources) {
+      for (const { hasData, estimatedSize, path, fileName, mimeType } of note.resources) {
+        const extension = extensionOf(fileName, mimeType)
         if (!hasData) draft.reportLoss()
-        else if (draft.admits(estimatedSize)) await draft.addFile(path, extensionOf(fileName))
+        else if (draft.admits(estimatedSize)) await draft.addFile(path, extension)
       }
       return mapEvernoteNote(note)
     })

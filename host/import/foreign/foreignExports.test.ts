@@ -22,7 +22,8 @@ test('reads ENEX notes with their attachments', async () => {
     enex(
       `<title>Milk &lt;&amp; eggs</title><created>20191103T204900Z</created><tag>shop</tag>
        <content><![CDATA[<?xml version="1.0"?><!DOCTYPE en-note SYSTEM "x" [<!ENTITY a "b">]><en-note><div>milk\x0b</div></en-note>]]></content>
-       ${resource('\nb2\n5l\n', 'a.png')}${resource('dH&#13;dv', '../../b./..')}`,
+       ${resource('\nb2\n5l\n', 'a.png')}${resource('dH&#13;dv', '../../b./..')}
+       <resource><data>cGFzdGVk</data><mime>image/jpeg</mime></resource>`,
       resource('A'.repeat(700_000), 'big.mp4') + resource('<![CDATA[dGhyZWU=]]>', 'c.pdf'),
     ),
   )
@@ -33,7 +34,7 @@ test('reads ENEX notes with their attachments', async () => {
       type: 'html',
       entryDate: new Date('2019-11-03T20:49:00Z'),
       tags: [],
-      media: ['.png one', ' two'],
+      media: ['.png one', '.bin two', '.jpg pasted'],
     },
     { text: '', media: ['.pdf three'] },
   ])
@@ -151,6 +152,22 @@ test('reads an archive with one JSON list of entries', async () => {
   )
   expect(errors).toEqual([failed('Dayone V2', 1)])
   expect(entries).toMatchObject([moment])
+})
+
+const listed = (text: string) => JSON.stringify({ text, creationDate: 0, tags: [] })
+const LONG = 'é🌄"],{\\'.repeat(20_000)
+
+test.each([
+  ['that spans many reads', `[${listed(LONG)},\n${listed('B')}], "more": [1]}`, [LONG, 'B'], []],
+  ['with a damaged entry', `[{"text": ?}, ${listed('B')}]}`, ['B'], [failed('Dayone V2', 1)]],
+  ['that is cut off', `[${listed('A')}, {"text": "B`, ['A'], [unreadable('JSON')]],
+  ['that is empty', '[ ]}', [], []],
+  ['that is no list', '7}', [], [unreadable('JSON')]],
+])('imports what is sound of a JSON list %s', async (_, list, texts, expectedErrors) => {
+  const json = `\uFEFF{"metadata": {"entries": [0]}, "entries" : ${list}`
+  const { errors, entries } = await imported('a.zip', await zipOf({ 'Journal.json': json }))
+  expect(entries.map(({ text }) => text)).toEqual(texts)
+  expect(errors).toEqual(expectedErrors)
 })
 
 test('reads an archive of pages, and turns HEIC pictures into JPEG', async () => {

@@ -55,6 +55,12 @@ test('reads a first-generation archive, each entry with the media named after it
   ])
 })
 
+test('an attachment of any kind comes back from a first-generation archive', async () => {
+  const jId = '1580702706000-aaaaBBBB1111cccc'
+  const archive = await zipOf({ [`${jId}.json`]: v1(), [`${jId}-ddddEEEE2222ffff.pdf`]: 'ticket' })
+  expect((await imported('a.zip', archive)).entries).toMatchObject([{ media: ['.pdf ticket'] }])
+})
+
 test('reads a second-generation archive, each entry with the media of its folder', async () => {
   const full = {
     ...common,

@@ -1,10 +1,23 @@
 import type { ZipMember } from '@host/files/zipArchive'
 import type { ImportRun } from '../importRun'
-import { folderName, groupMembers, isMedia, jsonMembers, readMemberJson } from '../members'
+import {
+  folderName,
+  groupMembers,
+  hasExtension,
+  isMedia,
+  jsonMembers,
+  readMemberJson,
+} from '../members'
 import { mapRidevaV1Entry, mapRidevaV2Entry } from './entryMapping'
 
 function stemOf(entry: ZipMember): string {
   return entry.name.slice(0, entry.name.indexOf('.'))
+}
+
+/** Imports bring in attachments of any kind, and the export names them as it names pictures. */
+function isAttachmentV1(member: ZipMember): boolean {
+  const isNamedById = /^-?\d+-[a-z\d]{16}-[a-z\d]{16}\.[a-z\d]{1,16}$/i.test(member.name)
+  return isMedia(member) || (isNamedById && !hasExtension(member, '.json'))
 }
 
 export async function importRidevaV1(members: ZipMember[], run: ImportRun): Promise<void> {
@@ -13,7 +26,7 @@ export async function importRidevaV1(members: ZipMember[], run: ImportRun): Prom
   // have avoids comparing every file with every entry.
   const stemLengths = [...new Set(entries.map((entry) => stemOf(entry).length))].filter(Boolean)
   const mediaByStem = groupMembers(
-    members.filter((member) => member.folder === '' && isMedia(member)),
+    members.filter((member) => member.folder === '' && isAttachmentV1(member)),
     (member) => stemLengths.map((length) => member.name.slice(0, length)),
   )
 

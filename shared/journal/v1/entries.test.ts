@@ -3,6 +3,7 @@ import { parseMediaFileV1Name } from '../ids'
 import { emptyJournal, FULL_INPUT, input, ZERO_INPUT } from '../testing/fixture'
 import { copyEntryV1ToAccount, deleteEntryV1, saveEntryV1, setFavouriteV1 } from './entries'
 import { entryV1ToJson } from './json'
+import { mediaFilesOfEntryV1 } from './media'
 
 test('a saved entry gives the JSON form, keys in order and a repeated tag once', async () => {
   const { db, files } = emptyJournal()
@@ -90,6 +91,14 @@ test('saves side by side share one new tag', async () => {
   const { db, files } = emptyJournal()
   await Promise.all([1, 2].map(() => saveEntryV1(db, '', null, input({ tags: ['a'] }), files)))
   expect(await db.tagWordsV1.count()).toBe(1)
+})
+
+test('media keep the order in which they were added', async () => {
+  const { db, files } = emptyJournal()
+  const added = [...'jihgfedcba'].map((letter) => `file.${letter}`)
+  const jId = await saveEntryV1(db, '', null, input(), files, { added })
+  const stored = await mediaFilesOfEntryV1(db, '', jId)
+  expect(stored.map(({ ext }) => `file${ext}`)).toEqual(added)
 })
 
 test.each(['1969-07-20', '2024-01-01'])('a media name of %s tells its entry', async (day) => {

@@ -1,7 +1,7 @@
 import { accountFolder } from '../../fileAddresses'
 import type { JournalDatabase } from '../database'
 import { CompressedState, SyncState } from '../enums'
-import { newMediaFileV1Id } from '../ids'
+import { newMediaFileV1Ids } from '../ids'
 import type { DeleteOptions, MediaStore } from '../mediaStore'
 import { fileExtension, mimeTypeForExtension } from '../mediaTypes'
 import type { MediaFileV1 } from '../records'
@@ -24,8 +24,9 @@ export async function addMediaFilesV1(
   paths: readonly string[],
   files: MediaStore,
 ): Promise<void> {
-  for (const path of paths) {
-    const mId = newMediaFileV1Id(jId)
+  const ids = newMediaFileV1Ids(jId, paths.length)
+  for (const [position, path] of paths.entries()) {
+    const mId = ids[position]!
     const extension = fileExtension(path)
     const name = `${mId}.${extension}`
     if (!(await files.moveIn(folderOf(linkedAccountId), name, path))) continue

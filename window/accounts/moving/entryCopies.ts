@@ -1,5 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
-import { newMediaFileV1Id } from '@shared/journal/ids'
+import { newMediaFileV1Ids } from '@shared/journal/ids'
 import type { EntryV1, MediaFileV1 } from '@shared/journal/records'
 import { copyEntryV1ToAccount, deleteEntryV1 } from '@shared/journal/v1/entries'
 import { convertEntryV1ToV2, deleteEntryV2 } from '@shared/journal/v2/entries'
@@ -22,8 +22,9 @@ export function copyToFirstGeneration(target: string, entry: EntryV1, files: Med
   return db.transaction('rw', tables, async (): Promise<EntryCopy> => {
     const jId = await copyEntryV1ToAccount(db, target, entry)
     const names: EntryCopy['names'] = []
-    for (const file of files) {
-      const mId = newMediaFileV1Id(jId)
+    const ids = newMediaFileV1Ids(jId, files.length)
+    for (const [position, file] of files.entries()) {
+      const mId = ids[position]!
       const name = mId + file.ext
       const unsent = { googleFId: '', version: -1, synced: SyncState.NOT_SYNCED }
       await db.mediaFilesV1.add({ ...file, ...unsent, linkedAccountId: target, mId, jId, name })

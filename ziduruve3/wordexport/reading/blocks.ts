@@ -103,6 +103,18 @@ function convertBlockNodes(
   return parts.flat()
 }
 
+function isEmptyLine(block: Block): boolean {
+  if (block.kind !== 'paragraph') return false
+  return block.inlines.every((inline) =>
+    inline.kind === 'text' ? !inline.text.trim() : inline.kind === 'break',
+  )
+}
+
+/** Empty lines at the end of a full page would make a blank one. */
+function withoutEmptyEnd(section: Section): Section {
+  return section.slice(0, section.findLastIndex((block) => !isEmptyLine(block)) + 1)
+}
+
 export function parseDocxSections(html: string, mode: DocxMode): Section[] {
   const around = { properties: {}, preformatted: mode === 'screenplay', inTable: false }
   const sections: Section[] = [[]]
@@ -110,5 +122,5 @@ export function parseDocxSections(html: string, mode: DocxMode): Section[] {
     if (part === 'sectionEnd') sections.push([])
     else sections.at(-1)?.push(part)
   }
-  return sections
+  return sections.map(withoutEmptyEnd)
 }
