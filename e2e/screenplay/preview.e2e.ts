@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { readMemberText, withZipMembers } from '@host/files/zipArchive'
 import type { PreviewFrameCommands } from '@shared/frames/preview'
 import { expect, test } from '../frames/fixture'
 
@@ -67,4 +68,20 @@ test('a script is exported in both formats, whichever it came in', async ({ open
   expect(await convert(fdx, 'fdx', 'fdx')).toBe(fdx)
   expect(await convert(fdx, 'fdx', 'fountain')).toContain('Metadata 1: The **Last** Ferry\n')
   await expect(page.locator('[data-type=scene-heading-number]')).toHaveText(['1', '2'])
+})
+
+test('a script becomes a Word file in the screenplay styles', async ({ openFrame }, testInfo) => {
+  const frame = await openFrame<PreviewFrameCommands>('preview/index.html')
+  await frame.call('setupTextForExport', SAMPLE, 'fountain')
+  await frame.call('exportFile', 'docx')
+  const file = testInfo.outputPath('script.docx')
+  writeFileSync(file, (await frame.last<{ base64: string }>('docx'))!.base64, 'base64')
+
+  const body = await withZipMembers(file, (members) =>
+    readMemberText(members.find(({ name }) => name === 'word/document.xml')!),
+  )
+  for (const style of ['Title', 'SCENEHEADING', 'Dialogue', 'Characterindualdialogue']) {
+    expect(body).toContain(`<w:pStyle w:val="${style}"/>`)
+  }
+  expect(body).toMatch(/<\/w:t><\/w:r><\/w:p><w:sectPr[ >](?!.*<w:p>)/)
 })
