@@ -83,7 +83,7 @@ export const shell = {
     liveChat: 'Live-Chat',
     privacy: 'Datenschutzerklärung',
     terms: 'Nutzungsbedingungen',
-    connect: 'Verbinden',
+    connect: 'Folgen Sie uns',
     blog: 'Blog',
     about: 'Über',
     version: 'Version',

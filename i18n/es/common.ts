@@ -169,7 +169,7 @@ export const common = {
     deleteMessage: 'Tu {item} está a punto de eliminarse de forma permanente.',
     deleteWarning: 'Advertencia: No puedes deshacer esta acción.',
     infoSubtitle:
-      'Al eliminar tu cuenta, tu perfil, tus cuentas vinculadas y tus datos se eliminarán de forma permanente.',
+      'Al eliminar tu cuenta, se eliminarán de forma permanente tu perfil, tus cuentas vinculadas y tus datos.',
     info0: 'Antes de eliminar tu cuenta, por favor, lee con atención lo siguiente:',
     info1:
       'Es tu responsabilidad asegurarte de que tus archivos tengan copia de seguridad o estén guardados en la nube.',

@@ -169,7 +169,7 @@ export const common = {
     deleteMessage: 'Você está prestes a excluir permanentemente este item: {item}.',
     deleteWarning: 'Aviso: Você não pode desfazer esta ação.',
     infoSubtitle:
-      'Quando você excluir sua conta, seu perfil, suas contas vinculadas e seus dados serão removidos permanentemente.',
+      'Ao excluir sua conta, serão removidos permanentemente seu perfil, suas contas vinculadas e seus dados.',
     info0: 'Antes de excluir sua conta, por favor, leia com atenção o seguinte:',
     info1:
       'É sua responsabilidade garantir que seus arquivos tenham backup ou estejam armazenados na nuvem.',

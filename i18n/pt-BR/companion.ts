@@ -29,7 +29,7 @@ export const companion = {
       loadError: 'Não foi possível carregar o conteúdo relacionado do diário.',
     },
     sending: 'Enviando',
-    changeMascotAction: 'Ação de trocar mascote',
+    changeMascotAction: 'Trocar a ação do mascote',
     videoQuality: 'Qualidade',
     videoQualityNormal: 'Normal',
     videoQualityLow: 'Baixa',

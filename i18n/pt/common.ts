@@ -170,7 +170,7 @@ export const common = {
     deleteMessage: 'Está prestes a eliminar permanentemente este item: {item}.',
     deleteWarning: 'Aviso: Não pode desfazer esta ação.',
     infoSubtitle:
-      'Ao eliminar a sua conta, o seu perfil, as contas associadas e os dados serão removidos permanentemente.',
+      'Ao eliminar a sua conta, serão removidos permanentemente o seu perfil, as contas associadas e os dados.',
     info0: 'Antes de eliminar a sua conta, por favor, leia atentamente o seguinte:',
     info1:
       'É da sua responsabilidade garantir que os seus ficheiros têm cópia de segurança ou estão guardados na nuvem.',

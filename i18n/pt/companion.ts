@@ -7,7 +7,7 @@ export const companion = {
     agreement: {
       title: 'Um passo rápido antes de começarmos',
       description: 'Leia os {terms} e aceite-os para continuar com o Zuzo.',
-      accept: 'Concordo e continuo',
+      accept: 'Concordar e continuar',
     },
     drive: {
       unsupportedTitle: 'Esta funcionalidade é suportada em Rideva Cloud Sync.',
@@ -29,7 +29,7 @@ export const companion = {
       loadError: 'Não foi possível carregar o conteúdo relacionado do diário.',
     },
     sending: 'A enviar',
-    changeMascotAction: 'Ação de mudar de mascote',
+    changeMascotAction: 'Mudar a ação da mascote',
     videoQuality: 'Qualidade',
     videoQualityNormal: 'Normal',
     videoQualityLow: 'Baixa',
