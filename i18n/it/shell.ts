@@ -82,7 +82,7 @@ export const shell = {
     liveChat: 'Chat dal Vivo',
     privacy: 'Informativa sulla Privacy',
     terms: 'Termini di Utilizzo (EULA)',
-    connect: 'Connetti',
+    connect: 'Seguici',
     blog: 'Blog',
     about: 'Informazioni',
     version: 'Versione',

@@ -119,7 +119,7 @@ export const common = {
     successMessageImport: '파일을 성공적으로 가져왔습니다.',
   },
   validation: {
-    nonStaticLimit: '비정적 파일 수 한도에 도달했습니다',
+    nonStaticLimit: '정지 이미지가 아닌 파일 수가 한도에 도달했습니다',
     maxMediaFiles: '항목당 미디어 파일은 최대 10개입니다.',
     noSpecialChars: '특수 문자는 사용할 수 없습니다',
     fieldRequired: '필수 입력 사항입니다!',

@@ -223,7 +223,7 @@ export const companion = {
       agreementNotDone: '채팅하기 전에 이 드라이브의 AI 약관에 동의하세요.',
       agreementOwnerRequired: '동기화 드라이브 소유자만 AI 약관에 동의할 수 있습니다.',
       syncDriveEncrypted: '암호화된 드라이브에서는 Rideva 채팅을 사용할 수 없습니다.',
-      tokenLimitExceeded: '오늘의 AI 사용량을 모두 사용했습니다. 내일 계속할 수 있습니다.',
+      tokenLimitExceeded: '오늘의 AI 사용량을 모두 소진했습니다. 내일 계속할 수 있습니다.',
       conversationBusy: 'Rideva에서 아직 이전 메시지를 처리하고 있습니다.',
       sessionResetting: '세션을 초기화하고 있습니다. 잠시 후 다시 시도하세요.',
       sessionExpired: '세션이 만료되었습니다. 채팅을 새로 고친 후 다시 시도하세요.',

@@ -95,7 +95,7 @@ export const common = {
     errorMessageReadImportFileFailed: '讀取 {name} 檔案失敗。',
     errorMessageImportFailed: '匯入 {name} 條目 {index} 失敗。',
     errorMessageIndividualUploadSizeLimit:
-      '匯入 {name} 條目 {index} 的媒體失敗。已超過單一檔案的上傳大小限制。',
+      '匯入 {name} 條目 {index} 的媒體失敗。已超過單一檔案的上傳大小限制',
     errorMessageImportNotSupported: '匯入失敗。不支援此檔案。',
     errorMessageNoImportEntriesFound: '找不到 {name} 項目。',
     errorMessageOpenFilePickerWindowFailed: '無法開啟檔案選擇器視窗。',

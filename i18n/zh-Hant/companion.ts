@@ -12,12 +12,12 @@ export const companion = {
     drive: {
       unsupportedTitle: '此功能由Rideva Cloud Sync支持。',
       unsupported:
-        'Rideva Cloud Sync提供極速的隨選同步、內建日記搜尋引擎、線上媒體串流、共享日記、端對端加密與更多功能。',
+        'Rideva Cloud Sync提供極速的隨選同步、內建日記搜尋引擎、線上媒體串流、共享日記、端對端加密等功能。',
       encryptedTitle: 'Zuzo需要其他同步磁碟機',
       encrypted: '請選擇未使用端對端加密的 Rideva Sync Drive，讓Zuzo能在這裡陪你。',
     },
     greeting: '嗨，我是 {name}。很高興見到你。',
-    greetingPrompt: '你今天有什麼心事嗎？',
+    greetingPrompt: '你今天在想些什麼？',
     imageDescription: '圖片說明',
     attachmentCount: '{count} 個附件',
     attachmentsCount: '{count} 個附件',
