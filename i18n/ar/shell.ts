@@ -193,7 +193,7 @@ export const shell = {
       btnDescription: 'التالي',
     },
     screen2: {
-      mainText: 'رفيق حياتك.',
+      mainText: 'رفيقك في رحلة الحياة.',
       secondaryText: 'تعتبر "rideva" مكانًا لحفظ ذكرياتك والثقة فيها بشكل خاص.',
       btnDescription: 'التالي',
     },

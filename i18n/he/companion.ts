@@ -120,7 +120,7 @@ export const companion = {
       balance: 'יתרת אבני חן',
       loadError: 'לא ניתן היה לטעון את פעילות אבני החן.',
       empty: 'עדיין אין פעילות אבני חן.',
-      welcome: 'אבני חן במתנת הצטרפות',
+      welcome: 'אבני חן כמתנת הצטרפות',
       balanceAfter: 'יתרת אבני חן: {count}',
       loadMore: 'טעינת עוד',
     },

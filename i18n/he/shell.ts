@@ -150,7 +150,7 @@ export const shell = {
     '5m': 'לאחר 5 דקות',
     '10m': 'אחרי 10 דקות',
     '15m': 'לאחר 15 דקות',
-    setTimeoutDescription: 'דרוש להזין שוב את קוד הסיסמה כשהאפליקציה אינה פעילה ונמצאת ברקע.',
+    setTimeoutDescription: 'דרוש הזנה חוזרת של קוד הסיסמה כשהאפליקציה אינה פעילה ונמצאת ברקע.',
     spellchecker: 'בדיקת איות',
     enableSpellchecker: 'הפעל בדיקת איות',
     languages: 'שפות',
@@ -225,7 +225,7 @@ export const shell = {
     },
     screen6: {
       mainText: 'קבל התראות!',
-      secondaryText: 'בנה הרגלי כתיבה ביומן בעזרת התראות על תזכורות, הצעות מאמן ועוד.',
+      secondaryText: 'בנה הרגלי כתיבה ביומן בעזרת התראות על תזכורות, הצעות מהמאמן ועוד.',
       btn1Description: 'הפעל התראות',
       btn2Description: 'מאוחר יותר',
     },

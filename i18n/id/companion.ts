@@ -229,7 +229,7 @@ export const companion = {
       syncDriveEncrypted: 'Chat Rideva tidak tersedia untuk drive terenkripsi.',
       tokenLimitExceeded: 'Jatah AI Anda hari ini sudah habis. Anda dapat melanjutkan besok.',
       conversationBusy: 'Rideva masih menangani pesan sebelumnya.',
-      sessionResetting: 'Sesi sedang diatur ulang. Coba lagi sebentar lagi.',
+      sessionResetting: 'Sesi sedang diatur ulang. Coba beberapa saat lagi.',
       sessionExpired: 'Sesi telah berakhir. Muat ulang obrolan, lalu coba lagi.',
       invalidImage: 'Salah satu gambar tidak dapat dibaca.',
       invalidImages: 'Pilih hingga {count} lampiran.',

@@ -193,7 +193,7 @@ export const shell = {
       btnDescription: 'Berikutnya',
     },
     screen2: {
-      mainText: 'Teman Hidup Anda.',
+      mainText: 'Teman dalam Hidup Anda.',
       secondaryText: 'Rideva adalah tempat untuk menyimpan kenanganmu dan curhat secara pribadi.',
       btnDescription: 'Berikutnya',
     },

@@ -69,7 +69,7 @@ export const accounts = {
     importEntryError: 'เกิดข้อผิดพลาดในการอ่านข้อมูลรายการ',
     importEnforceDistinct: 'ข้ามรายการที่ซ้ำกัน',
     delete: 'ลบไดรฟ์',
-    legacy: 'มรดก (Legacy)',
+    legacy: 'ฟีเจอร์ Legacy',
     assignTrustee: 'กำหนดผู้รักษาทรัพย์',
     legacySubtitle:
       'อนุญาตให้สมาชิกในครอบครัวหรือเพื่อนดาวน์โหลดเนื้อหาจากไดร์ฟนี้ในกรณีที่ไม่มีการใช้งานตามระยะเวลาที่กำหนด',

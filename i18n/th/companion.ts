@@ -73,7 +73,7 @@ export const companion = {
       removeSelected: 'นำ "{name}" ออก',
       removeConfirmationTitle: 'นำโทเท็มนี้ออกหรือไม่?',
       removeConfirmation: 'นำ "{name}" ออกจากตัวอย่างหรือไม่?',
-      removeAction: 'เอาออก',
+      removeAction: 'นำออก',
       rotate: 'หมุน "{name}" 15 องศา',
       flipHorizontally: 'พลิก "{name}" ในแนวนอน',
       moveToBack: 'ย้าย "{name}" ไปด้านหลัง',
