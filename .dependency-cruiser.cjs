@@ -25,6 +25,12 @@ module.exports = {
       from: { path: '^ziduruve3/formats/' },
       to: { path: '^ziduruve3/', pathNot: '^ziduruve3/formats/' },
     },
+    {
+      name: 'pages-use-zod-without-eval',
+      severity: 'error',
+      from: { path: '^(shared|window|ziduruve3)/', pathNot: '^shared/zodWithoutEval.ts$' },
+      to: { path: 'node_modules/zod/' },
+    },
     onlyIn('host/platform/electron', 'electron'),
     onlyIn('host/platform/chromium', 'puppeteer-core'),
   ],

@@ -1,9 +1,10 @@
 import type { Page } from '@playwright/test'
 import { createDriveKeys } from '@window/accounts/keys/driveKeys'
 import { signIn, unlock } from '../accounts/signedIn'
+import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
-import { composer, goTo, messageList, openCompanion, say } from './companionPage'
+import { button, composer, goTo, messageList, openCompanion, say } from './companionPage'
 
 /** Gives a function that lists the timers set on the companion page that are still waiting. */
 async function watchTimers(page: Page) {
@@ -103,4 +104,34 @@ test('the page leads from signing in, past an encrypted drive, to the chat', asy
   await expect(composer(page)).toHaveCount(1)
   await expect(composer(page)).toHaveValue('Hello')
   await expect(composer(page)).toBeFocused()
+})
+
+test('a file dropped on the closed chat opens it and is attached', async ({ app, page, standIns }) => {
+  await openCompanion(app, standIns)
+  await button(page, 'Close chat').click()
+  const dataTransfer = await page.evaluateHandle(() => {
+    const drag = new DataTransfer()
+    drag.items.add(new File(['sound'], 'birds.mp3', { type: 'audio/mpeg' }))
+    return drag
+  })
+  const overlay = page.getByText('Drop images, PDFs, or audio clips here to attach')
+  await page.dispatchEvent('body', 'dragenter', { dataTransfer })
+  await expect(overlay).toBeVisible()
+  await page.dispatchEvent('body', 'drop', { dataTransfer })
+  await expect(button(page, 'Remove birds.mp3')).toBeVisible()
+  await expect(overlay).toBeHidden()
+})
+
+test('a drive that is listed late is talked in', async ({ page, standIns }) => {
+  const user = standIns.users.add()
+  const conversation = standIns.conversations.add(user, standIns.sync.addDrive(user).id)
+  await signIn(page, user)
+  standIns.faults.fail('/cloud/list', { times: Infinity })
+  await page.goto(`${ORIGIN}/zuzo`)
+  await expect(button(page, 'Add Rideva Sync Drive')).toBeVisible()
+
+  standIns.faults.clear()
+  // The session reads the list again at this event. To the page, nothing has changed.
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await expect.poll(() => standIns.conversations.database.listenedPaths).toContainEqual(expect.stringContaining(conversation.livePath))
 })

@@ -1,5 +1,4 @@
-import { z } from 'zod'
-import '../core/zodWithoutEval'
+import { z } from '@shared/zodWithoutEval'
 import { getCatalogue } from '../core/functionsClient'
 
 const text = z.string().trim()

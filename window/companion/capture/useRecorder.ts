@@ -125,6 +125,8 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
   return reactive({
     starting: computed(() => state.value === 'starting'),
     recording: computed(() => state.value === 'recording'),
+    /** The recording is being made into an attachment. */
+    stopping: computed(() => state.value === 'stopping'),
     seconds,
     stream: microphone.stream,
     microphones: microphone.devices,

@@ -16,7 +16,7 @@ export function useDraft(scope: Scope) {
   const composerText = ref('')
   const composerAttachments = shallowRef<ComposerAttachment[]>([])
   const preparing = ref(false)
-  let owner = ''
+  let owner = { uid: '', driveId: '' }
 
   const content = computed<DraftContent>(() => ({
     text: composerText.value,
@@ -79,11 +79,10 @@ export function useDraft(scope: Scope) {
     composerAttachments.value = [...attachments, ...composerAttachments.value]
   }
 
-  /** A draft is never carried over to another user or journal. */
-  function belongTo(uid: string, driveId: string) {
-    const next = `${uid}/${driveId}`
-    if (next !== owner) clearComposer()
-    owner = next
+  /** A draft is never carried over to another user or journal. The user is known first. */
+  function belongTo(uid: string, driveId = owner.driveId) {
+    if (uid !== owner.uid || driveId !== owner.driveId) clearComposer()
+    owner = { uid, driveId }
   }
 
   return reactive({

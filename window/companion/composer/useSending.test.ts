@@ -141,3 +141,16 @@ test.each([
   expect(draft.composerAttachments).toHaveLength(kept)
   expect(draft.preparing).toBe(false)
 })
+
+test.each([
+  ['the same user, whose drive is not yet known', 'ada', undefined, 'Private'],
+  ['the same user and drive', 'ada', 'diary', 'Private'],
+  ['another drive', 'ada', 'work', ''],
+  ['another user, whose drive is not yet known', 'bob', undefined, ''],
+])('the draft after a reload for %s', (_, uid, driveId, left) => {
+  const { draft } = setUp()
+  draft.belongTo('ada', 'diary')
+  draft.composerText = 'Private'
+  draft.belongTo(uid, driveId)
+  expect(draft.composerText).toBe(left)
+})

@@ -35,8 +35,6 @@ export type EventPayloads = {
   reactionPressed: ReactionKey
   scrollToEnd: void
   chatToggled: void
-  layoutMeasured: void
-  roomRecentred: void
   /** The window has become visible again. */
   pageShown: void
 }

@@ -1,7 +1,6 @@
+import { z } from '@shared/zodWithoutEval'
 import { t } from '@window/services/i18n'
-import { z } from 'zod'
 import { ID_PATTERN, listOf } from '../core/checks'
-import '../core/zodWithoutEval'
 
 const MAX_PENDING = 100
 const MAX_BURSTS = 4

@@ -1,5 +1,4 @@
-import { z } from 'zod'
-import '../core/zodWithoutEval'
+import { z } from '@shared/zodWithoutEval'
 import { fieldsOf, ID_PATTERN, textOf } from '../core/checks'
 
 const identifier = z.string().regex(ID_PATTERN)

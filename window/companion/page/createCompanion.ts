@@ -58,7 +58,6 @@ export function createCompanion() {
   const layout = useStageLayout(events, () => ({
     stageFloor: totems.stageFloor,
     sectionCount: totems.sectionCount,
-
     mascotFloor: mascots.active?.floor,
     bottomInset: mascots.bottomInset,
   }))
@@ -96,7 +95,7 @@ export function createCompanion() {
       reacting: reactions.reacting,
       resetting: reset.resetting,
       reporting: reset.reporting,
-      recording: recorder.recording,
+      recording: recorder.recording || recorder.stopping,
       cameraOpen: camera.open,
       takingPhoto: camera.working,
       speaking: speech.speaking,

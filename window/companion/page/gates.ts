@@ -28,7 +28,6 @@ interface Dependencies {
 
 export interface Gates {
   pageBusy: boolean
-  composerBusy: boolean
   canSend: boolean
   canType: boolean
   canAttach: boolean
@@ -59,7 +58,6 @@ export function useGates({ conversation, live, draft, doing }: Dependencies): Ga
 
   return reactive({
     pageBusy,
-    composerBusy,
     canSend: computed(() => takesMessage() && !draft.isEmpty && !any('recording')),
     canType: computed(() => !pageBusy.value && !any('resetting', 'sendHoldsComposer')),
     canAttach: computed(

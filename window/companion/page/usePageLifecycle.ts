@@ -25,6 +25,16 @@ export function usePageLifecycle(companion: Companion) {
     if (pageReady.value) await conversation.reloadCompanionSession()
   })
 
+  // The list of clouds can change under the same selection, as when it arrives late.
+  watch(
+    () => (drive.driveIssue ? undefined : drive.selectedCloud?.id),
+    async (driveId) => {
+      const isIdle = pageReady.value && !conversation.loadingConversation
+      const isAnother = driveId && driveId !== conversation.selectedDriveId
+      if (isIdle && isAnother) await conversation.reloadCompanionSession()
+    },
+  )
+
   watch(online, async (isOnline) => {
     if (!isOnline || !pageReady.value) return
     const isCurrent = scope.drive.capture()

@@ -2,7 +2,7 @@ import type { Companion } from './createCompanion'
 
 function wireConversation(companion: Companion) {
   const { events, conversation, previews, draft, sending, reactions, reset } = companion
-  const { weather, activity, layout, replySound } = companion
+  const { drive, weather, activity, layout, replySound } = companion
 
   events.on('interrupted', () => {
     sending.abandon()
@@ -10,6 +10,7 @@ function wireConversation(companion: Companion) {
     draft.abandon()
   })
   events.on('reloading', () => {
+    draft.belongTo(drive.uid)
     reset.abandon()
     weather.forget()
   })

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import { z } from '@shared/zodWithoutEval'
 import { pictureAddress, type Totem } from '../totems/totem'
 
 export const ROTATION_STEP = 15

@@ -35,6 +35,8 @@ export type StageLayout = typeof UNMEASURED
 export interface Measurements {
   /** The viewport's bottom, less the container's bottom padding. */
   bottom: number
+  /** Above `bottom`, the height that the mascot leaves to the controls. */
+  reservedHeight: number
   viewportWidth: number
   containerTop: number
   gridTop: number
@@ -51,16 +53,17 @@ export const sceneHeightOf = (mascotHeight: number, stageFloor: number) =>
 
 export function computeStageLayout(measured: Measurements, stageFloor: number): StageLayout {
   const { bottom, viewportWidth, containerTop, stage, mascotHeight, preview } = measured
+  const freeBottom = bottom - measured.reservedHeight
   const canvas = measured.canvas?.width ? measured.canvas : { left: 0, width: viewportWidth }
   const sceneHeight = sceneHeightOf(mascotHeight, stageFloor)
   const canvasHeight = Math.max(0, bottom - containerTop)
-  const worldTop = Math.max(0, (canvasHeight - sceneHeight) / 2 - WORLD_LIFT)
+  const worldTop = Math.max(0, (freeBottom - containerTop - sceneHeight) / 2 - WORLD_LIFT)
   const floorY = worldTop + mascotHeight * SCENE_HEIGHT_FACTOR
   // Without the applied world top, repeated measurements settle instead of adding up.
   const stageOffset = Math.max(0, stage.top - containerTop - measured.appliedWorldTop)
   const stageLeft = stage.left - canvas.left
   return {
-    availableHeight: Math.round(Math.max(0, bottom - measured.gridTop) * 10) / 10,
+    availableHeight: Math.round(Math.max(0, freeBottom - measured.gridTop) * 10) / 10,
     stageTop: stage.top,
     stageHeight: stage.height,
     totemStageHeight: stage.height,

@@ -11,6 +11,9 @@ import {
   type Measurements,
 } from './geometry'
 
+/** Less than the compact composer's height, since it may cover the floor before the mascot. */
+const COMPACT_COMPOSER_ROOM = 96
+
 type ElementName =
   'container' | 'grid' | 'mascotColumn' | 'stage' | 'mascotBox' | 'canvas' | 'world' | 'preview'
 
@@ -21,7 +24,7 @@ const innerSize = ({ clientWidth, clientHeight }: HTMLElement) => ({
   height: clientHeight,
 })
 
-function measure(elements: Elements): Measurements | undefined {
+function measure(elements: Elements, chatOpen: boolean): Measurements | undefined {
   const { container, grid, stage, mascotBox, canvas, preview } = elements
   if (!container || !grid || !stage) return undefined
   const viewport = window.visualViewport ?? { offsetTop: 0, width: innerWidth, height: innerHeight }
@@ -30,6 +33,7 @@ function measure(elements: Elements): Measurements | undefined {
   const { top, left } = stage.getBoundingClientRect()
   return {
     bottom: viewport.offsetTop + viewport.height - pixels(container, 'padding-bottom'),
+    reservedHeight: chatOpen ? 0 : COMPACT_COMPOSER_ROOM,
     viewportWidth: viewport.width,
     containerTop: container.getBoundingClientRect().top,
     gridTop: grid.getBoundingClientRect().top,
@@ -66,11 +70,10 @@ export function useStageLayout(
   }
 
   function measureStageLayout() {
-    const measurements = measure(elements)
+    const measurements = measure(elements, chatOpen.value)
     if (!measurements) return releasing.request()
     measured.value = computeStageLayout(measurements, scene().stageFloor)
     recentring.request()
-    events.emit('layoutMeasured')
   }
 
   /** `origin` is the scroll position at which the room's left edge is under the mascot. */
@@ -92,7 +95,6 @@ export function useStageLayout(
     programmaticScroll = true
     room.canvas.scrollLeft = room.origin + roomCentreFraction.value * room.width
     wallpaperOffset.value = room.canvas.scrollLeft - room.origin - room.width / 2
-    events.emit('roomRecentred')
   }
 
   /** For the canvas's scroll event. */

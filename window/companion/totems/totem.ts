@@ -1,6 +1,5 @@
-import { z } from 'zod'
+import { z } from '@shared/zodWithoutEval'
 import { ID_PATTERN, listOf, type Fields } from '../core/checks'
-import '../core/zodWithoutEval'
 
 const MAX_PER_TYPE = 500
 export const MAX_PER_ANSWER = 2000

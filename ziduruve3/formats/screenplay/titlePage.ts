@@ -1,7 +1,7 @@
+import { z } from '@shared/zodWithoutEval'
 import type { Element, Parents } from 'hast'
 import { toHtml } from 'hast-util-to-html'
 import { h } from 'hastscript'
-import { z } from 'zod'
 import { parseHtml } from '../html/tree'
 import {
   NoteNode,

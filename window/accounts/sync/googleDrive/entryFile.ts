@@ -2,7 +2,7 @@ import { entryDateTokens } from '@shared/journal/dates'
 import { previewOf } from '@shared/journal/entryFields'
 import { ABSENT_V1 } from '@shared/journal/generation'
 import type { EntryV1 } from '@shared/journal/records'
-import { z } from 'zod'
+import { z } from '@shared/zodWithoutEval'
 
 const LAST_INSTANT = 8.64e15
 
