@@ -3,6 +3,9 @@ import { signInWithDrive } from '../accounts/signedIn'
 import type { App } from '../harness'
 import type { StandIns } from '../standins'
 
+/** Opening the page takes several calls in a row, and the start of the mascot's clips. */
+export const OPENING = { timeout: 60_000 }
+
 export const composer = (page: Page) => page.getByRole('textbox', { name: /^Message / })
 export const messageList = (page: Page) => page.getByRole('log')
 export const button = (page: Page, name: string) => page.getByRole('button', { name })
@@ -16,7 +19,7 @@ export async function openCompanion(app: App, standIns: StandIns) {
   const { user, drive } = await signInWithDrive(app, standIns)
   const conversation = standIns.conversations.add(user, drive.id)
   await goTo(app.page, 'Zuzo')
-  await expect.poll(() => standIns.conversations.database.listenedPaths).toHaveLength(3)
+  await expect.poll(() => standIns.conversations.database.listenedPaths, OPENING).toHaveLength(3)
   await expect(composer(app.page)).toBeEnabled()
   return { user, drive, conversation }
 }

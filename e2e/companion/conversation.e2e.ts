@@ -4,7 +4,7 @@ import type { ZuzoReplyRequest } from '@window/companion/conversation/requests'
 import { signIn, signInWithDrive } from '../accounts/signedIn'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test, type StandIns } from '../standins'
-import { composer, goTo, messageList, openCompanion, say } from './companionPage'
+import { composer, goTo, messageList, openCompanion, OPENING, say } from './companionPage'
 
 const UNCERTAIN = 'Delivery is uncertain. Send again to retry.'
 
@@ -133,7 +133,7 @@ test('nothing of a hanging call reaches the drive that was switched to', async (
   })
   await signIn(page, user)
   await goTo(page, 'Zuzo')
-  await expect(messageList(page)).toContainText('Welcome to Home')
+  await expect(messageList(page)).toContainText('Welcome to Home', OPENING)
 
   const call = faults.stall('/conversations/reply')
   await say(page, 'Only for home')

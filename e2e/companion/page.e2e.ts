@@ -106,7 +106,11 @@ test('the page leads from signing in, past an encrypted drive, to the chat', asy
   await expect(composer(page)).toBeFocused()
 })
 
-test('a file dropped on the closed chat opens it and is attached', async ({ app, page, standIns }) => {
+test('a file dropped on the closed chat opens it and is attached', async ({
+  app,
+  page,
+  standIns,
+}) => {
   await openCompanion(app, standIns)
   await button(page, 'Close chat').click()
   const dataTransfer = await page.evaluateHandle(() => {
@@ -133,5 +137,7 @@ test('a drive that is listed late is talked in', async ({ page, standIns }) => {
   standIns.faults.clear()
   // The session reads the list again at this event. To the page, nothing has changed.
   await page.evaluate(() => dispatchEvent(new Event('online')))
-  await expect.poll(() => standIns.conversations.database.listenedPaths).toContainEqual(expect.stringContaining(conversation.livePath))
+  await expect
+    .poll(() => standIns.conversations.database.listenedPaths)
+    .toContainEqual(expect.stringContaining(conversation.livePath))
 })
