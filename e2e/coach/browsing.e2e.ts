@@ -29,6 +29,19 @@ test('a listing loads what comes into view, and keeps it while away or offline',
   expect([requests('/programs.json'), requests('/others.json')]).toEqual([1, 1])
 })
 
+test('a catalogue that could not be reached is there on the next visit', async ({
+  page,
+  standIns,
+}) => {
+  standIns.faults.fail('/homepage.json')
+  await page.getByRole('link', { name: 'Coach' }).click()
+  await expect(page.locator('.v-alert')).toBeVisible()
+  await page.getByRole('navigation').getByText('Timeline').click()
+  await expect(page.locator('.v-alert')).toBeHidden()
+  await page.getByRole('link', { name: 'Coach' }).click()
+  await expect(page.getByRole('button', { name: 'Tobias Anand' })).toBeVisible()
+})
+
 test('only a confirmed web link leaves the application', async ({ app, page, standIns }) => {
   standIns.coach.articles.push({ type: 'call', title: 'Ring us', link: 'tel:555' })
   const question = page.getByRole('dialog', { name: 'Disclaimer' })

@@ -2,7 +2,6 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { tampered, zipOf } from '@host/files/testing/zips'
 import type { Page } from '@playwright/test'
-import { signIn } from '../accounts/signedIn'
 import { EntryEditor } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import { ORIGIN, type App } from '../harness'
@@ -70,12 +69,12 @@ test('a program is followed from its first day to its last, and ended', async ({
   await letDaysPass(page, 1)
   await expect(page.getByRole('option')).toHaveCount(2)
   await expect(dayCard(page)).toBeHidden()
-  await signIn(page, standIns.users.add())
   await page.goto(`${ORIGIN}/coach/programs/quiet-mornings`)
   await page.getByRole('button', { name: 'End program' }).click()
   await expect(page.getByText('Successfully ended "Quiet Mornings" program')).toBeVisible()
   await expect(page.getByRole('button', { name: 'Enroll' })).toBeVisible()
   expect(await readdir(join(app.userData, 'coachFiles'))).toEqual([])
+  expect(standIns.server.received('/quiet-mornings.zip')).toHaveLength(1)
 })
 
 test('a failed or hostile download keeps the earlier program', async ({ app, page, standIns }) => {

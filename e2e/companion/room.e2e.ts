@@ -90,6 +90,25 @@ test('a room that cannot be read is shown from its copy, and not overwritten', a
   await expect.poll(() => savedTotems(standIns, user)).toEqual(['armchair', 'floor-lamp', 'window'])
 })
 
+test('neither books nor mascot can be chosen until the saved ones are read', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  standIns.faults.fail('/zuzo/get', { times: Infinity })
+  await openRoom(app, standIns)
+  await button(page, 'Customize Zuzo').click()
+  const picker = page.getByRole('dialog')
+  await expect(picker.getByRole('alert')).toContainText('preferences could not be loaded')
+  await expect(picker.locator('.bookShelf .choiceTile').first()).toBeDisabled()
+  await expect(picker.locator('.mascots .choiceTile').last()).toBeDisabled()
+
+  standIns.faults.clear()
+  await picker.getByRole('button', { name: 'Try again' }).click()
+  await expect(picker.locator('.choiceTile:disabled')).toHaveCount(0)
+  await expect(picker.getByRole('alert')).toBeHidden()
+})
+
 test('the catalogue recovers from a failure, and comes a page at a time', async ({
   app,
   page,

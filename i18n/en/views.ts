@@ -89,7 +89,7 @@ export const views = {
     author: 'Author',
     hideAlert: "Don't show me again",
     disclaimerText:
-      "The website you are about to open is not under Rideva's control. Rideva has not reviewed its content, is not responsible for it, and does not endorse anything offered there. Any dealings with the provider of that website are between you and the provider, under the provider's own terms and privacy statements.",
+      "The website you are attempting to access is not under Rideva's control. Rideva has made no effort to review the content of the website including the validity, legality, copyright compliance, or decency of such content and is not responsible for the content of this website. Rideva does not endorse or make any representation, guarantee, or assurances regarding any third-party website, service, or product. Any product or service that you acquire, and any exchange of data between you and such third-party provider, is solely between you and the third party and is subject to the third-party's terms, conditions, and privacy statements.",
     endProgram: 'End program',
     useTemplate: 'Use Template',
     all: 'All',

@@ -3,7 +3,6 @@ import { bridge } from '@window/services/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { coachDb } from '@window/services/database'
 import { t } from '@window/services/i18n'
-import { useMainStore } from '@window/services/mainStore'
 import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { CoachProgram } from '../catalogue/records'
@@ -27,17 +26,12 @@ async function install(programId: string, program: CoachProgram): Promise<void> 
 
 export function useEnrollment(programId: () => string) {
   const router = useRouter()
-  const store = useMainStore()
   const enrolled = ref(false)
   const busy = ref(false)
 
-  watch(
-    [programId, () => store.user?.uid],
-    async ([id, uid]) => {
-      enrolled.value = Boolean(uid && (await coachDb.programs.get(id)))
-    },
-    { immediate: true },
-  )
+  watch(programId, async (id) => (enrolled.value = Boolean(await coachDb.programs.get(id))), {
+    immediate: true,
+  })
 
   async function enrollInProgram(program: CoachProgram): Promise<void> {
     busy.value = true
@@ -63,12 +57,15 @@ export function useEnrollment(programId: () => string) {
   async function endEnrollment(program: CoachProgram): Promise<void> {
     const id = programId()
     busy.value = true
-    await coachDb.programs.delete(id)
-    await bridge.invoke('renderer->main:deleteCoachProgram', id)
+    try {
+      await coachDb.programs.delete(id)
+      enrolled.value = false
+      await bridge.invoke('renderer->main:deleteCoachProgram', id)
+    } finally {
+      busy.value = false
+    }
     const message = t('coach.endProgramSuccess', { programName: program.name })
     bus.emit(AppEvent.SHOW_APP_WHISPER, { type: 'success', message })
-    busy.value = false
-    enrolled.value = false
   }
 
   return { enrolled, busy, enrollInProgram, endEnrollment }

@@ -5,6 +5,7 @@ import type { Books } from '../books/useBooks'
 import type { Conversation } from '../conversation/useConversation'
 import type { Scope } from '../core/scope'
 import type { Drive } from '../core/useDrive'
+import type { Preferences } from '../preferences/usePreferences'
 import type { Mascots } from './useMascots'
 
 interface Dependencies {
@@ -15,13 +16,15 @@ interface Dependencies {
   books: Books
   greeting: { resetGreeting(): void }
   reset: { resetting: boolean; resetConversation(): Promise<void> }
-  preferences: { saving: boolean; loading: boolean; saveZuzoPreference(): Promise<unknown> }
+  preferences: Preferences
 }
 
 export function useMascotPicker(dependencies: Dependencies) {
   const { scope, drive, conversation, mascots, books, greeting, reset, preferences } = dependencies
   const open = ref(false)
-  const locked = computed(() => preferences.saving || reset.resetting)
+  /** Until the saved choices are known, a new one could not be kept, or would overwrite them. */
+  const unread = computed(() => !preferences.resolved)
+  const locked = computed(() => unread.value || preferences.saving || reset.resetting)
 
   async function loadWhatIsMissing() {
     if (!open.value) return
@@ -31,9 +34,16 @@ export function useMascotPicker(dependencies: Dependencies) {
     ])
   }
 
-  function openMascotPicker() {
+  async function openMascotPicker() {
     open.value = true
-    void loadWhatIsMissing()
+    await preferences.resolveRoom()
+    await loadWhatIsMissing()
+  }
+
+  async function retry() {
+    await preferences.resolveRoom()
+    await mascots.loadMascotCatalogue()
+    await loadWhatIsMissing()
   }
 
   /** The new mascot starts a fresh conversation, with its greeting. */
@@ -52,10 +62,12 @@ export function useMascotPicker(dependencies: Dependencies) {
 
   return reactive({
     open,
+    unread,
     locked,
     loading: computed(() => mascots.loading || preferences.loading),
     loadWhatIsMissing,
     openMascotPicker,
+    retry,
     chooseMascot,
   })
 }

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { createScope } from '../core/scope'
+import type { Preferences } from '../preferences/usePreferences'
+import { useRoom } from '../room/useRoom'
+import { sampleTotem } from '../totems/sampleTotem'
+import { useTotems } from '../totems/useTotems'
+import { usePhotoTotems } from './usePhotoTotems'
+
+const { postAsUser, errorNotice } = vi.hoisted(() => ({
+  postAsUser: vi.fn(),
+  errorNotice: vi.fn(),
+}))
+vi.mock('../core/functionsClient', () => ({ postAsUser }))
+vi.mock('../core/notices', () => ({ errorNotice }))
+vi.mock('@window/services/i18n', () => ({ t: (key: string) => key }))
+vi.mock('@window/accounts/accountService', () => ({
+  accountService: { uploadMediaStorageBytes2: async () => {} },
+}))
+
+const TEN_MIB = 10 * 1024 * 1024
+const place = vi.fn()
+const calls = () => postAsUser.mock.calls.map(([path]) => path.split('/').at(-1))
+
+async function pick(type: string, size: number) {
+  const photoTotems = effectScope().run(() =>
+    usePhotoTotems(createScope(), useRoom(useTotems()), { loading: false } as Preferences),
+  )
+  const file = new File([new Uint8Array(size)], 'photo', { type })
+  const instance = { id: 'frame', totemId: 'chair' }
+  await Promise.all([
+    photoTotems?.pickPhotoForTotem({ file, totem: sampleTotem(), instance, place }),
+    vi.runAllTimersAsync(),
+  ])
+  expect(photoTotems?.processing).toBeUndefined()
+}
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  vi.useFakeTimers()
+  vi.stubGlobal('window', globalThis)
+  postAsUser.mockResolvedValue({ photoId: 'p', sourcePath: 'photos/p', status: 'processing' })
+})
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  ['image/jpeg', TEN_MIB + 1],
+  ['image/png', 0],
+  ['image/webp', 1],
+])('refuses %s of %i bytes', async (type, size) => {
+  await pick(type, size)
+  expect(calls()).toEqual([])
+  expect(errorNotice).toHaveBeenCalledWith('zuzo.errors.invalidPhotoTotemImage')
+})
+
+test('a photo that is never finished is given up and cancelled', async () => {
+  await pick('image/jpeg', TEN_MIB)
+  expect(calls()).toEqual(['initiate', ...Array(60).fill('status'), 'cancel'])
+  expect(place).not.toHaveBeenCalled()
+  expect(errorNotice).toHaveBeenCalledWith('zuzo.errors.photoTotemUploadFailed')
+})
