@@ -239,3 +239,11 @@ test('the columns after Z have two letters', async ({ editor }) => {
   await editor.frame.call('insert', 'table', '', '{"row":1,"col":27}')
   await expect(editor.surface.locator('.columnButtons button').last()).toHaveText('AA')
 })
+
+test('a row with a wide cell has the rules of its columns', async ({ editor }) => {
+  await editor.load(tex`\begin{tabular}{ll||r|} \multicolumn{2}{c}{a} & b \end{tabular}`)
+  const cell = editor.surface.getByRole('cell', { name: 'b', exact: true })
+  await expect(cell).toHaveCSS('border-left-style', 'double')
+  await expect(cell).toHaveCSS('border-right-style', 'solid')
+  await expect(cell).toHaveCSS('text-align', 'right')
+})

@@ -24,6 +24,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['...and then', '...and then'],
     ['EXTRA\nfoo', '!EXTRA\nfoo'],
     ['@mary Lee\nHi', '@mary Lee\nHi'],
+    ['@AL [[who?]]^\nHi', 'AL [[who?]] ^\nHi'],
     ['!BANG\nfoo', '!BANG\nfoo'],
     ['> Burn to white.', '> Burn to white.'],
     ['===after', '===\nafter'],

@@ -64,6 +64,8 @@ test.each([
   table('@{}>{\\centering}m{2cm}*{2}{|c}', '\\hline\n\\hline\na & b & c\\\\[1ex]\n\\hline'),
   table('lll', '\\multicolumn{2}{c}{a} & b\\\\\n\\multicolumn{3}{c}{c}\\\\\n\\bottomrule'),
   table('p{2cm}l', tex`\centering \[x\] \caption{c} & ` + table('c', 'a \\\\ b')),
+  table('ll', '\\toprule\na & b\\\\\n\\noalign{\\vspace{1pt}}\\hline'),
+  table('l', '\\underline{Total}\\\\\n\\hline'),
   table('l', 'too & wide'),
   inEnvironment('tabularx', 'a & b\\newline \nc', '{\\textwidth}{lX}'),
 ])('keeps %j as it is', (body) => {
@@ -84,6 +86,8 @@ test.each([
     inEnvironment('equation', tex`\frac{a}{b} \label{e}`),
   ],
   [inEnvironment('equation*', 'a'), tex`\[a\]`],
+  [inEnvironment('center', '{\\Large A}\\\\\nb'), inEnvironment('Center', '\n{\\Large A}\\\\\nb')],
+  [table('ll', tex`a & \cmidrule(lr){1-2} b`), table('ll', '\\cmidrule (lr){1-2}\na & b')],
   [item('{a} b\n\nc\\\\'), item('a b\\\\\nc')],
   [table('ll', 'a \\newline b \\\\\n\n\\hline c & d'), table('ll', 'a b & \\\\\n\\hline\nc & d')],
   [

@@ -14,14 +14,35 @@ function alignment({ textAlign, verticalAlign }: ColumnSpec): string {
   return verticalAlign === 'top' ? 'vertical-align:top;' : ''
 }
 
-/** The style rules that draw the borders and alignments of the table with that `data-id`. */
-export function tableBorderCss(columns: ColumnSpec[], rows: RowBorder[], id: string): string {
-  const table = `table[data-id="${id}"]`
-  const columnRules = columns.map((column, index) => {
-    const right = column === columns.at(-1) ? `border-right:${line(column.borderRight)};` : ''
+/** The rules for the cells of the rows that `row` selects, given how many columns each covers. */
+function cellRules(row: string, columns: ColumnSpec[], spans: number[]): string[] {
+  let next = 0
+  return spans.flatMap((span, index) => {
+    const column = columns[next]
+    next += span
+    if (!column) return []
+    const right = next >= columns.length ? `border-right:${line(columns.at(-1)?.borderRight)};` : ''
     const declarations = `border-left:${line(column.borderLeft)};${alignment(column)}${right}`
-    return `${table}>tr>td:nth-child(${index + 1}){${declarations}}`
+    return `${row}>td:nth-child(${index + 1}){${declarations}}`
   })
+}
+
+/**
+ * The style rules that draw the borders and alignments of the table with that `data-id`.
+ * `spans` holds the `colspan` of every cell, row by row.
+ */
+export function tableBorderCss(
+  columns: ColumnSpec[],
+  rows: RowBorder[],
+  id: string,
+  spans: number[][] = [],
+): string {
+  const table = `table[data-id="${id}"]`
+  const singleCells = columns.map(() => 1)
+  // Beside a wide cell, a cell's place in its row is no longer that of its column.
+  const columnRules = spans.flat().some((span) => span > 1)
+    ? spans.flatMap((cells, row) => cellRules(`${table}>tr:nth-child(${row + 1})`, columns, cells))
+    : cellRules(`${table}>tr`, columns, singleCells)
   const rowRules = rows.map((row, index) => {
     const bottom = row === rows.at(-1) ? `border-bottom:${line(row.borderBottom)};` : ''
     return `${table}>tr:nth-child(${index + 1}){border-top:${line(row.borderTop)};${bottom}}`

@@ -16,9 +16,6 @@ const saveFountain = ({ root, metadata }: ScreenplayParseResult) =>
 const saveFdx = ({ root, metadata }: ScreenplayParseResult) =>
   new FdxFormatter().format(new Converter().convert(root, 'view', metadata), metadata)
 
-/** A sung line names its italics first; the order of styles means nothing. */
-const sortStyles = (fdx: string) => fdx.replaceAll('Italic+Bold', 'Bold+Italic')
-
 const kindsOf = ({ root }: ScreenplayParseResult) =>
   root.children.filter((node) => node.type !== 'action').map((node) => node.type)
 
@@ -68,7 +65,7 @@ describe('generated scripts', () => {
       const first = saveFdx(script)
       const reread = readFdx(first)
       expect(wordsIn(reread), first).toEqual(wordsIn(script))
-      expect(sortStyles(saveFdx(reread))).toBe(sortStyles(first))
+      expect(saveFdx(reread)).toBe(first)
     }
   })
 })

@@ -20,6 +20,12 @@ export function colorKey(name: string): number {
   return Math.abs(hash) % PALETTE_SIZE
 }
 
+/**
+ * The markers of a note or a dual cue are no part of the name. Were the name to change with the
+ * last of them, the editor would not run their typing rule.
+ */
+const nameInCue = (cue: string) => normalizeName(cue.replace(/\^|\[\[.*/gs, ''))
+
 /** Keeps `name` in step with the whole cue, however the cue was edited. A load is no edit. */
 export function nameRefresh(): Plugin {
   return new Plugin({
@@ -29,8 +35,10 @@ export function nameRefresh(): Plugin {
       const { tr } = state
       for (const { newRange } of getChangedRanges(changes)) {
         state.doc.nodesBetween(newRange.from, newRange.to, (node, position) => {
-          const name = node.type.name === 'character' && normalizeName(node.textContent)
-          if (name && name !== node.attrs.name) tr.setNodeAttribute(position, 'name', name)
+          const name = node.type.name === 'character' && nameInCue(node.textContent)
+          if (name && name !== nameInCue(node.attrs.name)) {
+            tr.setNodeAttribute(position, 'name', name)
+          }
           return !node.isTextblock
         })
       }

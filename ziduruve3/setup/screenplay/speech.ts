@@ -1,4 +1,4 @@
-import type { Command } from '@tiptap/core'
+import { InputRule, type Command } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { textAttribute } from '../shared/attributes'
@@ -107,12 +107,14 @@ export const character = plainLine('character', 'character').extend({
 
   addInputRules() {
     return [
-      lineRule(
-        /^.*?(\^+)$/,
-        ({ parent }) => parent.type === this.type,
-        ({ tr, from, to, match: [, marks = ''] }) =>
-          tr.delete(to - marks.length, to).setNodeAttribute(from - 1, 'dual', true),
-      ),
+      new InputRule({
+        find: /\^+$/,
+        handler: ({ state: { tr }, range: { from, to } }) => {
+          const $marks = tr.doc.resolve(from)
+          if ($marks.parent.type !== this.type) return null
+          tr.delete(from, to).setNodeAttribute($marks.before(), 'dual', true)
+        },
+      }),
     ]
   },
 

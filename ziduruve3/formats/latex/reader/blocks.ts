@@ -6,6 +6,7 @@ import { leavesLineOpen, LIST_TAGS, SECTION_NAMES } from '../vocabulary'
 import { convertArgument, convertInline, lineBreak } from './inlines'
 import { convertList } from './lists'
 import { convertBlockMath, convertCode } from './mathAndCode'
+import { asContent } from './readTree'
 import { alignmentStyle, div, environmentSpan, paragraph, type Scope } from './scope'
 import { FRAGMENT_ENVIRONMENTS, isBlockCommand, isFragmentCommand } from './signatures'
 import { convertTabular } from './tables'
@@ -134,7 +135,9 @@ function convertEnvironment(
 
   const dataTextAlign = ALIGNMENT_ENVIRONMENTS.get(name)
   if (dataTextAlign) {
-    return div('text-align-env', { dataTextAlign, attribute: args }, containerBody(content, scope))
+    // These take no arguments: a title in braces on their first line is their text.
+    const body = containerBody([...asContent(node.args, false), ...content], scope)
+    return div('text-align-env', { dataTextAlign }, body)
   }
   // After an overlay such as `<2>`, the parser takes a slide's arguments for its text.
   if (/^\\begin\{\w+\}</.test(node.source)) return undefined

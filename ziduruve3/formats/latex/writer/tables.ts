@@ -7,8 +7,11 @@ import { formatLine, formatOption } from './inlines'
 import type { Preamble } from './preamble'
 
 const MULTICOLUMN = /(\\multicolumn\s*\{)\s*\d+\s*(?=\})/
-/** Rules that the editor does not model stand in a row of their own below the table. */
-const ONLY_RULES = /^(\\(\w*rule|\w*line)\b\s*(\[[^\]]*\]|\([^)]*\)|\{[^}]*\})*\s*)+$/
+const FULL_RULE = /\\(?:hline|hdashline|(?:top|mid|bottom)rule|addlinespace)\b(?:\[[^\]]*\])?/
+const RULE_WITH_GROUPS =
+  /\\(?:(?:c|hh|cdash|Xh)line|(?:cmid|special)rule|noalign)\s*(?:\[[^\]]*\])?(?:\(\w*\))?(?:\{(?:[^{}]|\{[^{}]*\})*\})+/
+/** Rules that the editor does not model stand at the start of a cell. */
+const LEADING_RULES = new RegExp(`^(?:(?:${FULL_RULE.source}|${RULE_WITH_GROUPS.source})\\s*)+`)
 
 const rules = (level?: number) => Array<string>(level === 2 ? 2 : +(level === 1)).fill('\\hline')
 const rowsOf = (table: Element) => childElements(childElements(table)[0])
@@ -23,10 +26,13 @@ function formatTableCell(cell: Element, preamble: Preamble): string[] {
 }
 
 function formatTableRow(row: Element, border: RowBorder, isLast: boolean, preamble: Preamble) {
-  const cells = childElements(row).flatMap((cell) => formatTableCell(cell, preamble))
-  const [first = '', ...others] = cells
-  const [above, below] = [rules(border.borderTop), rules(border.borderBottom)]
-  if (isLast && ONLY_RULES.test(first) && !others.join('')) return [...above, first, ...below]
+  const sources = childElements(row).flatMap((cell) => formatTableCell(cell, preamble))
+  // TeX takes a rule only at the start of a row, also when a new column has moved its cell.
+  const ownRules = sources.flatMap((source) => LEADING_RULES.exec(source)?.[0].trimEnd() ?? [])
+  const cells = sources.map((source) => source.replace(LEADING_RULES, ''))
+  const above = [...rules(border.borderTop), ...ownRules]
+  const below = rules(border.borderBottom)
+  if (isLast && ownRules.length > 0 && !cells.join('')) return [...above, ...below]
 
   const spacing = formatOption(row)
   const end = !isLast || spacing || below.length > 0 ? `\\\\${spacing}` : ''

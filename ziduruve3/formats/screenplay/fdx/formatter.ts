@@ -1,22 +1,23 @@
 import type { Element } from 'hast'
 import { attribute } from '../../html/tree'
 import { childElements, readBlocks, readCells, runReader, sectionMarks } from '../html/reading'
-import { mergeRuns, textOf } from '../runs'
+import { mergeRuns, textOf, withoutNotes } from '../runs'
 import { TextNode, type InlineNode, type TitlePage } from '../syntaxTree'
 import { formatBoneyard, formatOutlineItem } from './comments'
 import { formatParagraph, formatRun, type StyleOrder } from './paragraphRuns'
 import { formatTitlePage } from './titlePage'
 import { element, isElement, serializeXml, type XmlElement, type XmlNode } from './xml'
 
-/** Styles are named from the outside in, and a sung line is italic as a whole. */
-const SUNG_ORDER: StyleOrder = ['isItalic', 'isBold', 'isUnderline']
+/** Styles are named from the outside in. A sung line is italic as a whole, and reads back so. */
+const ITALIC_FIRST: StyleOrder = ['isItalic', 'isBold', 'isUnderline']
 
 const readRuns = runReader('strong', 'em', 'u')
 
 function formatSpeechLine(line: Element): XmlElement {
   const Type = attribute(line, 'dataType') === 'parenthetical' ? 'Parenthetical' : 'Dialogue'
-  const isSung = line.children.length === 1 && childElements(line)[0]?.tagName === 'em'
-  return formatParagraph({ Type }, readRuns(line), isSung ? SUNG_ORDER : undefined)
+  const runs = readRuns(line)
+  const isItalic = withoutNotes(runs).every((run) => run.isItalic)
+  return formatParagraph({ Type }, runs, isItalic ? ITALIC_FIRST : undefined)
 }
 
 function typeOf(item: XmlNode | undefined): string | undefined {
