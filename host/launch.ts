@@ -1,5 +1,6 @@
 import { readLaunchSettings } from './app/launchSettings'
 import { startHost } from './app/startHost'
+import { startFailureText } from './disk/unwritable'
 import { features } from './features'
 import type { DesktopPlatform } from './platform/desktopPlatform'
 import { scriptedDialogs } from './platform/scriptedDialogs'
@@ -17,6 +18,6 @@ export function launch(createPlatform: (launchSettings: LaunchSettings) => Deskt
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   process.on('uncaughtException', (error) => console.error(error))
   startHost({ platform, features, ...launchSettings }).catch((error: Error) =>
-    platform.app.abort(error.message),
+    platform.app.abort(startFailureText(error, platform.app.userDataFolder)),
   )
 }

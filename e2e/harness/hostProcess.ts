@@ -14,7 +14,8 @@ export class HostProcess {
 
   constructor(installation: Installation, args: string[] = []) {
     const script = join(projectRoot, '.output/host/main.js')
-    const child = spawn(process.execPath, [script, ...args], { env: installation.environment() })
+    const [command = '', ...rest] = [...installation.launcher, process.execPath, script, ...args]
+    const child = spawn(command, rest, { env: installation.environment() })
     for (const stream of [child.stdout, child.stderr]) {
       stream.on('data', (chunk) => (this.output += chunk))
     }

@@ -26,6 +26,8 @@ export class Installation {
   readonly userData: string
   /** For the test's own files. */
   readonly files: string
+  /** A command with its arguments, through which the host is started from now on. */
+  launcher: string[] = []
 
   private constructor(
     private readonly root: string,

@@ -14,8 +14,8 @@ interface WriteOptions {
 
 const FLUSH_INTERVAL_BYTES = 16 * 1024 * 1024
 
-async function flush(path: string): Promise<void> {
-  const file = await open(path, 'r+')
+async function flush(path: string, flags = 'r+'): Promise<void> {
+  const file = await open(path, flags)
   await file.sync().finally(() => file.close())
 }
 
@@ -54,6 +54,8 @@ export async function writeAtomically(
     }
     if (durable) await flush(draft)
     await rename(draft, target)
+    // The new name outlasts a power cut once its folder is flushed, which not every system can do.
+    if (durable) await flush(dirname(target), 'r').catch(() => {})
   } finally {
     await rm(draft, { force: true })
   }

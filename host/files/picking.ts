@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { constants, copyFile, mkdir, rm, stat } from 'node:fs/promises'
+import { access, constants, copyFile, mkdir, rm, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { HostContext } from '@host/app/context'
+import { isUnwritable } from '@host/disk/unwritable'
 import { lastSegment, removeTree, treePath } from '@host/media/folders'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import type { PickedFilesResult } from '@shared/channels/files'
@@ -25,6 +26,7 @@ export function editorPath({ userDataFolder }: HostContext, ...name: string[]): 
 
 async function exceededLimit(sources: string[], filesCount: number) {
   for (const source of sources) {
+    await access(source, constants.R_OK)
     const stats = await stat(source)
     if (!stats.isFile()) throw new Error('Only files can be attached')
     if (stats.size > MAX_MEDIA_FILE_SIZE) return 'exceed_file_size'
@@ -40,14 +42,19 @@ async function copyPickedFiles(
   const errorCode = await exceededLimit(sources, filesCount)
   if (errorCode) return { ...NOTHING_PICKED, errorCode }
 
-  await mkdir(editorPath(context), { recursive: true })
   const copy = async (source: string) => {
     const name = randomUUID() + extname(source)
     await copyFile(source, editorPath(context, name), constants.COPYFILE_FICLONE)
     return editorFileAddress(name)
   }
-  const filePaths = await Promise.all(sources.map(copy))
-  return { status: true, errorCode: null, metadata: await readPickedMetadata(sources), filePaths }
+  try {
+    await mkdir(editorPath(context), { recursive: true })
+    const filePaths = await Promise.all(sources.map(copy))
+    return { status: true, errorCode: null, metadata: await readPickedMetadata(sources), filePaths }
+  } catch (error) {
+    if (!isUnwritable(error)) throw error
+    return { ...NOTHING_PICKED, errorCode: 'cannot_write' }
+  }
 }
 
 export function registerPickingChannels(context: HostContext): void {

@@ -1,7 +1,8 @@
 import { createCipheriv, createDecipheriv } from 'node:crypto'
-import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { copyFile, link, mkdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { HostContext } from '@host/app/context'
+import { writeAtomically } from '@host/disk/writeAtomically'
 import { REDUCED_SIDES } from '@shared/fileAddresses'
 import { copyThroughCipher, decryptToCache, fileBytes, throughCipher } from './byteStreams'
 import type { Bytes } from './byteStreams'
@@ -87,6 +88,20 @@ export class MediaStore {
     await mkdir(dirname(target), { recursive: true })
     await rename(source, target)
     await this.dropCopies(fromTree, from)
+    await this.dropCopies(toTree, to)
+    return true
+  }
+
+  /** False when there was nothing to copy. No stored file changes in place, so a link will do. */
+  async copy(
+    [fromTree, from]: [EncryptedTree, Segments],
+    [toTree, to]: [EncryptedTree, Segments],
+  ): Promise<boolean> {
+    const source = this.path(fromTree, from)
+    if (!(await exists(source))) return false
+    await writeAtomically(this.path(toTree, to), (draft) =>
+      link(source, draft).catch(() => copyFile(source, draft)),
+    )
     await this.dropCopies(toTree, to)
     return true
   }

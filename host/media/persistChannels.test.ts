@@ -153,7 +153,7 @@ test('every channel refuses malformed requests and names that leave their folder
     .names()
     .filter((channel) => /persist/i.test(channel))
     .map((channel) => channel.replace('renderer->main:', ''))
-  expect(verbs).toHaveLength(12)
+  expect(verbs).toHaveLength(13)
 
   for (const verb of verbs) {
     const failure = verb.startsWith('find') ? null : false

@@ -25,6 +25,15 @@ function segmentsOf({ prefixes, name }: z.output<typeof file>): string[] {
   return [...prefixes, name]
 }
 
+function endsOf(request: z.output<typeof relocation>): Parameters<MediaStore['move']> {
+  const [fromTree, ...from] = request.prefixesFrom
+  const [toTree, ...to] = request.prefixesTo
+  return [
+    [fromTree, [...from, request.nameFrom]],
+    [toTree, [...to, request.nameTo]],
+  ]
+}
+
 export function registerPersistChannels(channels: Channels, store: MediaStore): void {
   /** An operation that ends without an answer of its own has succeeded. */
   function handle<Request>(
@@ -103,9 +112,10 @@ export function registerPersistChannels(channels: Channels, store: MediaStore): 
     store.move(['incomingFiles', segmentsOf(request)], ['files', segmentsOf(request)]),
   )
 
-  handle('renderer->main:movePersistedFile', relocation, (request) => {
-    const [fromTree, ...from] = request.prefixesFrom
-    const [toTree, ...to] = request.prefixesTo
-    return store.move([fromTree, [...from, request.nameFrom]], [toTree, [...to, request.nameTo]])
-  })
+  handle('renderer->main:movePersistedFile', relocation, (request) =>
+    store.move(...endsOf(request)),
+  )
+  handle('renderer->main:copyPersistedFile', relocation, (request) =>
+    store.copy(...endsOf(request)),
+  )
 }

@@ -57,6 +57,8 @@ export const common = {
   error: {
     errorTitle: 'Oh nein!',
     errorMessageDefault: 'Es ist ein Fehler aufgetreten.',
+    errorMessageCannotWrite:
+      'Auf den Datenträger kann nicht geschrieben werden. Er ist möglicherweise voll oder schreibgeschützt.',
     errorMessageFile: 'Die gesuchte Datei ist nicht verfügbar.',
     errorMessageRenamingFailureFromFileManager: 'Fehler beim Umbenennen!',
     errorMessageReadImportFile: 'Die importierte Datei kann nicht gelesen werden.',

@@ -57,6 +57,7 @@ export const common = {
   error: {
     errorTitle: 'Oh Snap!',
     errorMessageDefault: "There's an error.",
+    errorMessageCannotWrite: 'Unable to write to the disk. It may be full or read-only.',
     errorMessageFile: 'The file you are looking for is not available.',
     errorMessageRenamingFailureFromFileManager: 'Rename failure!',
     errorMessageReadImportFile: 'Unable to read imported file.',

@@ -57,6 +57,8 @@ export const common = {
   error: {
     errorTitle: '¡Vaya!',
     errorMessageDefault: 'Se produjo un error.',
+    errorMessageCannotWrite:
+      'No se puede escribir en el disco. Puede que esté lleno o sea de solo lectura.',
     errorMessageFile: 'El archivo que buscas no está disponible.',
     errorMessageRenamingFailureFromFileManager: '¡Fallo al renombrar!',
     errorMessageReadImportFile: 'No se pudo leer el archivo importado.',

@@ -57,6 +57,7 @@ export const common = {
   error: {
     errorTitle: 'אופס!',
     errorMessageDefault: 'אירעה שגיאה.',
+    errorMessageCannotWrite: 'לא ניתן לכתוב לדיסק. ייתכן שהוא מלא או לקריאה בלבד.',
     errorMessageFile: 'הקובץ שאתה מחפש אינו זמין.',
     errorMessageRenamingFailureFromFileManager: 'שינוי השם נכשל!',
     errorMessageReadImportFile: 'לא ניתן לקרוא את הקובץ המיובא.',

@@ -57,6 +57,8 @@ export const common = {
   error: {
     errorTitle: 'Accidenti!',
     errorMessageDefault: 'Si è verificato un errore.',
+    errorMessageCannotWrite:
+      'Impossibile scrivere sul disco. Potrebbe essere pieno o di sola lettura.',
     errorMessageFile: 'Il file che stai cercando non è disponibile.',
     errorMessageRenamingFailureFromFileManager: 'Ridenominazione non riuscita!',
     errorMessageReadImportFile: 'Impossibile leggere il file importato.',

@@ -57,6 +57,8 @@ export const common = {
   error: {
     errorTitle: 'おっと！',
     errorMessageDefault: 'エラーが発生しました。',
+    errorMessageCannotWrite:
+      'ディスクに書き込めません。空き容量がないか、読み取り専用の可能性があります。',
     errorMessageFile: 'お探しのファイルは利用できません。',
     errorMessageRenamingFailureFromFileManager: '名前の変更に失敗しました！',
     errorMessageReadImportFile: 'インポートしたファイルを読み込めませんでした。',

@@ -57,6 +57,8 @@ export const common = {
   error: {
     errorTitle: '이런!',
     errorMessageDefault: '오류가 발생했습니다.',
+    errorMessageCannotWrite:
+      '디스크에 쓸 수 없습니다. 디스크가 가득 찼거나 읽기 전용일 수 있습니다.',
     errorMessageFile: '찾으시는 파일을 사용할 수 없습니다.',
     errorMessageRenamingFailureFromFileManager: '이름 변경 실패!',
     errorMessageReadImportFile: '가져온 파일을 읽을 수 없습니다.',

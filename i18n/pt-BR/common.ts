@@ -57,6 +57,8 @@ export const common = {
   error: {
     errorTitle: 'Caramba!',
     errorMessageDefault: 'Ocorreu um erro.',
+    errorMessageCannotWrite:
+      'Não foi possível gravar no disco. Ele pode estar cheio ou ser somente leitura.',
     errorMessageFile: 'O arquivo que você está procurando não está disponível.',
     errorMessageRenamingFailureFromFileManager: 'Falha ao renomear!',
     errorMessageReadImportFile: 'Não foi possível ler o arquivo importado.',

@@ -57,6 +57,8 @@ export const common = {
   error: {
     errorTitle: 'Oh, Não!',
     errorMessageDefault: 'Ocorreu um erro.',
+    errorMessageCannotWrite:
+      'Não foi possível escrever no disco. Pode estar cheio ou ser só de leitura.',
     errorMessageFile: 'O ficheiro que procura não está disponível.',
     errorMessageRenamingFailureFromFileManager: 'Falha ao mudar o nome!',
     errorMessageReadImportFile: 'Não foi possível ler o arquivo importado.',

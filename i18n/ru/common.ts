@@ -57,6 +57,8 @@ export const common = {
   error: {
     errorTitle: 'Ой, неожиданность!',
     errorMessageDefault: 'Произошла ошибка.',
+    errorMessageCannotWrite:
+      'Не удалось выполнить запись на диск. Возможно, он заполнен или доступен только для чтения.',
     errorMessageFile: 'Файл, который вы ищете, недоступен.',
     errorMessageRenamingFailureFromFileManager: 'Не удалось переименовать!',
     errorMessageReadImportFile: 'Не удалось прочитать импортированный файл.',

@@ -57,6 +57,8 @@ export const common = {
   error: {
     errorTitle: 'Oj då!',
     errorMessageDefault: 'Ett fel uppstod.',
+    errorMessageCannotWrite:
+      'Det går inte att skriva till disken. Den kan vara full eller skrivskyddad.',
     errorMessageFile: 'Filen du letar efter är inte tillgänglig.',
     errorMessageRenamingFailureFromFileManager: 'Namnbytet misslyckades!',
     errorMessageReadImportFile: 'Det gick inte att läsa den importerade filen.',

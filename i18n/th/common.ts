@@ -57,6 +57,7 @@ export const common = {
   error: {
     errorTitle: 'แย่แล้ว!',
     errorMessageDefault: 'มีข้อผิดพลาด',
+    errorMessageCannotWrite: 'ไม่สามารถเขียนลงดิสก์ได้ ดิสก์อาจเต็มหรือเป็นแบบอ่านอย่างเดียว',
     errorMessageFile: 'ไฟล์ที่คุณค้นหาไม่พร้อมใช้งาน',
     errorMessageRenamingFailureFromFileManager: 'เปลี่ยนชื่อไม่สำเร็จ!',
     errorMessageReadImportFile: 'ไม่สามารถอ่านไฟล์ที่นำเข้าได้',

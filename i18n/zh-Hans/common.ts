@@ -57,6 +57,7 @@ export const common = {
   error: {
     errorTitle: '哎呀！',
     errorMessageDefault: '出现错误。',
+    errorMessageCannotWrite: '无法写入磁盘。磁盘可能已满或为只读。',
     errorMessageFile: '您要查找的文件不可用。',
     errorMessageRenamingFailureFromFileManager: '重命名失败！',
     errorMessageReadImportFile: '无法读取导入的文件。',

@@ -57,6 +57,7 @@ export const common = {
   error: {
     errorTitle: '糟糕！',
     errorMessageDefault: '發生錯誤。',
+    errorMessageCannotWrite: '無法寫入磁碟。磁碟可能已滿或為唯讀。',
     errorMessageFile: '您要找的文件無法使用。',
     errorMessageRenamingFailureFromFileManager: '重新命名失敗！',
     errorMessageReadImportFile: '無法讀取導入的檔案。',

@@ -48,4 +48,5 @@ export interface MediaRequests {
   'renderer->main:moveFromImporterToIncomingPersistedFile': Persist
   'renderer->main:movePersistedIncomingFileAfterUploaded': Persist
   'renderer->main:movePersistedFile': Persist
+  'renderer->main:copyPersistedFile': Persist
 }

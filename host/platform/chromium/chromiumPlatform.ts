@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import type { Settings } from '@shared/config/publicConfig'
 import type { Browser } from 'puppeteer-core'
+import { startFailureText } from '../../disk/unwritable'
 import type { DesktopPlatform, ThemeSource } from '../desktopPlatform'
 import { coreLocation } from '../system/coreLocation'
 import { systemCredentials } from '../system/credentials'
@@ -62,7 +63,9 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
     }
 
     window = opened
-    load().catch((error: Error) => app.abort(`The window could not be opened: ${error.message}`))
+    load().catch((error: Error) =>
+      app.abort(`The window could not be opened: ${startFailureText(error, app.userDataFolder)}`),
+    )
     return opened
   }
 

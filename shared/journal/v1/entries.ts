@@ -6,13 +6,14 @@ import { newEntryV1Id } from '../ids'
 import type { DeleteOptions, MediaChanges, MediaStore } from '../mediaStore'
 import type { EntryInput, EntryV1, MediaFileV1 } from '../records'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '../tags'
-import { addMediaFilesV1, deleteMediaFileV1, mediaFilesOfEntryV1 } from './media'
+import { deleteMediaFileV1, mediaFilesOfEntryV1, storeMediaFilesV1 } from './media'
 
 const NEW_ENTRY = { googleFId: '', version: -1, favourite: false, label: '', folder: '' }
 
 /**
  * Creates an entry (`jId` null) or updates one, and gives its `jId`. An entry that the sync
- * deleted while it was being edited is created again rather than lost.
+ * deleted while it was being edited is created again rather than lost. New files are stored
+ * first, and their rows are committed with the entry: a crash leaves both or neither.
  */
 export async function saveEntryV1(
   db: JournalDatabase,
@@ -32,17 +33,18 @@ export async function saveEntryV1(
     weatherDesc: input.weather?.description ?? '',
     weatherDegreeC: input.weather?.degreeC || ABSENT_V1,
   }
-  const savedId = await db.transaction('rw', db.entriesV1, db.tagWordsV1, async () => {
+  const savedId = jId || newEntryV1Id(input.entryDate)
+  const newFiles = await storeMediaFilesV1(linkedAccountId, savedId, added, files)
+  await db.transaction('rw', db.entriesV1, db.tagWordsV1, db.mediaFilesV1, async () => {
     const tagWordIds = await tagIdsV1(db, linkedAccountId, input.tags)
     const stored = jId ? await db.entriesV1.get({ linkedAccountId, jId }) : undefined
-    if (stored) return db.entriesV1.put({ ...stored, ...fields, tagWordIds })
-    const newId = jId || newEntryV1Id(input.entryDate)
-    return db.entriesV1.add({ ...NEW_ENTRY, ...fields, tagWordIds, jId: newId })
+    if (stored) await db.entriesV1.put({ ...stored, ...fields, tagWordIds })
+    else await db.entriesV1.add({ ...NEW_ENTRY, ...fields, tagWordIds, jId: savedId })
+    for (const row of newFiles) await db.mediaFilesV1.add(row)
   })
   for (const file of removed) {
     await deleteMediaFileV1(db, linkedAccountId, file, files, { trash: true })
   }
-  await addMediaFilesV1(db, linkedAccountId, savedId, added, files)
   return savedId
 }
 
@@ -51,11 +53,12 @@ export function copyEntryV1ToAccount(
   db: JournalDatabase,
   linkedAccountId: string,
   source: EntryV1,
+  jId = newEntryV1Id(new Date()),
 ): Promise<string> {
   return db.transaction('rw', db.entriesV1, db.tagWordsV1, async () =>
     db.entriesV1.add({
       ...source,
-      jId: newEntryV1Id(new Date()),
+      jId,
       linkedAccountId,
       googleFId: '',
       synced: SyncState.NOT_SYNCED,

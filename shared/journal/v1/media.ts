@@ -17,20 +17,21 @@ export function mediaFilesOfEntryV1(
   return db.mediaFilesV1.where({ linkedAccountId, jId }).toArray()
 }
 
-export async function addMediaFilesV1(
-  db: JournalDatabase,
+/** Moves working copies into the store, and gives the rows of those that arrived. */
+export async function storeMediaFilesV1(
   linkedAccountId: string,
   jId: string,
   paths: readonly string[],
   files: MediaStore,
-): Promise<void> {
+): Promise<MediaFileV1[]> {
+  const rows: MediaFileV1[] = []
   const ids = newMediaFileV1Ids(jId, paths.length)
   for (const [position, path] of paths.entries()) {
     const mId = ids[position]!
     const extension = fileExtension(path)
     const name = `${mId}.${extension}`
     if (!(await files.moveIn(folderOf(linkedAccountId), name, path))) continue
-    await db.mediaFilesV1.add({
+    rows.push({
       linkedAccountId,
       mId,
       jId,
@@ -44,13 +45,14 @@ export async function addMediaFilesV1(
       synced: SyncState.NOT_SYNCED,
     })
   }
+  return rows
 }
 
 export function deletePersistedMediaFileV1(file: MediaFileV1, files: MediaStore): Promise<boolean> {
   return files.deleteStored(folderOf(file.linkedAccountId), file.name)
 }
 
-/** The row goes even when its file could not be deleted. */
+/** The row goes first: a crash may leave a file without a row, but never a row without its file. */
 export async function deleteMediaFileV1(
   db: JournalDatabase,
   linkedAccountId: string,
@@ -58,8 +60,6 @@ export async function deleteMediaFileV1(
   files: MediaStore,
   { trash }: Pick<DeleteOptions, 'trash'> = {},
 ): Promise<void> {
-  await deletePersistedMediaFileV1(file, files)
-  await files.deleteIncoming(folderOf(file.linkedAccountId), file.name)
   await db.transaction('rw', db.mediaFilesV1, db.trashesV1, async () => {
     // Read again: the sync may have uploaded the file since the caller read its row.
     const row = await db.mediaFilesV1.get({ linkedAccountId, mId: file.mId })
@@ -70,4 +70,6 @@ export async function deleteMediaFileV1(
       await db.trashesV1.add({ jId: '', linkedAccountId, googleFId, name })
     }
   })
+  await deletePersistedMediaFileV1(file, files)
+  await files.deleteIncoming(folderOf(file.linkedAccountId), file.name)
 }

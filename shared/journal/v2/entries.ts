@@ -7,13 +7,14 @@ import { measuredValue } from '../generation'
 import type { DeleteOptions, MediaChanges, MediaStore } from '../mediaStore'
 import type { EntryInput, EntryV1, EntryV2, MediaFileV2 } from '../records'
 import { deleteUnusedTags, tagIdsV2, tagTitlesV1 } from '../tags'
-import { addMediaFilesV2, deleteMediaFileV2, mediaFilesOfEntryV2 } from './media'
+import { addMediaFilesV2, deleteMediaFileV2, mediaFilesOfEntryV2, storeMediaFilesV2 } from './media'
 
 const newEntry = () => ({ externalId: '', alias: randomUuid(), version: -1, favourite: false })
 
 /**
  * Creates an entry (`id` null) or updates one, and gives its local `id`. An entry that the sync
- * deleted while it was being edited is saved as a new one rather than lost.
+ * deleted while it was being edited is saved as a new one rather than lost. New files are stored
+ * first, and their rows are committed with the entry: a crash leaves both or neither.
  */
 export async function saveEntryV2(
   db: JournalDatabase,
@@ -33,15 +34,23 @@ export async function saveEntryV2(
     weatherDescription: input.weather?.description ?? '',
     weatherDegreeC: input.weather?.degreeC || null,
   }
-  const savedId = await db.transaction('rw', db.entriesV2, db.tagWordsV2, async () => {
-    const tagWordIds = await tagIdsV2(db, linkedAccountId, input.tags)
-    const stored = id === null ? undefined : await db.entriesV2.get({ linkedAccountId, id })
-    return db.entriesV2.put({ ...(stored ?? newEntry()), ...fields, tagWordIds })
-  })
+  const newFiles = await storeMediaFilesV2(linkedAccountId, added, files)
+  const savedId = await db.transaction(
+    'rw',
+    db.entriesV2,
+    db.tagWordsV2,
+    db.mediaFilesV2,
+    async () => {
+      const tagWordIds = await tagIdsV2(db, linkedAccountId, input.tags)
+      const stored = id === null ? undefined : await db.entriesV2.get({ linkedAccountId, id })
+      const jId = await db.entriesV2.put({ ...(stored ?? newEntry()), ...fields, tagWordIds })
+      if (newFiles.length > 0) await addMediaFilesV2(db, linkedAccountId, jId, newFiles)
+      return jId
+    },
+  )
   for (const file of removed) {
     await deleteMediaFileV2(db, linkedAccountId, file, files, { trash: true })
   }
-  await addMediaFilesV2(db, linkedAccountId, savedId, added, files)
   return savedId
 }
 

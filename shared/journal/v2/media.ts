@@ -17,22 +17,40 @@ export function mediaFilesOfEntryV2(
   return db.mediaFilesV2.where({ linkedAccountId, jId }).sortBy('position')
 }
 
+/** A file in the store, and its place among those that were added with it. */
+interface NewFile {
+  fileName: string
+  offset: number
+}
+
+/** Moves working copies into the store, and gives those that arrived. */
+export async function storeMediaFilesV2(
+  linkedAccountId: string,
+  paths: readonly string[],
+  files: MediaStore,
+): Promise<NewFile[]> {
+  const stored: NewFile[] = []
+  for (const [offset, path] of paths.entries()) {
+    const fileName = path.slice(path.lastIndexOf('/') + 1)
+    if (await files.moveIn(folderOf(linkedAccountId), fileName, path))
+      stored.push({ fileName, offset })
+  }
+  return stored
+}
+
+/** Gives stored files their rows, after those that the entry has. */
 export async function addMediaFilesV2(
   db: JournalDatabase,
   linkedAccountId: string,
   jId: number,
-  paths: readonly string[],
-  files: MediaStore,
+  newFiles: readonly NewFile[],
 ): Promise<void> {
-  if (paths.length === 0) return
   // Deletions leave gaps, so the number of files may be a position that is still taken.
   const last = (await mediaFilesOfEntryV2(db, linkedAccountId, jId)).at(-1)
   const firstPosition = last ? last.position + 1 : 0
-  for (const [offset, path] of paths.entries()) {
-    const extension = fileExtension(path)
-    const fileName = path.slice(path.lastIndexOf('/') + 1)
-    if (!(await files.moveIn(folderOf(linkedAccountId), fileName, path))) continue
-    const now = new Date().toISOString()
+  const now = new Date().toISOString()
+  for (const { fileName, offset } of newFiles) {
+    const extension = fileExtension(fileName)
     await db.mediaFilesV2.add({
       externalId: '',
       linkedAccountId,
@@ -63,7 +81,7 @@ export async function deleteMediaFileV2Variants(
   return deleted
 }
 
-/** The row goes even when its files could not be deleted. */
+/** The row goes first: a crash may leave a file without a row, but never a row without its file. */
 export async function deleteMediaFileV2(
   db: JournalDatabase,
   linkedAccountId: string,
@@ -71,8 +89,6 @@ export async function deleteMediaFileV2(
   files: MediaStore,
   { trash }: Pick<DeleteOptions, 'trash'> = {},
 ): Promise<void> {
-  await deleteMediaFileV2Variants(file, files)
-  await files.deleteIncoming(folderOf(file.linkedAccountId), file.fileName)
   await db.transaction('rw', db.mediaFilesV2, db.trashesV2, async () => {
     // Read again: the sync may have uploaded the file since the caller read its row.
     const row = await db.mediaFilesV2.get(file.id)
@@ -83,4 +99,6 @@ export async function deleteMediaFileV2(
       await db.trashesV2.add({ jId, linkedAccountId, externalId, alias, type: 'file' })
     }
   })
+  await deleteMediaFileV2Variants(file, files)
+  await files.deleteIncoming(folderOf(file.linkedAccountId), file.fileName)
 }

@@ -1,32 +1,31 @@
 import { bridge } from '@window/services/bridge'
 
-interface Place {
+export interface Place {
+  /** The media table and the journal. */
   prefixes: string[]
   name: string
 }
 
-export type Move = [from: Place, to: Place]
+type Verb = 'movePersistedFile' | 'copyPersistedFile'
 
-export function moveFile(from: Place, to: Place): Promise<boolean> {
+function transfer(verb: Verb, tree: string, from: Place, to: Place): Promise<boolean> {
   const request = {
     baseFolder: 'userData',
-    prefixesFrom: from.prefixes,
-    prefixesTo: to.prefixes,
+    prefixesFrom: [tree, ...from.prefixes],
+    prefixesTo: ['incomingFiles', ...to.prefixes],
     nameFrom: from.name,
     nameTo: to.name,
   }
-  return bridge.invoke('renderer->main:movePersistedFile', JSON.stringify(request))
+  return bridge.invoke(`renderer->main:${verb}`, JSON.stringify(request))
 }
 
 /** Wherever the file lies, it goes among the incoming ones: the sync uploads only from there. */
-export async function moveIntoIncoming(from: Place, to: Place): Promise<Move> {
-  const inTree = (tree: string, { prefixes, name }: Place) => ({
-    prefixes: [tree, ...prefixes],
-    name,
-  })
-  for (const tree of ['incomingFiles', 'files']) {
-    const move: Move = [inTree(tree, from), inTree('incomingFiles', to)]
-    if (await moveFile(...move)) return move
-  }
-  throw new Error(`The file ${from.name} could not be moved`)
+async function transferFromAnyTree(verb: Verb, from: Place, to: Place): Promise<boolean> {
+  return (await transfer(verb, 'incomingFiles', from, to)) || transfer(verb, 'files', from, to)
 }
+
+export const moveIntoIncoming = (from: Place, to: Place) =>
+  transferFromAnyTree('movePersistedFile', from, to)
+
+export const copyIntoIncoming = (from: Place, to: Place) =>
+  transferFromAnyTree('copyPersistedFile', from, to)

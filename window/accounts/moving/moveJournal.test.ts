@@ -16,10 +16,11 @@ vi.spyOn(bridge, 'invoke').mockImplementation(async (channel, json) => {
   const request = JSON.parse(json as string)
   const path = (end: string) => [...request[`prefixes${end}`], request[`name${end}`]].join('/')
   if (channel.includes('moveFromEditor')) stored.add(`incomingFiles/${path('')}`)
-  if (channel.includes('deletePersistedIncoming')) stored.delete(`incomingFiles/${path('')}`)
-  if (!channel.endsWith('movePersistedFile')) return true
+  if (channel.includes('deletePersistedIncoming')) return stored.delete(`incomingFiles/${path('')}`)
+  if (channel.endsWith('deletePersistResource')) stored.delete(`files/${path('')}`)
+  if (!channel.endsWith('copyPersistedFile')) return true
   await beforeFileMove()
-  return stored.delete(path('From')) && Boolean(stored.add(path('To')))
+  return stored.has(path('From')) && Boolean(stored.add(path('To')))
 })
 
 const target = (src: JournalSource | '') => ({ src, linkedAccountId: `${src}-t` }) as LinkedAccount
@@ -75,6 +76,19 @@ test('a file that cannot be moved undoes its entry and stops the move', async ()
   expect(await texts('entriesV2')).toEqual(['one'])
   expect([await db.mediaFilesV1.count(), await db.mediaFilesV2.count()]).toEqual([3, 0])
   expect(stored).toEqual(before)
+})
+
+test('a move that a crash cuts short among the files leaves the entry whole, to move again', async () => {
+  await write('one', 1, 2)
+  await new Promise((crash) => {
+    beforeFileMove.mockReturnValueOnce(null).mockImplementationOnce(() => new Promise(crash))
+    void moveJournal('', target('sync'))
+  })
+  expect(await texts('entriesV2')).toEqual([])
+
+  await moveJournal('', target('sync'))
+  expect(await texts('entriesV2')).toEqual(['one'])
+  expect(await db.mediaFilesV2.count()).toBe(2)
 })
 
 test('an entry written meanwhile stays, with its tags', async () => {

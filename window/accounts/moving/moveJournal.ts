@@ -4,51 +4,55 @@ import { deleteUnusedTags } from '@shared/journal/tags'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { bridge } from '@window/services/bridge'
 import { db } from '@window/services/database'
-import { copyToFirstGeneration, copyToSecondGeneration } from './entryCopies'
-import { moveFile, moveIntoIncoming, type Move } from './fileMoves'
+import { hostMediaStore } from '@window/services/mediaStore'
+import { firstGenerationCopy, secondGenerationCopy } from './entryCopies'
+import { copyIntoIncoming } from './fileMoves'
 
 const COPIERS = {
-  drive: copyToFirstGeneration,
-  sync: copyToSecondGeneration,
-  self: copyToSecondGeneration,
+  drive: firstGenerationCopy,
+  sync: secondGenerationCopy,
+  self: secondGenerationCopy,
 }
 
 const folderOf = (journal: string) => ['mediaFilesV1', accountFolder(journal)]
 
 /** Rejects when the entry is no longer what was copied. */
-function removeOriginal(entry: EntryV1, files: MediaFileV1[]): Promise<void> {
+async function removeOriginal(entry: EntryV1, files: MediaFileV1[]): Promise<void> {
   const { linkedAccountId, jId } = entry
-  return db.transaction('rw', db.entriesV1, db.mediaFilesV1, db.tagWordsV1, async () => {
-    const current = [
-      await db.entriesV1.get(jId),
-      await mediaFilesOfEntryV1(db, linkedAccountId, jId),
-    ]
-    if (JSON.stringify(current) !== JSON.stringify([entry, files])) {
-      throw new Error(`The entry ${jId} changed while it was being moved`)
-    }
-    await db.entriesV1.delete(jId)
-    await db.mediaFilesV1.bulkDelete(files.map(({ mId }) => mId))
-    await deleteUnusedTags(db, 'V1', entry.tagWordIds)
-  })
+  const current = [await db.entriesV1.get(jId), await mediaFilesOfEntryV1(db, linkedAccountId, jId)]
+  if (JSON.stringify(current) !== JSON.stringify([entry, files])) {
+    throw new Error(`The entry ${jId} changed while it was being moved`)
+  }
+  await db.entriesV1.delete(jId)
+  await db.mediaFilesV1.bulkDelete(files.map(({ mId }) => mId))
+  await deleteUnusedTags(db, 'V1', entry.tagWordIds)
 }
 
-/** The copy comes first and the original goes last, so that every file always has a row. */
+/** The files are in both journals while one transaction moves the rows, so no crash parts them. */
 async function moveEntry(entry: EntryV1, target: LinkedAccount): Promise<void> {
   if (!target.src || !target.linkedAccountId) throw new Error('The target is not a journal')
+  const store = hostMediaStore()
+  const prefixes = folderOf(entry.linkedAccountId)
   const files = await mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
-  const copy = await COPIERS[target.src](target.linkedAccountId, entry, files)
-  const moves: Move[] = []
+  const { folder, renamed, addRows } = COPIERS[target.src](target.linkedAccountId, entry, files)
   try {
-    for (const [oldName, newName] of copy.names) {
-      const from = { prefixes: folderOf(entry.linkedAccountId), name: oldName }
-      moves.push(await moveIntoIncoming(from, { prefixes: copy.folder, name: newName }))
+    for (const { file, name } of renamed) {
+      const copied = await copyIntoIncoming(
+        { prefixes, name: file.name },
+        { prefixes: folder, name },
+      )
+      if (!copied) throw new Error(`The file ${file.name} could not be moved`)
     }
-    await removeOriginal(entry, files)
+    await db.transaction('rw', db.tables, async () => {
+      await addRows()
+      await removeOriginal(entry, files)
+    })
   } catch (error) {
-    const restored = await Promise.all(moves.map(([from, to]) => moveFile(to, from)))
-    // A file that did not come back is reachable only through the copy.
-    if (restored.every(Boolean)) await copy.discard()
+    for (const { name } of renamed) await store.deleteIncoming(folder, name)
     throw error
+  }
+  for (const { name } of files) {
+    if (!(await store.deleteIncoming(prefixes, name))) await store.deleteStored(prefixes, name)
   }
 }
 

@@ -50,9 +50,8 @@ async function saveBatch(target: ImportTarget, batch: ImportedEntry[]): Promise<
     return outcomes
   }
   if (batch.length < 2) return inTurn(saveAlone)
-  const tables = [db.entriesV1, db.tagWordsV1, db.entriesV2, db.tagWordsV2]
   return db
-    .transaction('rw', tables, async () => inTurn(saveImportedEntry))
+    .transaction('rw', db.tables, async () => inTurn(saveImportedEntry))
     .catch(() => inTurn(saveAlone))
 }
 

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { SyncState } from '@shared/journal/enums'
 import { createMediaStore } from '@shared/journal/mediaStore'
+import { bridge } from '@window/services/bridge'
 import { db, deleteDatabases } from '@window/services/database'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { blankEntry, loadEntry, storeEntry } from './storedEntry'
@@ -49,16 +50,25 @@ describe.each([
     })
   })
 
-  test('a save that breaks off among the files is finished by the next, in one entry', async () => {
+  test('a save that cannot write the rows of its files is finished by the next', async () => {
     const draft = useDraft(blankEntry(journal), files)
     draft.newFiles.value.push('editor/a.jpg', 'editor/b.jpg')
-    const moveIn = vi.spyOn(files, 'moveIn')
-    moveIn.mockResolvedValueOnce(true).mockRejectedValueOnce(new Error('Broken'))
+    const moveIn = vi.spyOn(files, 'moveIn').mockClear()
+    const rename = vi.spyOn(bridge, 'invoke').mockClear().mockResolvedValue(true)
+    function refuse() {
+      db.table(mediaFiles).hook('creating').unsubscribe(refuse)
+      throw new Error('The disk is full')
+    }
+    db.table(mediaFiles).hook('creating', refuse)
 
-    await expect(draft.save(content)).rejects.toThrow('Broken')
-    expect(draft.newFiles.value).toEqual(['editor/b.jpg'])
+    await expect(draft.save(content)).rejects.toThrow('The disk is full')
+    expect(await db.table(entries).toArray()).toMatchObject([{ text: content.text }])
+    expect(draft.newFiles.value).toHaveLength(2)
     await draft.save(content)
 
+    // The working copies were used up by the first try.
+    expect(moveIn).toHaveBeenCalledTimes(2)
+    expect(rename).toHaveBeenCalledTimes(2)
     expect(await db.table(entries).count()).toBe(1)
     expect(await db.table(mediaFiles).count()).toBe(2)
     expect(draft.changed.value).toBe(false)

@@ -1,4 +1,5 @@
 import type { MediaStore } from '@shared/journal/mediaStore'
+import { moveIntoIncoming, type Place } from '@window/accounts/moving/fileMoves'
 import { hostMediaStore } from '@window/services/mediaStore'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { MediaFile } from '../tiles/mediaSources'
@@ -37,26 +38,40 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     newFiles.value = newFiles.value.filter((other) => other !== address)
   }
 
-  const files: MediaStore = {
-    ...mediaStore,
-    async moveIn(prefixes, name, address) {
-      const moved = await mediaStore.moveIn(prefixes, name, address)
-      if (moved) forgetNewFile(address)
-      return moved
-    },
+  /** Where the working copies went whose rows have not been committed. */
+  const withoutRow = new Map<string, Place>()
+
+  async function moveIn(place: Place, address: string): Promise<boolean> {
+    const earlier = withoutRow.get(address)
+    const moved = await (earlier
+      ? moveIntoIncoming(earlier, place)
+      : mediaStore.moveIn(place.prefixes, place.name, address))
+    if (moved) withoutRow.set(address, place)
+    return moved
   }
 
   /** Can be repeated after any failure. A file that could not be stored stays in `newFiles`. */
   async function save(content: EntryText): Promise<void> {
     const input = { ...details, ...content, tags: [...details.tags] }
-    const media = { removed: removedFiles.value, added: [...newFiles.value] }
+    const removed = removedFiles.value
+    const added = [...newFiles.value]
     const written = JSON.stringify(details)
-
-    // The id is known before any file moves, so that a second try cannot make a second entry.
-    if (id.value === null && media.added.length > 0) {
-      id.value = await storeEntry(linkedAccountId, null, input, files)
+    const arrived: string[] = []
+    const files: MediaStore = {
+      ...mediaStore,
+      async moveIn(prefixes, name, address) {
+        const moved = await moveIn({ prefixes, name }, address)
+        if (moved) arrived.push(address)
+        return moved
+      },
     }
-    id.value = await storeEntry(linkedAccountId, id.value, input, files, media)
+
+    // The text does not wait for the files, which take time and may fill the disk.
+    id.value = await storeEntry(linkedAccountId, id.value, input, files, { removed })
+    if (added.length > 0) {
+      id.value = await storeEntry(linkedAccountId, id.value, input, files, { added })
+    }
+    arrived.forEach(forgetNewFile)
     savedDetails.value = written
     storedFiles.value = await filesOfEntry(linkedAccountId, id.value)
     removedFiles.value = []

@@ -1,6 +1,7 @@
 import { bridge, useHostMessage } from '@window/services/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { t } from '@window/services/i18n'
+import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import { pendingMessages } from '../frame/pendingMessages'
 import type { EditorFrame } from '../frame/useEditorFrame'
@@ -29,6 +30,11 @@ const CLOSE: Departure = { postAction: 'saveAndClose' }
 const EXIT: Departure = { postAction: 'saveAndExit' }
 
 const isBlank = ({ text }: EntryText) => text.replace(/<\/?(?:p|br)\b[^>]*>/g, '').trim() === ''
+
+function reasonFor(error: unknown): string {
+  const isDatabaseError = error instanceof Dexie.DexieError
+  return t(isDatabaseError ? 'error.errorMessageCannotWrite' : 'error.errorMessageDefault')
+}
 
 /** The ways out of the editor. None of them drops a change that the user has not given up. */
 export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose }: SavingOptions) {
@@ -73,10 +79,12 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
     try {
       await write(departure)
       if (draft.newFiles.value.length === 0) return leave(departure)
-      showProblem(t('error.errorMessageMediaUploadError'))
+      showProblem(
+        `${t('error.errorMessageMediaUploadError')} ${t('error.errorMessageCannotWrite')}`,
+      )
     } catch (error) {
       console.error('Unable to save the entry', error)
-      showProblem(`${t('error.errorMessageDefault')} (${t('misc.unsavedChanges')})`)
+      showProblem(`${reasonFor(error)} (${t('misc.unsavedChanges')})`)
     } finally {
       saving.value = false
     }

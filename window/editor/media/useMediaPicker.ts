@@ -18,6 +18,8 @@ function messageFor(errorCode: string): string {
       return t('import.attachFilesSizeLimit', { fileSize: `${MAX_MEDIA_FILE_SIZE_MB} MB` })
     case 'exceed_files_count':
       return t('import.attachFilesCountLimit', { count: MEDIA_COUNT_LIMIT })
+    case 'cannot_write':
+      return t('error.errorMessageCannotWrite')
     default:
       return `${t('error.errorMessageDefault')} (${errorCode})`
   }

@@ -31,7 +31,7 @@ async function uploadFile(connection: Connection, id: number): Promise<void> {
   await db.mediaFilesV2.update(id, { uploaded: 1 })
 }
 
-/** Goes by the files' own rows: a save adds them after the entry, which may be SYNCED by then. */
+/** Goes by the files' own rows: the editor adds them after the text, which may be SYNCED by then. */
 export async function uploadMedia(connection: Connection): Promise<void> {
   const { run } = connection
   const waiting = (await unlinkedFiles(run)).filter((file) => !file.uploaded)

@@ -1,0 +1,83 @@
+import { randomBytes } from 'node:crypto'
+import { startEntry, writeEntry } from '../editor/entryEditor'
+import { expect, test } from '../harness'
+import { canMountSmallDisk, moveToSmallDisk, obeyPermissions, setWritable } from './disks'
+import { localEntries, photoFiles } from './journalContents'
+
+const CANNOT_WRITE = 'It may be full or read-only.'
+
+const earlier = { text: 'Earlier', photos: ['harbour'] }
+
+test.slow()
+
+test('on a full disk the editor says so and keeps everything until there is room', async ({
+  app,
+}) => {
+  test.skip(!canMountSmallDisk(), 'This system gives its users no mount namespace')
+  const disk = await moveToSmallDisk(app)
+  try {
+    await writeEntry(app, earlier.text, { media: await photoFiles(app, earlier.photos) })
+    const editor = await startEntry(app)
+    const alert = editor.dialog.getByRole('alert')
+    // More than fits into what the database has already taken of the disk.
+    const text = `Later ${randomBytes(60_000).toString('hex').replace(/.{8}/g, '$& ')}end`
+    await app.page.keyboard.insertText(text)
+    await editor.attach(...(await photoFiles(app, ['meadow'])))
+
+    await disk.fill()
+    await editor.button('Done').click()
+    await expect(alert).toContainText(CANNOT_WRITE)
+    await expect(editor.tiles).toHaveCount(1)
+
+    await disk.makeRoom()
+    await editor.done()
+    await app.restart()
+    const everything = [earlier, { text, photos: ['meadow'] }]
+    expect(await localEntries(app.page)).toEqual(everything)
+
+    // A browser may take a database that it cannot open for a damaged one, and discard it.
+    await app.quit()
+    await disk.fill()
+    await app.start().catch((error) => expect(String(error)).toContain(CANNOT_WRITE))
+    await app.quit()
+    await disk.makeRoom()
+    await app.start()
+    expect(await localEntries(app.page)).toEqual(everything)
+  } finally {
+    await app.quit()
+    disk.release()
+  }
+})
+
+test('a folder that turns read-only is reported, in the editor and at the start', async ({
+  app,
+}) => {
+  obeyPermissions(app)
+  await app.restart()
+  await writeEntry(app, earlier.text, { media: await photoFiles(app, earlier.photos) })
+  const [meadow = '', river = ''] = await photoFiles(app, ['meadow', 'river'])
+  const editor = await startEntry(app)
+  const alert = editor.dialog.getByRole('alert')
+  await editor.type('Later')
+  await editor.attach(meadow)
+  try {
+    setWritable(app, false)
+    await app.answerDialog(river)
+    await editor.addMedia('Select from File')
+    await expect(alert).toContainText(CANNOT_WRITE)
+    await editor.button('Done').click()
+    await expect(alert).toContainText(/your media files|Unsaved Changes/)
+    await expect(alert).toContainText(CANNOT_WRITE)
+    await expect(editor.text).toHaveText('Later')
+
+    setWritable(app, true)
+    await editor.done()
+    await app.quit()
+    setWritable(app, false)
+    await expect(app.start()).rejects.toThrow(CANNOT_WRITE)
+  } finally {
+    setWritable(app, true)
+  }
+  await app.start()
+  expect(await localEntries(app.page)).toEqual([earlier, { text: 'Later', photos: ['meadow'] }])
+})
