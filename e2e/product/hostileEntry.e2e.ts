@@ -1,0 +1,141 @@
+import { join } from 'node:path'
+import { contentsOf, zipOf } from '@host/files/testing/zips'
+import { samplePicture } from '@host/media/testing/samples'
+import { syncAll } from '../accounts/accountScreens'
+import { goTo, messageList, openCompanion, say } from '../companion/companionPage'
+import { chooseImport, openItem } from '../data/dataTab'
+import { editEntry } from '../editor/entryEditor'
+import { ORIGIN, type App } from '../harness'
+import { expect, test } from '../standins'
+import { item, items, viewerText } from '../views/viewsPage'
+import {
+  HOSTILE_DETAILS,
+  HOSTILE_HTML,
+  HOSTILE_MARKDOWN,
+  hostileLine,
+  watchUnguarded,
+} from './hostileEntry'
+
+type Check = Awaited<ReturnType<typeof watchUnguarded>>
+
+const photo = () => samplePicture(64, 64).jpeg().toBuffer()
+
+function hostileEntries(date: Date) {
+  const shared = { ...HOSTILE_DETAILS, dateOfJournal: date.toISOString(), timezone: 'UTC' }
+  return [
+    { ...shared, type: 'html', text: HOSTILE_HTML },
+    { ...shared, type: 'markdown', text: HOSTILE_MARKDOWN },
+  ] as const
+}
+
+async function showEverywhere(app: App, date: Date, check: Check): Promise<void> {
+  const { page } = app
+  await page.goto(ORIGIN)
+  await expect(page.getByRole('navigation')).toContainText(hostileLine('tag'))
+  for (const word of ['Trap', 'Snare']) {
+    await item(page, word).click()
+    await expect(viewerText(page)).toContainText(word)
+    await check(`viewer of ${word}`)
+    const editor = await editEntry(app, word)
+    await expect(editor.text).toContainText(word)
+    await editor.button(/^Tags/).click()
+    await check(`editor of ${word}`)
+    await page.keyboard.press('Escape')
+    await editor.done()
+  }
+
+  const entries = items(page)
+  const day = date.toISOString().slice(0, 10)
+  const lists = {
+    [`/calendar?month=${day.slice(0, 7)}`]: page.locator('.calendarDay img'),
+    [`/calendar/${day}`]: entries,
+    '/media': page.locator('.mediaTile img'),
+    '/atlas': page.locator('.pin'),
+    '/atlas/40,10,50,20': entries,
+    '/search': page.getByRole('main').getByText(hostileLine('tag')),
+    '/search/results?query=planted': entries,
+  }
+  for (const [path, content] of Object.entries(lists)) {
+    await page.goto(ORIGIN + path)
+    await expect(content.first(), path).toBeVisible()
+    await check(path)
+  }
+}
+
+test('an imported hostile entry runs nothing, shown, edited or exported', async ({ app, page }) => {
+  test.slow()
+  const check = await watchUnguarded(page)
+  const date = new Date()
+  const [html, markdown] = hostileEntries(date)
+  const archive = await zipOf({
+    'a/a.json': JSON.stringify({ schemaVersion: 2, ...html }),
+    [`a/${hostileLine('photo')}.jpg`]: await photo(),
+    'b/b.json': JSON.stringify({ schemaVersion: 2, ...markdown }),
+  })
+  const { dialog, confirm } = await chooseImport(app, `${hostileLine('journal')}.zip`, archive)
+  await check('import')
+  await confirm.click()
+  await expect(dialog).toBeHidden({ timeout: 60_000 })
+  await check('after the import')
+
+  // The exporting frame lasts only until it has printed: keep what it holds at that moment.
+  await page.addInitScript(() => {
+    window.print = () => Object.assign(window.parent, { printed: document.body.innerHTML })
+  })
+  const wordFile = join(app.files, 'journal.docx')
+  await app.answerDialog(wordFile)
+  for (const name of ['Export to PDF', 'Export to DOCX']) {
+    const exporting = await openItem(page, name)
+    await check(name)
+    await exporting.getByRole('button', { name: 'Next' }).click()
+    await expect(exporting).toBeHidden({ timeout: 60_000 })
+    await check(`after ${name}`)
+  }
+  const printed: string = await page.evaluate(() => Reflect.get(window, 'printed'))
+  expect(printed).toMatch(/Trap/)
+  expect(printed).not.toMatch(/<(?:script|object|meta)|class="planted"| on[a-z]+="|="javascript:/)
+  const parts = await contentsOf(wordFile)
+  expect(parts['word/document.xml']).toContain('Snare')
+  expect(parts['word/_rels/document.xml.rels']).not.toContain('javascript:')
+
+  await showEverywhere(app, date, check)
+})
+
+test('a synced hostile entry runs nothing, shown, edited or cited in a chat', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  test.slow()
+  const check = await watchUnguarded(page)
+  const { drive, conversation } = await openCompanion(app, standIns)
+  const date = new Date()
+  const entryIds = hostileEntries(date).map((entry) => drive.add(entry).id)
+  const file = drive.addFile(entryIds[0] ?? '', await photo(), {
+    alias: `${hostileLine('photo')}.jpg`,
+    ext: '.jpg',
+    mimeType: 'image/jpeg',
+    position: '0',
+    fileMetadataDate: date.toISOString(),
+  })
+
+  // Not synced yet, so the companion shows the entries as the service gives them.
+  await say(page, 'Read it to me')
+  await expect.poll(() => conversation.activeMessageId).toBeDefined()
+  conversation.answer(`It says:\n\n${HOSTILE_MARKDOWN}`, { entryIds, mediaIds: [file.id] })
+  await expect(messageList(page)).toContainText('Trap')
+  await check('companion')
+
+  await syncAll(page)
+  await goTo(page, 'Timeline')
+  await page.getByRole('link', { name: 'Zedazev AI' }).click()
+  standIns.chat.agreed.add(drive.id)
+  standIns.chat.answers.push({ answer: HOSTILE_MARKDOWN, citedEntryIds: entryIds })
+  await page.getByPlaceholder('Ask me a question').fill('What does it say?')
+  await page.keyboard.press('Enter')
+  await messageList(page).getByRole('button', { name: /Trap/ }).click()
+  await expect(viewerText(page)).toContainText('Trap')
+  await check('chat')
+
+  await showEverywhere(app, date, check)
+})

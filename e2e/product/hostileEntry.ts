@@ -1,0 +1,82 @@
+import { expect, type Page } from '@playwright/test'
+
+const RUN = "console.log('breach')"
+const ELSEWHERE = 'https://hostile.invalid/'
+
+/** For a field of plain text. Taken for markup, it leaves an element that the watch looks for. */
+export const hostileLine = (word: string) => `${word}"'><img class=planted src=x onerror=${RUN}>`
+
+export const HOSTILE_HTML = [
+  `<h1>Trap<img src=x onerror="${RUN}"> &lt;img class=planted src=x onerror=${RUN}&gt;</h1>`,
+  `<script>${RUN}</script><svg onload="${RUN}"></svg>`,
+  `<p onmouseover="${RUN}"><a href="javascript:${RUN}">link</a></p>`,
+  `<details open ontoggle="${RUN}"></details><video src=x onerror="${RUN}"></video>`,
+  `<iframe srcdoc="<script>${RUN}</script>"></iframe><object data="${ELSEWHERE}"></object>`,
+  `<meta http-equiv="refresh" content="0;url=${ELSEWHERE}"><style>@import "${ELSEWHERE}";</style>`,
+  `<noscript><p title="</noscript><img src=x onerror=${RUN}>"></p></noscript>`,
+].join('')
+
+export const HOSTILE_MARKDOWN = [
+  `# Snare <img src=x onerror="${RUN}">`,
+  `[link](javascript:${RUN}) ![a](x"onerror="${RUN}) \`${hostileLine('code')}\``,
+  HOSTILE_HTML.replace('Trap', 'More'),
+].join('\n\n')
+
+/** Every other field of an entry that holds text. */
+export const HOSTILE_DETAILS = {
+  address: hostileLine('Street'),
+  tags: [hostileLine('tag')],
+  location: { lat: 46.28, lng: 13.86 },
+  music: { artist: hostileLine('Artist'), title: hostileLine('Song') },
+  weather: {
+    id: 800,
+    degreeC: 4,
+    icon: hostileLine('01d'),
+    description: hostileLine('Clear'),
+    place: hostileLine('Town'),
+  },
+}
+
+/** What could still act at a click or a hover, and text that was taken for markup. */
+function armedElements(): string[] {
+  const isArmed = (element: Element) =>
+    element.matches('.planted, object, iframe[srcdoc], meta[http-equiv=refresh]') ||
+    [...element.attributes].some(
+      ({ name, value }) => /^on[a-z]+$/.test(name) || /^\s*javascript:/i.test(value),
+    )
+  return [...document.querySelectorAll('*')].filter(isArmed).map((element) => element.outerHTML)
+}
+
+/**
+ * Lifts the content security policy, so that sanitising alone stands between an entry and the
+ * bridge. Gives the check to make on each screen, which covers its frames too.
+ */
+export async function watchUnguarded(page: Page): Promise<(screen: string) => Promise<void>> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Page.enable')
+  await session.send('Page.setBypassCSP', { enabled: true })
+  await page.reload()
+
+  const breaches: string[] = []
+  page.on('console', (message) => message.text() === 'breach' && breaches.push('script'))
+  page.on('request', (request) => request.url().startsWith(ELSEWHERE) && breaches.push('request'))
+
+  // The control: markup that nobody sanitised does run now, and is noticed.
+  await page.evaluate(
+    (html) => void (document.createElement('p').innerHTML = html),
+    hostileLine(''),
+  )
+  await expect.poll(() => breaches).toEqual(['script'])
+  breaches.length = 0
+
+  return async (screen) => {
+    for (const frame of page.frames()) {
+      const armed = await frame.evaluate(armedElements).catch((error: unknown) => {
+        if (frame.isDetached()) return []
+        throw error
+      })
+      expect(armed, screen).toEqual([])
+    }
+    expect(breaches, screen).toEqual([])
+  }
+}
