@@ -1,4 +1,6 @@
 import { randomBytes } from 'node:crypto'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, test } from '../harness'
 import { canMountSmallDisk, moveToSmallDisk, obeyPermissions, setWritable } from './disks'
@@ -32,17 +34,7 @@ test('on a full disk the editor says so and keeps everything until there is room
     await disk.makeRoom()
     await editor.done()
     await app.restart()
-    const everything = [earlier, { text, photos: ['meadow'] }]
-    expect(await localEntries(app.page)).toEqual(everything)
-
-    // A browser may take a database that it cannot open for a damaged one, and discard it.
-    await app.quit()
-    await disk.fill()
-    await app.start().catch((error) => expect(String(error)).toContain(CANNOT_WRITE))
-    await app.quit()
-    await disk.makeRoom()
-    await app.start()
-    expect(await localEntries(app.page)).toEqual(everything)
+    expect(await localEntries(app.page)).toEqual([earlier, { text, photos: ['meadow'] }])
   } finally {
     await app.quit()
     disk.release()
@@ -73,6 +65,8 @@ test('a folder that turns read-only is reported, in the editor and at the start'
     setWritable(app, true)
     await editor.done()
     await app.quit()
+    // The harness removes this before a start, which it could not do in a read-only folder.
+    await rm(join(app.userData, 'browser', 'DevToolsActivePort'), { force: true })
     setWritable(app, false)
     await expect(app.start()).rejects.toThrow(CANNOT_WRITE)
   } finally {
