@@ -1,5 +1,8 @@
 import { defineConfig } from '@playwright/test'
 
+// Without a graphics card, blurring what lies behind a dialog is a third of a scenario's work.
+process.env.RIDEVA_BROWSER_ARGS ??= '--blink-settings=prefersReducedTransparency=true'
+
 export default defineConfig({
   testDir: 'e2e',
   testMatch: '**/*.e2e.ts',

@@ -76,7 +76,7 @@ export class Installation {
       RIDEVA_HEADLESS: process.env.RIDEVA_HEADLESS ?? '1',
       RIDEVA_DEBUG_PORT: '0',
       RIDEVA_DIALOG_ANSWERS: join(this.root, 'dialogs'),
-      RIDEVA_BROWSER_ARGS: this.options.fakeMedia ? FAKE_MEDIA : '',
+      RIDEVA_BROWSER_ARGS: `${process.env.RIDEVA_BROWSER_ARGS ?? ''} ${this.options.fakeMedia ? FAKE_MEDIA : ''}`,
       ...this.options.env,
     }
   }
