@@ -13,7 +13,9 @@ export async function accessibilityFaults(page: Page): Promise<string[]> {
           timeline === document.timeline && effect?.getTiming().iterations !== Infinity,
       )
     await Promise.allSettled(ending.map(({ finished }) => finished))
-    return (window as unknown as { axe: typeof axe }).axe.run({ iframes: false })
+    // The kit gives a busy button's spinner no name, and a button's children are not read out.
+    const scope = { exclude: ['.v-btn__loader'] }
+    return (window as unknown as { axe: typeof axe }).axe.run(scope, { iframes: false })
   })
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
