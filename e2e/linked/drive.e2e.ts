@@ -106,7 +106,7 @@ test('a drive is deleted only on confirmation', async ({ page, standIns }) => {
   await pressAndReload(page, button(dialog, 'Delete Forever'))
   expect(standIns.sync.drives.size).toBe(0)
   await openSettings(page, 'Data')
-  await expect(item(page, 'Local')).toBeVisible()
+  await expect(item(page, 'Local(?!e)')).toBeVisible()
   await expect(item(page, 'My Journal')).toHaveCount(0)
 })
 

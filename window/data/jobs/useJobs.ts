@@ -81,7 +81,7 @@ export function useJobs(kind: JobKind, driveId: () => string) {
       filterNameAll: t('saveDialog.filterNameAll'),
     }
     const isSaved = await bridge.invoke('renderer->main:saveFile', request).catch(logFailure)
-    if (!kind.reportsDownloads || isSaved === null) return
+    if (!kind.reportsDownloads) return
     if (!isSaved) return showError()
     bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'success', message: t('success.successTitle') })
   }
