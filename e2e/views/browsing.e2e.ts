@@ -73,11 +73,11 @@ test('the gallery opens the chosen file, and sorts files into categories and typ
 
   await openView(page, 'Media Categories')
   await page.getByRole('link', { name: /Photo/ }).click()
-  await expect(tiles.locator('img')).toHaveAttribute('src', /\.jpg$/)
+  await expect(tiles.locator('img')).toHaveAttribute('src', /\.jpg\?size=/)
 
   await page.getByPlaceholder('Search').click()
   await page.getByRole('button', { name: 'GIF Files' }).click()
-  await expect(tiles.locator('img')).toHaveAttribute('src', /\.gif$/)
+  await expect(tiles.locator('img')).toHaveAttribute('src', /\.gif\?size=/)
 })
 
 test('a tile shows a reduced photo, also after it has been scrolled out of sight', async ({
