@@ -3,6 +3,7 @@ import { createMediaStore } from '@shared/journal/mediaStore'
 import { saveEntryV1 } from '@shared/journal/v1/entries'
 
 const ENTRIES = 10_000
+const SAMPLES = 200
 const SAVES = 60
 const DAY = 86_400_000
 
@@ -20,6 +21,21 @@ function save(db: JournalDatabase, day: number) {
   return saveEntryV1(db, '', null, input, files)
 }
 
+/** Saves enough entries to create every tag, and repeats them further back in time. */
+async function fill(db: JournalDatabase): Promise<void> {
+  for (let day = 0; day < SAMPLES; day++) await save(db, day)
+  const samples = await db.entriesV1.toArray()
+  for (let shift = SAMPLES; shift < ENTRIES; shift += SAMPLES) {
+    await db.entriesV1.bulkAdd(
+      samples.map((entry) => ({
+        ...entry,
+        jId: `${entry.jId}${shift}`,
+        dateOfJournal: entry.dateOfJournal - shift * DAY,
+      })),
+    )
+  }
+}
+
 async function timedSave(db: JournalDatabase, day: number): Promise<number> {
   const start = performance.now()
   const jId = await save(db, day)
@@ -32,9 +48,7 @@ async function timedSave(db: JournalDatabase, day: number): Promise<number> {
 export async function timeSaves(): Promise<{ full: number[]; empty: number[] }> {
   const full = new JournalDatabase('full')
   const empty = new JournalDatabase('empty')
-  await full.transaction('rw', full.entriesV1, full.tagWordsV1, async () => {
-    for (let day = 0; day < ENTRIES; day++) await save(full, day)
-  })
+  await fill(full)
   const times = { full: [] as number[], empty: [] as number[] }
   for (let round = 0; round < SAVES; round++) {
     // The same three tags each time: after the first round both journals have them.
