@@ -24,6 +24,8 @@ export default {
   ],
   // Reached from scripts, by path or by command.
   ignoreDependencies: ['@bybas/weather-icons', 'vue-tsc'],
+  // The system's own, for the scenario with a full disk.
+  ignoreBinaries: ['unshare'],
   ignoreExportsUsedInFile: true,
   compilers: {
     css: (text) =>
