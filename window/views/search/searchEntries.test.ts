@@ -75,9 +75,7 @@ test('a second-generation tag goes by its server id, or by its marked local one'
 
 test('the first answer is the head of the whole, whatever the order of the keys', async () => {
   const days = Array.from({ length: 520 }, (_, index) => (index * 37) % 520)
-  const ids = await db.transaction('rw', db.tables, () =>
-    Promise.all(days.map((day) => saveEntryV2(db, 'sync-1', null, on(day), files))),
-  )
+  const ids = await Promise.all(days.map((day) => saveEntryV2(db, 'sync-1', null, on(day), files)))
   const newestFirst = days.map((_, rank) => ids[days.indexOf(519 - rank)])
   let first: unknown[] = []
 
