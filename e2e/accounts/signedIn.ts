@@ -12,8 +12,12 @@ export async function openSignIn(page: Page) {
 export async function submitSignIn(page: Page, { email, password }: User) {
   const dialog = await openSignIn(page)
   await dialog.getByRole('button', { name: 'Sign in with E-mail' }).click()
-  await dialog.getByLabel('E-mail Address').fill(email)
-  await dialog.getByLabel('Password').fill(password)
+  // The first field takes the focus when it comes into view, which can be in the middle of a fill.
+  await expect(async () => {
+    await dialog.getByLabel('E-mail Address').fill(email)
+    await dialog.getByLabel('Password').fill(password)
+    expect(await dialog.getByLabel('Password').inputValue()).toBe(password)
+  }).toPass({ timeout: 60_000 })
   await dialog.getByRole('button', { name: 'Sign in', exact: true }).click()
   return dialog
 }
