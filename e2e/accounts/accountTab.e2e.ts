@@ -2,6 +2,7 @@ import { samplePicture } from '@host/media/testing/samples'
 import sharp from 'sharp'
 import { writeEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
+import { fillForm } from '../harness/fillForm'
 import { expect, test } from '../standins'
 import { button, openAccountTab } from './accountScreens'
 import { signInWithDrive } from './signedIn'
@@ -30,8 +31,10 @@ test('the name, the photo and the password change', async ({ app, page, standIns
   expect(await sharp(photo?.bytes).metadata()).toMatchObject({ width: 512, height: 512 })
 
   await button(page, 'Change Profile Password').click()
-  await page.getByLabel('Password', { exact: true }).fill('Abcdefgh1! ')
-  await page.getByLabel('Confirm Password').fill('Abcdefgh1!')
+  await fillForm(
+    [page.getByLabel('Password', { exact: true }), 'Abcdefgh1! '],
+    [page.getByLabel('Confirm Password'), 'Abcdefgh1!'],
+  )
   await button(page, 'OK').click()
   await expect(page.getByText('Your password have been successfully changed.')).toBeVisible()
   expect(user).toMatchObject({ displayName: 'Ada King', password: 'Abcdefgh1!' })

@@ -1,5 +1,6 @@
 import { photoFromParis, writeEntry } from '../editor/entryEditor'
 import { accessibilityFaults } from '../harness/accessibility'
+import { fillForm } from '../harness/fillForm'
 import { expect, test } from '../standins'
 import { addCloud, button, openSyncView, selectedJournal, syncAll } from './accountScreens'
 import { signIn, signInWithDrive } from './signedIn'
@@ -24,9 +25,11 @@ test('a shared drive, a self-hosted drive and Google Drive', async ({ app, page,
 
   const { access } = selfHosted.addDrive()
   await addCloud(page, 'Self-Hosted')
-  await page.getByLabel('URL').fill('http://journal.example.com')
-  await page.getByLabel('Sync Drive ID').fill(access.syncDriveId)
-  await page.getByLabel('API Token').fill('wrong')
+  await fillForm(
+    [page.getByLabel('URL'), 'http://journal.example.com'],
+    [page.getByLabel('Sync Drive ID'), access.syncDriveId],
+    [page.getByLabel('API Token'), 'wrong'],
+  )
   await button(page, 'Add').click()
   await expect(page.getByText('URL must begin with "https://"')).toBeVisible()
   await page.getByLabel('URL').fill(access.url)

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { writeEntry } from '../editor/entryEditor'
 import { test as unconfigured, type App } from '../harness'
+import { fillForm } from '../harness/fillForm'
 import { expect, test } from '../standins'
 import { button, selectedJournal } from './accountScreens'
 import { openSignIn, signIn, signInWithDrive, submitSignIn } from './signedIn'
@@ -38,9 +39,11 @@ test('a wrong password, a reset, a new account and its verification', async ({
   await expect(dialog.getByText('An email to reset your password')).toBeVisible()
 
   await button(page, /^New here/).click()
-  await page.getByLabel('E-mail Address').fill('new@example.com')
-  await page.getByLabel('Password', { exact: true }).fill('Abcdefgh1!')
-  await page.getByLabel('Confirm Password').fill('Abcdefgh1!')
+  await fillForm(
+    [page.getByLabel('E-mail Address'), 'new@example.com'],
+    [page.getByLabel('Password', { exact: true }), 'Abcdefgh1!'],
+    [page.getByLabel('Confirm Password'), 'Abcdefgh1!'],
+  )
   await button(page, 'Create Account').click()
 
   const verification = page.getByRole('dialog', { name: 'Verify your E-mail.' })

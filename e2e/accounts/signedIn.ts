@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { createDriveKeys } from '@window/accounts/keys/driveKeys'
 import type { App } from '../harness'
+import { fillForm } from '../harness/fillForm'
 import type { StandIns } from '../standins'
 import type { User } from '../standins/users'
 
@@ -12,12 +13,10 @@ export async function openSignIn(page: Page) {
 export async function submitSignIn(page: Page, { email, password }: User) {
   const dialog = await openSignIn(page)
   await dialog.getByRole('button', { name: 'Sign in with E-mail' }).click()
-  // The first field takes the focus when it comes into view, which can be in the middle of a fill.
-  await expect(async () => {
-    await dialog.getByLabel('E-mail Address').fill(email)
-    await dialog.getByLabel('Password').fill(password)
-    expect(await dialog.getByLabel('Password').inputValue()).toBe(password)
-  }).toPass({ timeout: 60_000 })
+  await fillForm(
+    [dialog.getByLabel('E-mail Address'), email],
+    [dialog.getByLabel('Password'), password],
+  )
   await dialog.getByRole('button', { name: 'Sign in', exact: true }).click()
   return dialog
 }

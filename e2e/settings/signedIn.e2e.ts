@@ -1,4 +1,5 @@
 import { signIn } from '../accounts/signedIn'
+import { fillForm } from '../harness/fillForm'
 import { expect, test } from '../standins'
 import { button, openSettings } from './settingsPage'
 
@@ -17,8 +18,10 @@ test('onboarding signs in, makes the first drive and waits for a verified addres
   }
   await button(page, 'Sign In').click()
   await button(page, 'Sign in with E-mail').click()
-  await page.getByLabel('E-mail Address').fill(user.email)
-  await page.getByLabel('Password').fill(user.password)
+  await fillForm(
+    [page.getByLabel('E-mail Address'), user.email],
+    [page.getByLabel('Password'), user.password],
+  )
   await page.keyboard.press('Enter')
   const reminder = page.getByRole('dialog', { name: 'Verify your E-mail.' })
   await reminder.getByRole('button', { name: 'Later' }).click()
