@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 
 /** The bytes themselves, or a function that writes them to the path it is given. */
 type Content =
@@ -13,6 +14,8 @@ interface WriteOptions {
 }
 
 const FLUSH_INTERVAL_BYTES = 16 * 1024 * 1024
+/** Room for the next chunks to be made (enciphered, say) while the last is being written. */
+const WRITE_BEHIND_BYTES = 1024 * 1024
 
 async function flush(path: string, flags = 'r+'): Promise<void> {
   const file = await open(path, flags)
@@ -47,10 +50,12 @@ export async function writeAtomically(
   try {
     if (typeof content === 'function') {
       await content(draft)
-    } else if (typeof content === 'string' || content instanceof Uint8Array || !durable) {
+    } else if (typeof content === 'string' || content instanceof Uint8Array) {
       await writeFile(draft, content, { mode })
     } else {
-      await writeFile(draft, flushingAlong(content, draft), { mode })
+      const file = await open(draft, 'w', mode)
+      const writer = file.createWriteStream({ highWaterMark: WRITE_BEHIND_BYTES })
+      await pipeline(durable ? flushingAlong(content, draft) : content, writer)
     }
     if (durable) await flush(draft)
     await rename(draft, target)
