@@ -21,7 +21,8 @@ async function bareRead(expected: number): Promise<number> {
 /** From Enter in the search field to the frame that shows what the selector describes. */
 async function pressEnterUntil(selector: string): Promise<number> {
   const start = performance.now()
-  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
+  document.activeElement?.dispatchEvent(enter)
   while (!document.querySelector(selector)) await new Promise(requestAnimationFrame)
   return performance.now() - start
 }
