@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test'
+import { fillForm } from '../harness/fillForm'
 
 export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last()
@@ -23,8 +24,11 @@ export async function createDrive(page: Page, name: string, passphrase?: string)
   await dialog.getByLabel('Display Name').fill(name)
   if (passphrase) {
     await dialog.getByLabel('End-to-end encryption').check()
-    await dialog.getByLabel('Passphrase', { exact: true }).fill(passphrase)
-    await dialog.getByLabel('Confirm Passphrase').fill(passphrase)
+    await fillForm(
+      [dialog.getByLabel('Display Name'), name],
+      [dialog.getByLabel('Passphrase', { exact: true }), passphrase],
+      [dialog.getByLabel('Confirm Passphrase'), passphrase],
+    )
     await dialog.getByLabel('I agree').check()
   }
   await button(page, 'Create').click()

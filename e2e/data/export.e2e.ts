@@ -68,8 +68,6 @@ test('the viewer exports the one entry that it shows', async ({ app, page }) => 
   await app.answerDialog(target)
   await item(page, 'Long ago').click()
   await chooseAction(page, 'Export to DOCX')
-  await page.locator('#exporter').waitFor()
-  await page.waitForTimeout(400)
   await expect.poll(() => existsSync(target), { timeout: 60_000 }).toBe(true)
   await expect(page.getByRole('dialog', { name: 'Export to DOCX' })).toBeHidden()
   expect((await readDocx(target)).texts).toEqual([expect.stringContaining('June 2020'), 'Long ago'])

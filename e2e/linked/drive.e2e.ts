@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { verifyDrivePassphrase } from '@window/accounts/keys/driveKeys'
 import { signInWithDrive, unlock } from '../accounts/signedIn'
 import { accessibilityFaults } from '../harness/accessibility'
+import { fillForm } from '../harness/fillForm'
 import { openSettings } from '../settings/settingsPage'
 import { expect, test } from '../standins'
 import { opensslKeys, PASSPHRASE } from '../sync/opensslKeys'
@@ -18,8 +19,10 @@ async function pressAndReload(page: Page, pressed: Locator): Promise<void> {
 }
 
 async function enterPassphrase(dialog: Locator, passphrase: string): Promise<void> {
-  await dialog.getByLabel(/^(New )?Passphrase$/).fill(passphrase)
-  await dialog.getByLabel('Confirm Passphrase').fill(passphrase)
+  await fillForm(
+    [dialog.getByLabel(/^(New )?Passphrase$/), passphrase],
+    [dialog.getByLabel('Confirm Passphrase'), passphrase],
+  )
   await dialog.getByLabel('I agree').check()
 }
 
