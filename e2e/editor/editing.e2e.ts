@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test'
 import { expect, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { editEntry, photoFromParis, startEntry, writeEntry } from './entryEditor'
-import { storedRows } from './storedRows'
+import { linkPausedDrive, storedRows } from './storedRows'
 
 const menuItem = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true })
 
@@ -131,6 +131,7 @@ test.describe('in a journal of the second generation', () => {
   })
 
   test('an entry is written, changed and deleted', async ({ app, page }) => {
+    await linkPausedDrive(page, journal)
     await writeEntry(app, 'On the drive', {
       tags: ['Work'],
       media: [await photoFromParis(app.files)],

@@ -29,3 +29,18 @@ export function storedRows<Name extends keyof Tables>(page: Page, table: Name) {
     return rows as Tables[Name][]
   }, table as string)
 }
+
+/** Links a sync drive that has no server. The editor saves only into a journal that is linked. */
+export function linkPausedDrive(page: Page, linkedAccountId: string): Promise<void> {
+  const names = { id: linkedAccountId, linkedAccountId, displayName: 'Paused', emailLower: '' }
+  const keys = { publicKey: '', encryptedPrivateKey: '' }
+  const account: LinkedAccount = { ...names, ...keys, src: 'sync', pauseSync: true }
+  return page.evaluate(async (row) => {
+    const opening = indexedDB.open('main')
+    await new Promise((resolve) => (opening.onsuccess = resolve))
+    const writing = opening.result.transaction('linkedAccounts', 'readwrite')
+    writing.objectStore('linkedAccounts').put(row)
+    await new Promise((resolve) => (writing.oncomplete = resolve))
+    opening.result.close()
+  }, account)
+}

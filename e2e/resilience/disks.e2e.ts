@@ -12,7 +12,7 @@ const earlier = { text: 'Earlier', photos: ['harbour'] }
 
 test.slow()
 
-test('on a full disk the editor says so and keeps everything until there is room', async ({
+test('a full disk is reported, in the editor and at the start, and nothing is lost', async ({
   app,
 }) => {
   test.skip(!canMountSmallDisk(), 'This system gives its users no mount namespace')
@@ -33,7 +33,12 @@ test('on a full disk the editor says so and keeps everything until there is room
 
     await disk.makeRoom()
     await editor.done()
-    await app.restart()
+    await app.quit()
+
+    await disk.fill()
+    await expect(app.start()).rejects.toThrow(CANNOT_WRITE)
+    await disk.makeRoom()
+    await app.start()
     expect(await localEntries(app.page)).toEqual([earlier, { text, photos: ['meadow'] }])
   } finally {
     await app.quit()

@@ -50,7 +50,8 @@ async function storedPhoto(page: Page, media: Omit<StoredMedia, 'incoming'>): Pr
 /** What the local journal holds, each photo read back through the host. */
 export async function localEntries(page: Page): Promise<Written[]> {
   const files = await storedRows(page, 'mediaFilesV1')
-  const entries = (await storedRows(page, 'entriesV1')).map(async ({ jId, text }) => {
+  const rows = (await storedRows(page, 'entriesV1')).filter((row) => !row.linkedAccountId)
+  const entries = rows.map(async ({ jId, text }) => {
     const photos = files
       .filter((file) => file.jId === jId)
       .map(({ name }) => storedPhoto(page, { table: 'mediaFilesV1', linkedAccountId: '', name }))

@@ -1,18 +1,18 @@
 import { zipOf, type ZipContents } from '@host/files/testing/zips'
-import { expect, type Page } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { button, openSyncView, selectedJournal, syncAll } from '../accounts/accountScreens'
-import { signInWithDrive } from '../accounts/signedIn'
 import { chooseImport } from '../data/dataTab'
 import { writeEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import type { App } from '../harness'
 import { test, type StandIns } from '../standins'
-import type { Drive } from '../standins/journals/drive'
 import { seedEntries } from '../views/seed'
 import { seededRandom } from '../views/seed/landscapes'
-import { byText, localEntries, photoBytes, photoFiles, photoName } from './journalContents'
-import { plainCopies, sampleEntries, withoutTags, type Written } from './journalContents'
+import { localEntries, photoBytes, photoFiles } from './journalContents'
+import { plainCopies, sampleEntries, type Written } from './journalContents'
 import { killDuring, VICTIMS } from './killing'
+import { expectSynced, JOURNAL_KINDS, signInWith, storedHere } from './linkedJournals'
+import { withdraw, writeElsewhere, type JournalKind } from './linkedJournals'
 
 const ROUNDS = Number(process.env.KILL_ROUNDS ?? 8)
 
@@ -29,21 +29,6 @@ async function seed(app: App, entries: Written[], journal = ''): Promise<void> {
     const media = await photoFiles(app, photos)
     await seedEntries(app.page, [{ date: Date.now(), text, media }], journal)
   }
-}
-
-/** Once the sync has caught up, both sides hold each entry once, and the drive has its photos. */
-async function expectSynced(page: Page, drive: Drive, entries: Written[]): Promise<void> {
-  await syncAll(page)
-  const onDrive = () =>
-    drive.entries.all().map(({ id, text }) => {
-      const photos = drive.filesOf(id).map(({ bytes }) => photoName(String(bytes)))
-      return { text: withoutTags(text), photos: photos.sort() }
-    })
-  await expect.poll(() => byText(onDrive())).toEqual(byText(entries))
-  const texts = async () => (await storedRows(page, 'entriesV2')).map(({ text }) => text).sort()
-  await expect.poll(texts).toEqual(entries.map(({ text }) => text).sort())
-  const photos = entries.flatMap((entry) => entry.photos)
-  await expect.poll(() => storedRows(page, 'mediaFilesV2')).toHaveLength(photos.length)
 }
 
 async function saves(app: App): Promise<Activity> {
@@ -94,20 +79,21 @@ async function anImport(app: App): Promise<Activity> {
   }
 }
 
-async function aJournalMove(app: App, standIns: StandIns): Promise<Activity> {
+async function aJournalMove(app: App, standIns: StandIns, kind: JournalKind): Promise<Activity> {
   const entries = sampleEntries(5)
   await seed(app, entries)
-  const { drive } = await signInWithDrive(app, standIns)
+  const journal = await signInWith(app.page, standIns, kind)
+  const name = journal.cloud.displayName
 
   async function chooseTarget() {
     const view = await openSyncView(app.page)
     await view.getByRole('group', { name: 'Local' }).getByLabel('Options').click()
     await app.page.getByRole('menuitem', { name: 'Move to Cloud' }).click()
-    await app.page.getByRole('radio', { name: 'My Journal' }).click()
+    await app.page.getByRole('radio', { name }).click()
   }
   async function move() {
     await button(app.page, 'Move').click()
-    await selectedJournal(app.page, 'My Journal').waitFor()
+    await selectedJournal(app.page, name).waitFor()
   }
 
   await chooseTarget()
@@ -116,47 +102,73 @@ async function aJournalMove(app: App, standIns: StandIns): Promise<Activity> {
     work: move,
     async check() {
       const left = await localEntries(app.page)
-      const moved = await storedRows(app.page, 'entriesV2')
-      expect(left).toEqual(entries.filter(({ text }) => !moved.some((row) => row.text === text)))
+      const moved = await storedHere(app.page, journal)
+      expect(left).toEqual(entries.filter(({ text }) => !moved.texts.includes(text)))
       if (left.length > 0) await chooseTarget().then(move)
-      await expectSynced(app.page, drive, entries)
+      await expectSynced(app.page, journal, entries)
       expect(await localEntries(app.page)).toEqual([])
     },
   }
 }
 
-async function aSync(app: App, standIns: StandIns): Promise<Activity> {
-  const { drive, linkedAccountId } = await signInWithDrive(app, standIns)
+async function aSync(app: App, standIns: StandIns, kind: JournalKind): Promise<Activity> {
+  const journal = await signInWith(app.page, standIns, kind)
   await syncAll(app.page)
   const own = sampleEntries(3)
   const others = sampleEntries(6, 'Elsewhere').map(({ text }) => ({ text, photos: [] }))
-  await seed(app, own, linkedAccountId)
-  for (const { text } of others) drive.add({ text })
-  drive.pageSize = 2
+  await seed(app, own, journal.cloud.linkedAccountId)
+  await writeElsewhere(journal, others)
   return {
-    steps: 30,
+    // Google Drive takes a request and a transaction for each file.
+    steps: journal.folder ? 100 : 60,
     work: () => syncAll(app.page),
-    check: () => expectSynced(app.page, drive, [...own, ...others]),
+    check: () => expectSynced(app.page, journal, [...own, ...others]),
+  }
+}
+
+async function anUnlinking(app: App, standIns: StandIns, kind: JournalKind): Promise<Activity> {
+  const journal = await signInWith(app.page, standIns, kind)
+  const selected = selectedJournal(app.page, journal.cloud.displayName)
+  await selected.waitFor()
+  withdraw(journal)
+  const entries = sampleEntries(3)
+  await seed(app, entries, journal.cloud.linkedAccountId)
+  return {
+    steps: 8,
+    async work() {
+      await app.page.evaluate(() => dispatchEvent(new Event('online')))
+      await selected.waitFor({ state: 'hidden' })
+    },
+    async check() {
+      await expect.poll(() => storedRows(app.page, 'linkedAccounts')).toEqual([])
+      expect(await localEntries(app.page)).toEqual(entries)
+      expect(await storedHere(app.page, journal)).toEqual({ texts: [], files: 0 })
+    },
   }
 }
 
 const ACTIVITIES = Object.entries({
   saves,
   'an import': anImport,
-  'a journal move': aJournalMove,
-  'a sync': aSync,
+  'a move to JOURNAL': aJournalMove,
+  'a sync with JOURNAL': aSync,
+  'the unlinking of JOURNAL': anUnlinking,
 })
 
 for (let round = 0; round < ROUNDS; round++) {
-  const [name, prepare] = ACTIVITIES[round % ACTIVITIES.length]!
+  const [activity, prepare] = ACTIVITIES[round % ACTIVITIES.length]!
   const victim = VICTIMS[round % VICTIMS.length]!
+  // The first eight rounds meet every kind of journal, and sixty meet every combination.
+  const lap = Math.floor(round / ACTIVITIES.length)
+  const kind = JOURNAL_KINDS[(round + 2 * lap) % JOURNAL_KINDS.length]!
+  const name = activity.replace('JOURNAL', kind.name)
 
   test(`round ${round}: killing ${victim} during ${name} loses nothing`, async ({
     app,
     standIns,
   }) => {
     test.slow()
-    const { steps, work, check } = await prepare(app, standIns)
+    const { steps, work, check } = await prepare(app, standIns, kind)
     // Squared, because the first numbers of evenly spaced seeds lie close together.
     const random = seededRandom((round + 1) ** 2)
     await killDuring(app, standIns, { victim, random, steps }, work)

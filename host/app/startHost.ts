@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { PublicConfig, Settings } from '@shared/config/publicConfig'
 import { z } from 'zod'
+import { requireRoom } from '../disk/unwritable'
 import type { DesktopPlatform } from '../platform/desktopPlatform'
 import { Channels } from './channels'
 import type { HostContext } from './context'
@@ -114,6 +115,8 @@ export async function startHost({ platform, config, settings, features }: HostOp
   await registerLogChannels(context).catch(console.error)
   registerContextMenuChannel(context, mainWindow)
 
+  // After the features, which have cleared away the plain copies of a crash.
+  await requireRoom(userDataFolder)
   await app.whenReady()
   mainWindow.applyStoredTheme()
   buildApplicationMenu(context)

@@ -1,10 +1,11 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { randomUUID } from 'node:crypto'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../app/testing/testContext'
 import { safeSegment } from './safeSegment'
-import { writeAtomically } from './writeAtomically'
+import { removeStaleDrafts, writeAtomically } from './writeAtomically'
 
 test.each(['', '.', '..', 'a/b', 'a\\b', 'a\0'])('refuses the segment %j', (segment) => {
   expect(() => safeSegment(segment)).toThrow()
@@ -20,6 +21,18 @@ test('a write that breaks off leaves the old file and no draft', async () => {
   await writeAtomically(target, 'old')
   await expect(writeAtomically(target, breakingOff())).rejects.toThrow('lost')
   expect([readdirSync(folder), readFileSync(target, 'utf8')]).toEqual([['entry'], 'old'])
+})
+
+test('a sweep takes the drafts of a crash, and neither a file nor a write under way', async () => {
+  const folder = temporaryFolder()
+  const journal = join(folder, 'journal')
+  await writeAtomically(join(journal, 'photo.draft'), 'kept')
+  writeFileSync(join(journal, `.${randomUUID()}.draft`), 'half')
+  await writeAtomically(join(journal, 'video'), async (draft) => {
+    writeFileSync(draft, 'whole')
+    await removeStaleDrafts(folder)
+  })
+  expect(readdirSync(journal).sort()).toEqual(['photo.draft', 'video'])
 })
 
 test('a file large enough to be flushed on its way arrives whole', async () => {

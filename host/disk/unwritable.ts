@@ -1,8 +1,28 @@
-const CODES = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM']
+import { randomBytes } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { withScratchFolder } from './scratchFolder'
+
+const FULL_CODES = ['ENOSPC', 'EDQUOT']
+const CODES = [...FULL_CODES, 'EROFS', 'EACCES', 'EPERM']
+
+const PROBE_BYTES = 256 * 1024
 
 /** Whether a write failed because the disk is full or the folder is read-only. */
 export function isUnwritable(error: unknown): boolean {
   return CODES.includes((error as NodeJS.ErrnoException).code ?? '')
+}
+
+/**
+ * Rejects on a full disk. The browser writes even to open its database, and has no way to say why
+ * it could not. Some file systems misreport their free space, so this tries a write.
+ */
+export async function requireRoom(userDataFolder: string): Promise<void> {
+  await withScratchFolder(userDataFolder, (folder) =>
+    writeFile(join(folder, 'probe'), randomBytes(PROBE_BYTES)),
+  ).catch((error: NodeJS.ErrnoException) => {
+    if (FULL_CODES.includes(error.code ?? '')) throw error
+  })
 }
 
 /** What to tell the user of a failure to start. */

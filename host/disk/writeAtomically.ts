@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 
@@ -16,6 +17,11 @@ interface WriteOptions {
 const FLUSH_INTERVAL_BYTES = 16 * 1024 * 1024
 /** Room for the next chunks to be made (enciphered, say) while the last is being written. */
 const WRITE_BEHIND_BYTES = 1024 * 1024
+
+const DRAFT_NAME = /^\.[0-9a-f-]{36}\.draft$/
+
+/** The names of this process's drafts. Their age would not tell: a linked file keeps its own. */
+const draftsUnderWay = new Set<string>()
 
 async function flush(path: string, flags = 'r+'): Promise<void> {
   const file = await open(path, flags)
@@ -45,8 +51,10 @@ export async function writeAtomically(
   content: Content,
   { mode, durable = true }: WriteOptions = {},
 ): Promise<void> {
-  const draft = join(dirname(target), `.${randomUUID()}.draft`)
+  const name = `.${randomUUID()}.draft`
+  const draft = join(dirname(target), name)
   await mkdir(dirname(target), { recursive: true })
+  draftsUnderWay.add(name)
   try {
     if (typeof content === 'function') {
       await content(draft)
@@ -62,6 +70,18 @@ export async function writeAtomically(
     // The new name outlasts a power cut once its folder is flushed, which not every system can do.
     if (durable) await flush(dirname(target), 'r').catch(() => {})
   } finally {
+    draftsUnderWay.delete(name)
     await rm(draft, { force: true })
+  }
+}
+
+/** Removes the drafts that a crash left in a folder to which no other process writes. */
+export async function removeStaleDrafts(folder: string): Promise<void> {
+  if (!existsSync(folder)) return
+  const files = await readdir(folder, { recursive: true, withFileTypes: true })
+  for (const { parentPath, name } of files) {
+    if (DRAFT_NAME.test(name) && !draftsUnderWay.has(name)) {
+      await rm(join(parentPath, name), { force: true })
+    }
   }
 }

@@ -68,6 +68,11 @@ export interface MediaChanges<Row> {
   added?: readonly string[]
 }
 
+export interface SaveOptions<Row> extends MediaChanges<Row> {
+  /** Runs first in the save's transaction, where it may read, and stops the save by rejecting. */
+  precondition?: () => Promise<void>
+}
+
 export interface DeleteOptions {
   /** Leave a trash row, so that the next sync deletes the server's copy too. */
   trash?: boolean

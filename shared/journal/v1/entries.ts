@@ -3,12 +3,25 @@ import { savedFields } from '../entryFields'
 import { SyncState } from '../enums'
 import { ABSENT_V1 } from '../generation'
 import { newEntryV1Id } from '../ids'
-import type { DeleteOptions, MediaChanges, MediaStore } from '../mediaStore'
+import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, MediaFileV1 } from '../records'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '../tags'
 import { deleteMediaFileV1, mediaFilesOfEntryV1, storeMediaFilesV1 } from './media'
 
 const NEW_ENTRY = { googleFId: '', version: -1, favourite: false, label: '', folder: '' }
+
+function fieldsOf(linkedAccountId: string, input: EntryInput) {
+  return {
+    ...savedFields(linkedAccountId, input),
+    dateOfJournal: input.entryDate.getTime(),
+    dateModified: Date.now(),
+    mood: input.activity || 0,
+    lat: input.location?.lat || ABSENT_V1,
+    lon: input.location?.lng || ABSENT_V1,
+    weatherDesc: input.weather?.description ?? '',
+    weatherDegreeC: input.weather?.degreeC || ABSENT_V1,
+  }
+}
 
 /**
  * Creates an entry (`jId` null) or updates one, and gives its `jId`. An entry that the sync
@@ -21,21 +34,14 @@ export async function saveEntryV1(
   jId: string | null,
   input: EntryInput,
   files: MediaStore,
-  { removed = [], added = [] }: MediaChanges<MediaFileV1> = {},
+  { removed = [], added = [], precondition }: SaveOptions<MediaFileV1> = {},
 ): Promise<string> {
-  const fields = {
-    ...savedFields(linkedAccountId, input),
-    dateOfJournal: input.entryDate.getTime(),
-    dateModified: Date.now(),
-    mood: input.activity || 0,
-    lat: input.location?.lat || ABSENT_V1,
-    lon: input.location?.lng || ABSENT_V1,
-    weatherDesc: input.weather?.description ?? '',
-    weatherDegreeC: input.weather?.degreeC || ABSENT_V1,
-  }
+  const fields = fieldsOf(linkedAccountId, input)
   const savedId = jId || newEntryV1Id(input.entryDate)
   const newFiles = await storeMediaFilesV1(linkedAccountId, savedId, added, files)
-  await db.transaction('rw', db.entriesV1, db.tagWordsV1, db.mediaFilesV1, async () => {
+  const tables = [db.entriesV1, db.tagWordsV1, db.mediaFilesV1, db.linkedAccounts]
+  await db.transaction('rw', tables, async () => {
+    if (precondition) await precondition()
     const tagWordIds = await tagIdsV1(db, linkedAccountId, input.tags)
     const stored = jId ? await db.entriesV1.get({ linkedAccountId, jId }) : undefined
     if (stored) await db.entriesV1.put({ ...stored, ...fields, tagWordIds })
@@ -46,6 +52,17 @@ export async function saveEntryV1(
     await deleteMediaFileV1(db, linkedAccountId, file, files, { trash: true })
   }
   return savedId
+}
+
+/** Unlike a save it waits only for the database, so it can be part of a larger transaction. */
+export async function addEntryV1(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: string,
+  input: EntryInput,
+): Promise<void> {
+  const tagWordIds = await tagIdsV1(db, linkedAccountId, input.tags)
+  await db.entriesV1.add({ ...NEW_ENTRY, ...fieldsOf(linkedAccountId, input), tagWordIds, jId })
 }
 
 /** Gives the copy's `jId`. The caller moves the media. */

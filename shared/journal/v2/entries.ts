@@ -4,7 +4,7 @@ import { entryDateTokens } from '../dates'
 import { previewOf, savedFields } from '../entryFields'
 import { SyncState } from '../enums'
 import { measuredValue } from '../generation'
-import type { DeleteOptions, MediaChanges, MediaStore } from '../mediaStore'
+import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, EntryV2, MediaFileV2 } from '../records'
 import { deleteUnusedTags, tagIdsV2, tagTitlesV1 } from '../tags'
 import { addMediaFilesV2, deleteMediaFileV2, mediaFilesOfEntryV2, storeMediaFilesV2 } from './media'
@@ -22,7 +22,7 @@ export async function saveEntryV2(
   id: number | null,
   input: EntryInput,
   files: MediaStore,
-  { removed = [], added = [] }: MediaChanges<MediaFileV2> = {},
+  { removed = [], added = [], precondition }: SaveOptions<MediaFileV2> = {},
 ): Promise<number> {
   const fields = {
     ...savedFields(linkedAccountId, input),
@@ -35,19 +35,15 @@ export async function saveEntryV2(
     weatherDegreeC: input.weather?.degreeC || null,
   }
   const newFiles = await storeMediaFilesV2(linkedAccountId, added, files)
-  const savedId = await db.transaction(
-    'rw',
-    db.entriesV2,
-    db.tagWordsV2,
-    db.mediaFilesV2,
-    async () => {
-      const tagWordIds = await tagIdsV2(db, linkedAccountId, input.tags)
-      const stored = id === null ? undefined : await db.entriesV2.get({ linkedAccountId, id })
-      const jId = await db.entriesV2.put({ ...(stored ?? newEntry()), ...fields, tagWordIds })
-      if (newFiles.length > 0) await addMediaFilesV2(db, linkedAccountId, jId, newFiles)
-      return jId
-    },
-  )
+  const tables = [db.entriesV2, db.tagWordsV2, db.mediaFilesV2, db.linkedAccounts]
+  const savedId = await db.transaction('rw', tables, async () => {
+    if (precondition) await precondition()
+    const tagWordIds = await tagIdsV2(db, linkedAccountId, input.tags)
+    const stored = id === null ? undefined : await db.entriesV2.get({ linkedAccountId, id })
+    const jId = await db.entriesV2.put({ ...(stored ?? newEntry()), ...fields, tagWordIds })
+    if (newFiles.length > 0) await addMediaFilesV2(db, linkedAccountId, jId, newFiles)
+    return jId
+  })
   for (const file of removed) {
     await deleteMediaFileV2(db, linkedAccountId, file, files, { trash: true })
   }

@@ -9,7 +9,7 @@ import { useMainStore } from '@window/services/mainStore'
 import { hostMediaStore } from '@window/services/mediaStore'
 import type { CloudAccount } from '@window/services/sessionState'
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { reconcileLinkedAccounts } from './reconcile'
 
 const KEYS = { publicKey: 'public', encryptedPrivateKey: 'private' }
@@ -26,7 +26,7 @@ const invoke = vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
 
 beforeEach(async () => {
   setActivePinia(createPinia())
-  invoke.mockClear()
+  invoke.mockReset().mockResolvedValue(true)
   await Promise.all(db.tables.map((table) => table.clear()))
 })
 
@@ -68,9 +68,55 @@ test.each(['sync-a', 'drive-a'])('what %s had not sent goes to the local journal
   const photos = await db.mediaFilesV1.toArray()
   expect(photos).toMatchObject([{ linkedAccountId: '', jId: kept[0]?.jId }])
   expect(invoke).toHaveBeenCalledWith(
-    'renderer->main:movePersistedFile',
+    'renderer->main:copyPersistedFile',
     expect.stringContaining(`"nameTo":"${photos[0]?.name}"`),
   )
+})
+
+describe('while the files of an unlinked journal are being rescued', () => {
+  const write = (text: string) =>
+    saveEntryV2(db, 'sync-a', null, input({ text }), hostMediaStore(), {
+      added: [`${text}.jpg`, `${text}.png`],
+    })
+
+  function atFirstFile(interrupt: () => Promise<unknown>) {
+    invoke.mockImplementation(async (channel) => {
+      if (!channel.endsWith('PersistedFile')) return true
+      invoke.mockResolvedValue(true)
+      await interrupt()
+      return true
+    })
+  }
+
+  async function localJournal() {
+    const files = await db.mediaFilesV1.toArray()
+    return (await db.entriesV1.orderBy('text').toArray()).map(({ jId, text }) =>
+      files.filter((file) => file.jId === jId).map(({ ext }) => text + ext),
+    )
+  }
+
+  beforeEach(async () => {
+    await reconcileLinkedAccounts('ada', [cloud('a')])
+    await write('first')
+  })
+
+  test('a crash loses none of them', async () => {
+    await new Promise((crash) => {
+      atFirstFile(() => new Promise(crash))
+      void reconcileLinkedAccounts('ada', [])
+    })
+    await reconcileLinkedAccounts('ada', [])
+    expect(await localJournal()).toEqual([['first.jpg', 'first.png']])
+  })
+
+  test('an entry that is saved is rescued too', async () => {
+    atFirstFile(() => write('late'))
+    await reconcileLinkedAccounts('ada', [])
+    expect(await localJournal()).toEqual([
+      ['first.jpg', 'first.png'],
+      ['late.jpg', 'late.png'],
+    ])
+  })
 })
 
 test("another user's list changes nothing", async () => {

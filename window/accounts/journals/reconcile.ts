@@ -39,18 +39,18 @@ export function storeClouds(clouds: CloudAccount[]): Promise<void> {
 
 /** The server may have dropped the journal without this user's doing, so unsent writing is kept. */
 async function unlink({ id, linkedAccountId }: LinkedAccount): Promise<void> {
+  // A row without a journal id must not take the local journal with it, nor one linked anew.
+  if (!linkedAccountId || (await db.linkedAccounts.where({ linkedAccountId }).count()) > 1) {
+    return db.linkedAccounts.delete(id)
+  }
+
   const isV2 = isSecondGeneration(linkedAccountId)
-  const tables = isV2 ? TABLES_V2 : TABLES_V1
-  const rescueFiles = await db.transaction('rw', db.tables, async () => {
+  await rescueUnsent(linkedAccountId, async () => {
     await db.linkedAccounts.delete(id)
-    // A row without a journal id must not take the local journal with it, nor one linked anew.
-    if (!linkedAccountId || (await db.linkedAccounts.get({ linkedAccountId }))) return null
-    const moveFiles = await rescueUnsent(linkedAccountId)
-    for (const table of tables) await db.table(table).where({ linkedAccountId }).delete()
-    return moveFiles
+    for (const table of isV2 ? TABLES_V2 : TABLES_V1) {
+      await db.table(table).where({ linkedAccountId }).delete()
+    }
   })
-  if (!rescueFiles) return
-  await rescueFiles()
   const prefixes = [isV2 ? 'mediaFilesV2' : 'mediaFilesV1', linkedAccountId]
   const request = JSON.stringify({ baseFolder: 'userData', prefixes })
   await bridge.invoke('renderer->main:deletePersistResources', request)

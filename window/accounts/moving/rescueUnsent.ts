@@ -1,59 +1,37 @@
 import { accountFolder } from '@shared/fileAddresses'
 import { CompressedState, SyncState } from '@shared/journal/enums'
 import { isEntryV1, isSecondGeneration, LOCAL_JOURNAL_ID } from '@shared/journal/generation'
-import { newMediaFileV1Id } from '@shared/journal/ids'
+import { newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
 import type { EntryV1, EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
-import { copyEntryV1ToAccount, saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
+import { addEntryV1, copyEntryV1ToAccount, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { db } from '@window/services/database'
 import { hostMediaStore } from '@window/services/mediaStore'
-import { moveIntoIncoming } from './fileMoves'
+import { copyIntoIncoming, type Place } from './fileMoves'
 
 type MediaFile = MediaFileV1 | MediaFileV2
 
+/** An entry that the server lacks, or has without these files. */
+interface Unsent {
+  entry: EntryV1 | EntryV2
+  files: MediaFile[]
+}
+
+interface FileCopy {
+  original: Place
+  row: MediaFileV1
+}
+
+const LOCAL_FOLDER = ['mediaFilesV1', accountFolder(LOCAL_JOURNAL_ID)]
+
 const isUnsent = (file: MediaFile) => ('mId' in file ? !file.googleFId : !file.externalId)
 
-async function copyToLocalJournal(entry: EntryV1 | EntryV2): Promise<string> {
-  if (isEntryV1(entry)) return copyEntryV1ToAccount(db, LOCAL_JOURNAL_ID, entry)
-  const payload = await entryV2ToPayload(db, entry.linkedAccountId, entry.id)
-  const text = entry.text ?? entry.previewText
-  const input = { tags: [], ...payload, text, entryDate: new Date(entry.dateOfJournal) }
-  const jId = await saveEntryV1(db, LOCAL_JOURNAL_ID, null, input, hostMediaStore())
-  if (entry.favourite) await setFavouriteV1(db, LOCAL_JOURNAL_ID, jId, true)
-  return jId
-}
+const placeOf = (file: MediaFile): Place =>
+  'mId' in file
+    ? { prefixes: ['mediaFilesV1', file.linkedAccountId], name: file.name }
+    : { prefixes: ['mediaFilesV2', file.linkedAccountId], name: file.fileName }
 
-/** A file that cannot be moved stays among the incoming ones, which unlinking leaves alone. */
-async function moveToLocalJournal(file: MediaFile, jId: string): Promise<void> {
-  const { linkedAccountId, ext, mimeType } = file
-  const from =
-    'mId' in file
-      ? { prefixes: ['mediaFilesV1', linkedAccountId], name: file.name }
-      : { prefixes: ['mediaFilesV2', linkedAccountId], name: file.fileName }
-  const mId = newMediaFileV1Id(jId)
-  const name = mId + ext
-  const prefixes = ['mediaFilesV1', accountFolder(LOCAL_JOURNAL_ID)]
-  if (!(await moveIntoIncoming(from, { prefixes, name }).catch(console.error))) return
-  await db.mediaFilesV1.add({
-    linkedAccountId: LOCAL_JOURNAL_ID,
-    mId,
-    jId,
-    name,
-    ext,
-    mimeType,
-    googleFId: '',
-    uploadDate: new Date(),
-    version: -1,
-    compressed: CompressedState.COMPRESSED_NO,
-    synced: SyncState.NOT_SYNCED,
-  })
-}
-
-/**
- * Copies what only this computer has of a journal into the local one. Call it in the transaction
- * that deletes the journal's rows, and the function that it gives, which moves the files, after.
- */
-export async function rescueUnsent(linkedAccountId: string): Promise<() => Promise<void>> {
+async function findUnsent(linkedAccountId: string): Promise<Unsent[]> {
   const generation = isSecondGeneration(linkedAccountId) ? 'V2' : 'V1'
   const entries = db.table<EntryV1 | EntryV2, string | number>(`entries${generation}`)
   const media = db.table<MediaFile>(`mediaFiles${generation}`)
@@ -61,16 +39,71 @@ export async function rescueUnsent(linkedAccountId: string): Promise<() => Promi
   const edited = await entries
     .where({ linkedAccountId, synced: SyncState.NOT_SYNCED })
     .primaryKeys()
+  const ids = [...new Set([...edited, ...files.map(({ jId }) => jId)])]
+  return (await entries.bulkGet(ids)).flatMap((entry, index) =>
+    entry ? { entry, files: files.filter(({ jId }) => jId === ids[index]) } : [],
+  )
+}
 
-  const copies = new Map<string | number, string>()
-  for (const id of new Set([...edited, ...files.map(({ jId }) => jId)])) {
-    const entry = await entries.get(id)
-    if (entry) copies.set(id, await copyToLocalJournal(entry))
+/** A file that cannot be copied stays among the incoming ones, which unlinking leaves alone. */
+async function copyFiles(files: MediaFile[], jId: string): Promise<FileCopy[]> {
+  const copies: FileCopy[] = []
+  const ids = newMediaFileV1Ids(jId, files.length)
+  for (const [position, file] of files.entries()) {
+    const { ext, mimeType } = file
+    const mId = ids[position]!
+    const name = mId + ext
+    const original = placeOf(file)
+    if (!(await copyIntoIncoming(original, { prefixes: LOCAL_FOLDER, name }))) continue
+    const row = {
+      ...{ linkedAccountId: LOCAL_JOURNAL_ID, mId, jId, name, ext, mimeType },
+      googleFId: '',
+      uploadDate: new Date(),
+      version: -1,
+      compressed: CompressedState.COMPRESSED_NO,
+      synced: SyncState.NOT_SYNCED,
+    }
+    copies.push({ original, row })
   }
-  return async () => {
-    for (const file of files) {
-      const jId = copies.get(file.jId)
-      if (jId) await moveToLocalJournal(file, jId)
+  return copies
+}
+
+async function copyEntry(entry: EntryV1 | EntryV2, jId: string): Promise<void> {
+  if (isEntryV1(entry)) return void (await copyEntryV1ToAccount(db, LOCAL_JOURNAL_ID, entry, jId))
+  const payload = await entryV2ToPayload(db, entry.linkedAccountId, entry.id)
+  const text = entry.text ?? entry.previewText
+  const input = { tags: [], ...payload, text, entryDate: new Date(entry.dateOfJournal) }
+  await addEntryV1(db, LOCAL_JOURNAL_ID, jId, input)
+  if (entry.favourite) await setFavouriteV1(db, LOCAL_JOURNAL_ID, jId, true)
+}
+
+/**
+ * Gives what only this computer has of a journal to the local one, in one transaction with
+ * `deleteRows`. The files are in both journals meanwhile, so no crash parts them from their entry.
+ */
+export async function rescueUnsent(
+  linkedAccountId: string,
+  deleteRows: () => Promise<void>,
+): Promise<void> {
+  const unsent = await findUnsent(linkedAccountId)
+  const rescued = unsent.map((item) => ({ ...item, jId: newEntryV1Id(new Date()) }))
+  const copies: FileCopy[] = []
+  let committed = false
+  try {
+    for (const { files, jId } of rescued) copies.push(...(await copyFiles(files, jId)))
+    committed = await db.transaction('rw', db.tables, async () => {
+      if (JSON.stringify(await findUnsent(linkedAccountId)) !== JSON.stringify(unsent)) return false
+      for (const { entry, jId } of rescued) await copyEntry(entry, jId)
+      await db.mediaFilesV1.bulkAdd(copies.map(({ row }) => row))
+      await deleteRows()
+      return true
+    })
+  } finally {
+    for (const { original, row } of copies) {
+      const { prefixes, name } = committed ? original : { prefixes: LOCAL_FOLDER, name: row.name }
+      await hostMediaStore().deleteIncoming(prefixes, name)
     }
   }
+  // A save or the end of a sync came between.
+  if (!committed) await rescueUnsent(linkedAccountId, deleteRows)
 }

@@ -1,6 +1,6 @@
 import { SyncState } from '@shared/journal/enums'
 import { isEntryV1, isSecondGeneration, measuredValue } from '@shared/journal/generation'
-import type { MediaChanges, MediaStore } from '@shared/journal/mediaStore'
+import type { MediaStore, SaveOptions } from '@shared/journal/mediaStore'
 import type {
   EntryInput,
   EntryType,
@@ -66,7 +66,7 @@ export function blankEntry(linkedAccountId: string, template?: EditorTemplate | 
   }
 }
 
-async function detailsOf(entry: EntryV1 | EntryV2): Promise<EntryDetails> {
+export async function detailsOf(entry: EntryV1 | EntryV2): Promise<EntryDetails> {
   const first = isEntryV1(entry)
   const lat = measuredValue(entry.lat)
   const lng = measuredValue(first ? entry.lon : entry.lng)
@@ -97,11 +97,18 @@ export async function filesOfEntry(linkedAccountId: string, id: EntryId): Promis
   return files.sort((one, other) => one.uploadDate.getTime() - other.uploadDate.getTime())
 }
 
+export function entryRow(
+  linkedAccountId: string,
+  id: EntryId,
+): Promise<EntryV1 | EntryV2 | undefined> {
+  return isSecondGeneration(linkedAccountId)
+    ? db.entriesV2.get({ linkedAccountId, id: Number(id) })
+    : db.entriesV1.get({ linkedAccountId, jId: String(id) })
+}
+
 /** Null also for an entry whose text has not been fetched: saving it would erase that text. */
 export async function loadEntry(linkedAccountId: string, id: EntryId): Promise<OpenedEntry | null> {
-  const entry = isSecondGeneration(linkedAccountId)
-    ? await db.entriesV2.get({ linkedAccountId, id: Number(id) })
-    : await db.entriesV1.get({ linkedAccountId, jId: String(id) })
+  const entry = await entryRow(linkedAccountId, id)
   if (!entry || entry.synced === SyncState.PARTIALLY_SYNCED) return null
   return {
     linkedAccountId,
@@ -117,13 +124,13 @@ export function storeEntry(
   id: EntryId | null,
   input: EntryInput,
   files: MediaStore,
-  media: MediaChanges<MediaFile> = {},
+  options: SaveOptions<MediaFile> = {},
 ): Promise<EntryId> {
   if (isSecondGeneration(linkedAccountId)) {
-    const changes = media as MediaChanges<MediaFileV2>
+    const changes = options as SaveOptions<MediaFileV2>
     return saveEntryV2(db, linkedAccountId, id === null ? null : Number(id), input, files, changes)
   }
-  const changes = media as MediaChanges<MediaFileV1>
+  const changes = options as SaveOptions<MediaFileV1>
   return saveEntryV1(db, linkedAccountId, id === null ? null : String(id), input, files, changes)
 }
 

@@ -10,7 +10,13 @@ import { useDraft } from './useDraft'
 const files = createMediaStore(async () => true)
 const content = { text: '<p>New</p>', type: 'html' } as const
 
-beforeEach(deleteDatabases)
+beforeEach(async () => {
+  vi.restoreAllMocks()
+  await deleteDatabases()
+  for (const id of ['sync-a', 'drive-a']) {
+    await db.table('linkedAccounts').add({ id, linkedAccountId: id })
+  }
+})
 
 describe.each([
   ['', 'entriesV1', 'mediaFilesV1'],
@@ -72,6 +78,70 @@ describe.each([
     expect(await db.table(entries).count()).toBe(1)
     expect(await db.table(mediaFiles).count()).toBe(2)
     expect(draft.changed.value).toBe(false)
+  })
+})
+
+describe.each([
+  ['drive-a', 'entriesV1'],
+  ['sync-a', 'entriesV2'],
+])('while an entry of %s is open', (journal, entries) => {
+  const old = { text: 'Old', type: 'html' } as const
+  const texts = () => db.table(entries).orderBy('text').keys()
+
+  async function open() {
+    const id = await storeEntry(journal, null, { ...blankEntry(journal).details, ...old }, files)
+    const draft = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    const pull = (fields: object) => db.table(entries).update(id, fields)
+    return { id, draft, pull }
+  }
+
+  test.each([
+    ['another text', 'Theirs', content, [content.text, 'Theirs']],
+    ['the same text', content.text, content, [content.text]],
+    ['no new text', old.text, content, [content.text]],
+    ['the only new text', 'Theirs', old, ['Theirs']],
+  ])('a sync that brings %s is not undone', async (_, text, edited, expected) => {
+    const { id, draft, pull } = await open()
+    await pull({ text, address: 'Their place' })
+    draft.details.tags.push('mine')
+    await draft.save(edited)
+    await draft.save(edited)
+
+    expect(await texts()).toEqual(expected)
+    expect(await loadEntry(journal, id)).toMatchObject({
+      content: { text: expected[0] },
+      details: { address: 'Their place', tags: ['mine'] },
+    })
+  })
+
+  test('a text that only the server has is not replaced', async () => {
+    const { id, draft, pull } = await open()
+    await pull({ text: null, synced: SyncState.PARTIALLY_SYNCED })
+    await draft.save(content)
+    expect(await db.table(entries).get(id)).toMatchObject({ synced: SyncState.PARTIALLY_SYNCED })
+    expect(await texts()).toEqual([content.text])
+  })
+
+  test('a text that arrives while the files are being stored is not replaced', async () => {
+    const { draft, pull } = await open()
+    draft.newFiles.value.push('editor/a.jpg')
+    vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
+    vi.spyOn(files, 'moveIn').mockImplementationOnce(() => pull({ text: 'Later' }).then(Boolean))
+    await draft.save(content)
+    expect(await texts()).toEqual(['Later'])
+    expect(draft.keptFiles.value).toHaveLength(1)
+  })
+
+  test('unlinking its journal sends the save to the local one', async () => {
+    const { draft } = await open()
+    await db.linkedAccounts.clear()
+    await db.table(entries).clear()
+    draft.newFiles.value.push('editor/a.jpg')
+    await draft.save(content)
+
+    const local = { linkedAccountId: '', jId: draft.id.value }
+    expect(await db.entriesV1.toArray()).toMatchObject([{ ...local, text: content.text }])
+    expect(await db.mediaFilesV1.toArray()).toMatchObject([local])
   })
 })
 

@@ -3,15 +3,15 @@ import { moveIntoIncoming, type Place } from '@window/accounts/moving/fileMoves'
 import { hostMediaStore } from '@window/services/mediaStore'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { MediaFile } from '../tiles/mediaSources'
-import { filesOfEntry, storeEntry, type EntryText, type OpenedEntry } from './storedEntry'
+import { createEntryWriter } from './entryWriter'
+import { filesOfEntry, type EntryText, type OpenedEntry } from './storedEntry'
 
 export type Draft = ReturnType<typeof useDraft>
 
 /** An entry's details and media while they are edited. The text lives in the frame. */
 export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaStore()) {
-  const { linkedAccountId } = entry
-  const id = ref(entry.id)
-  const details = reactive({ ...entry.details })
+  const { linkedAccountId, id, write } = createEntryWriter(entry)
+  const details = reactive(structuredClone(entry.details))
   const savedDetails = ref(JSON.stringify(details))
 
   const storedFiles = shallowRef(entry.files)
@@ -52,32 +52,32 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
 
   /** Can be repeated after any failure. A file that could not be stored stays in `newFiles`. */
   async function save(content: EntryText): Promise<void> {
-    const input = { ...details, ...content, tags: [...details.tags] }
+    const edited = { content, details: { ...details, tags: [...details.tags] } }
     const removed = removedFiles.value
     const added = [...newFiles.value]
     const written = JSON.stringify(details)
-    const arrived: string[] = []
+    const arrived = new Set<string>()
     const files: MediaStore = {
       ...mediaStore,
       async moveIn(prefixes, name, address) {
         const moved = await moveIn({ prefixes, name }, address)
-        if (moved) arrived.push(address)
+        if (moved) arrived.add(address)
+        else arrived.delete(address)
         return moved
       },
     }
 
     // The text does not wait for the files, which take time and may fill the disk.
-    id.value = await storeEntry(linkedAccountId, id.value, input, files, { removed })
-    if (added.length > 0) {
-      id.value = await storeEntry(linkedAccountId, id.value, input, files, { added })
-    }
+    await write(edited, files, { removed })
+    if (added.length > 0) await write(edited, files, { added })
     arrived.forEach(forgetNewFile)
     savedDetails.value = written
-    storedFiles.value = await filesOfEntry(linkedAccountId, id.value)
+    storedFiles.value = await filesOfEntry(linkedAccountId.value, id.value!)
     removedFiles.value = []
   }
 
   return {
+    linkedAccountId,
     id,
     details,
     keptFiles,

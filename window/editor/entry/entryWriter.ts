@@ -1,0 +1,94 @@
+import { SyncState } from '@shared/journal/enums'
+import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
+import type { MediaChanges, MediaStore } from '@shared/journal/mediaStore'
+import type { EntryV1, EntryV2 } from '@shared/journal/records'
+import { db } from '@window/services/database'
+import { ref } from 'vue'
+import type { MediaFile } from '../tiles/mediaSources'
+import { detailsOf, entryRow, storeEntry } from './storedEntry'
+import type { EntryDetails, EntryText, OpenedEntry } from './storedEntry'
+
+interface Version {
+  content: EntryText
+  details: EntryDetails
+}
+
+/** The entry or its journal changed between a save's reading and its writing. */
+class Overtaken extends Error {}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+const inputOf = ({ content, details }: Version) => ({ ...details, ...content })
+
+/** What the user changed since `base`, laid over what is stored now. */
+function merge(base: Version, edited: Version, stored: Version): Version {
+  const changes = Object.entries(edited.details).filter(
+    ([key, value]) => !isSame(value, base.details[key as keyof EntryDetails]),
+  )
+  return {
+    content: edited.content.text === base.content.text ? stored.content : edited.content,
+    details: { ...stored.details, ...Object.fromEntries(changes) },
+  }
+}
+
+/** Saves an open entry without undoing what a sync or an unlinking has done to it meanwhile. */
+export function createEntryWriter(entry: OpenedEntry) {
+  const linkedAccountId = ref(entry.linkedAccountId)
+  const id = ref(entry.id)
+  /** What the editor held when it opened, or at its last save. */
+  let base: Version = entry
+  /** So that a save that is tried again does not keep the same text twice. */
+  let keptText: string | undefined
+
+  async function readState() {
+    const journal = linkedAccountId.value
+    const accounts = await db.linkedAccounts.where({ linkedAccountId: journal }).count()
+    const row = id.value === null ? undefined : await entryRow(journal, id.value)
+    return { isUnlinked: journal !== LOCAL_JOURNAL_ID && accounts === 0, row }
+  }
+
+  /** Gives what to store. A text from elsewhere that this would replace becomes a further entry. */
+  async function settleWith(row: EntryV1 | EntryV2, edited: Version, files: MediaStore) {
+    const text = row.text ?? ''
+    const stored = { content: { text, type: row.type }, details: await detailsOf(row) }
+    const merged = merge(base, edited, stored)
+    if (![base.content.text, merged.content.text, keptText, ''].includes(text)) {
+      await storeEntry(linkedAccountId.value, null, inputOf(stored), files)
+      keptText = text
+    }
+    return merged
+  }
+
+  async function attempt(edited: Version, files: MediaStore, media: MediaChanges<MediaFile>) {
+    const state = await readState()
+    const { isUnlinked, row } = state
+    const journal = isUnlinked ? LOCAL_JOURNAL_ID : linkedAccountId.value
+    // Of a partially synced row only the server has the text, which an upload would replace.
+    const startsAnew = isUnlinked || row?.synced === SyncState.PARTIALLY_SYNCED
+    const version = row && !startsAnew ? await settleWith(row, edited, files) : edited
+    id.value = await storeEntry(journal, startsAnew ? null : id.value, inputOf(version), files, {
+      added: media.added,
+      removed: startsAnew ? [] : media.removed,
+      async precondition() {
+        // The local journal cannot go away, and its transaction cannot read a drive's tables.
+        if (!isUnlinked && !isSame(await readState(), state)) throw new Overtaken()
+      },
+    })
+    linkedAccountId.value = journal
+    base = edited
+  }
+
+  async function write(
+    edited: Version,
+    files: MediaStore,
+    media: MediaChanges<MediaFile>,
+  ): Promise<void> {
+    try {
+      await attempt(edited, files, media)
+    } catch (error) {
+      if (!(error instanceof Overtaken)) throw error
+      await write(edited, files, media)
+    }
+  }
+
+  return { linkedAccountId, id, write }
+}
