@@ -78,6 +78,13 @@ test('no device stays open behind the page, and nothing is sent', async ({
   await expect.poll(openDevices).toEqual([])
 
   await goTo(page, 'Zuzo')
+  await button(page, 'Start audio recording').click()
+  await expect(button(page, 'Stop and send audio recording')).toBeVisible()
+  await page.context().setOffline(true)
+  await expect(button(page, 'Stop and send audio recording')).toBeHidden()
+  expect(await openDevices()).toEqual([])
+  await page.context().setOffline(false)
+
   await button(page, 'Open camera').click()
   await expect.poll(openDevices).toEqual(['video'])
   // Without a click, which would close the popup by itself.

@@ -5,6 +5,7 @@ import { syncDriveIdOf } from '@window/accounts/clients/paths'
 import { getSyncDriveEntry } from '@window/accounts/clients/syncDriveContent'
 import type { RemoteEntry, RemoteFile } from '@window/accounts/clients/wire'
 import { signedInClient } from '@window/accounts/remote/remoteDrive'
+import { isTrashed } from '@window/accounts/sync/secondGeneration/localState'
 import type { ShownMediaFileV2 } from '@window/editor/tiles/mediaSources'
 import { db } from '@window/services/database'
 import type { DisplayEntryV2 } from '@window/views/list/displayEntry'
@@ -73,13 +74,29 @@ function displayRecord(linkedAccountId: string, remote: RemoteEntry): CitedEntry
   }
 }
 
+/** Deleted here, or uploaded without an answer: storing it would bring it back, or double it. */
+async function awaitsSync(linkedAccountId: string, remote: RemoteEntry): Promise<boolean> {
+  if (await isTrashed({ db, linkedAccountId }, 'entry', remote)) return true
+  if (!remote.alias) return false
+  const namesakes = await db.entriesV2.where({ alias: remote.alias }).toArray()
+  return namesakes.some((entry) => entry.linkedAccountId === linkedAccountId)
+}
+
 /** A row that a sync brought meanwhile stays as it is: it may have been edited since. */
 function storeEntry(linkedAccountId: string, remote: RemoteEntry) {
   const read = () => db.entriesV2.get({ linkedAccountId, externalId: remote.id })
-  return db.transaction('rw', db.entriesV2, db.tagWordsV2, db.mediaFilesV2, async () => {
-    if (!(await read())) await upsertEntryV2FromSync(db, linkedAccountId, null, remote)
-    return read()
-  })
+  return db.transaction(
+    'rw',
+    db.entriesV2,
+    db.tagWordsV2,
+    db.mediaFilesV2,
+    db.trashesV2,
+    async () => {
+      const isNew = !(await read()) && !(await awaitsSync(linkedAccountId, remote))
+      if (isNew) await upsertEntryV2FromSync(db, linkedAccountId, null, remote)
+      return read()
+    },
+  )
 }
 
 async function loadCitedEntry(

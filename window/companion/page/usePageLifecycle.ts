@@ -46,10 +46,15 @@ export function usePageLifecycle(companion: Companion) {
     if (visibility === 'visible') events.emit('pageShown')
   })
 
-  return computed<CompanionScreen>(() => {
+  const screen = computed<CompanionScreen>(() => {
     if (!pageReady.value) return 'starting'
     if (!online.value) return 'offline'
     if (!drive.uid) return 'signedOut'
     return drive.driveIssue && !conversation.loadingConversation ? 'driveUnavailable' : 'companion'
   })
+
+  // No other screen shows that the microphone is on, or has a button to stop it.
+  watch(screen, companion.recorder.abandon)
+
+  return screen
 }

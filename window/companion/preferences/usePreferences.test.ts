@@ -1,9 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import type { Fields } from '../core/checks'
+import { errorNotice } from '../core/notices'
 import { createScope } from '../core/scope'
 import { useWallet } from '../gems/useWallet'
 import { useRoom } from '../room/useRoom'
-import { sampleTotem } from '../totems/sampleTotem'
+import { sampleTotem } from '../testing/sampleTotem'
 import { useTotems } from '../totems/useTotems'
 import { writeOfflineRoom } from './offlineRoom'
 import { buildZuzoPreference, type ZuzoPreference } from './preferenceCodec'
@@ -15,7 +17,7 @@ const service = vi.hoisted(() => ({
 }))
 
 vi.mock('../core/locale', () => ({ companionLocale: () => 'en' }))
-vi.mock('../core/notices', () => ({ errorNotice: () => {} }))
+vi.mock('../core/notices', () => ({ errorNotice: vi.fn() }))
 vi.mock('@window/services/i18n', () => ({ t: String }))
 vi.mock('../core/functionsClient', () => ({
   postAsUser: service.get,
@@ -38,8 +40,11 @@ const storage = new Map<string, string>()
 async function loaded(knows = () => true) {
   const totems = useTotems()
   const room = useRoom(totems)
-  const preferences = usePreferences({
-    scope: createScope(),
+  const scope = createScope()
+  const page = effectScope()
+  onTestFinished(() => page.stop())
+  const dependencies = {
+    scope,
     drive: { uid: 'ada' },
     totems,
     room,
@@ -52,13 +57,16 @@ async function loaded(knows = () => true) {
       loadMascot: async () => {},
       activateMascot: () => {},
     },
-  })
+  }
+  const preferences = page.run(() => usePreferences(dependencies)) ?? expect.unreachable()
   await preferences.loadZuzoPreference()
-  return { room, preferences }
+  return { room, preferences, scope }
 }
 
 beforeEach(() => {
   storage.clear()
+  vi.clearAllMocks()
+  vi.stubGlobal('window', globalThis)
   service.update.mockReset().mockResolvedValue({})
   vi.stubGlobal('location', { hostname: 'frontend' })
   vi.stubGlobal('localStorage', {
@@ -111,4 +119,21 @@ test('saves go one after another, each as it was, past one that fails', async ()
   await Promise.all(saves)
   expect(sent().map(({ totems }) => totems.instancePositions.a?.x)).toEqual([1, 2, 3])
   expect(preferences.saving).toBe(false)
+})
+
+test('a reload reads the room only after the saves before it, and tells of one that failed', async () => {
+  service.get.mockResolvedValue(existing(0))
+  const { preferences, scope } = await loaded()
+  let fail = () => {}
+  service.update.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
+  void preferences.saveZuzoPreference()
+  scope.drive.next()
+  preferences.resetRoomState()
+  const reload = preferences.loadZuzoPreference()
+  await expect.poll(sent).toHaveLength(1)
+  expect(service.get).toHaveBeenCalledTimes(1)
+  fail()
+  await reload
+  expect(preferences.resolved).toBe(true)
+  expect(errorNotice).toHaveBeenCalledExactlyOnceWith('zuzo.errors.preferencesSaveFailed')
 })

@@ -1,9 +1,10 @@
 import { t } from '@window/services/i18n'
-import { computed, reactive, ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { fieldsOf, ID_PATTERN, matching, type Fields } from '../core/checks'
 import { postAsUser, preparePostAsUser } from '../core/functionsClient'
 import { errorNotice } from '../core/notices'
 import type { IsCurrent, Scope } from '../core/scope'
+import { usePause } from '../core/usePause'
 import type { Wallet } from '../gems/useWallet'
 import { photoSchema } from '../room/roomRecords'
 import type { Room } from '../room/useRoom'
@@ -18,6 +19,8 @@ import {
 } from './preferenceCodec'
 
 const PATH = '/user/preferences/zuzo'
+/** A save has no time-out, and one that hangs must not hold the page for ever. */
+const SAVES_WAIT_MS = 10_000
 
 /** The mascot's side of the preferences. No id stands for the default mascot. */
 export interface MascotChoice {
@@ -63,6 +66,8 @@ export function usePreferences(dependencies: Dependencies) {
   const resolved = ref(false)
   let pending: PendingPreference | undefined
   let saveQueue: Promise<unknown> = Promise.resolve()
+  let isPageThere = true
+  const pause = usePause()
 
   const reportLoadFailure = () => errorNotice(t('zuzo.errors.preferencesLoadFailed'))
   const reportSaveFailure = () => errorNotice(t('zuzo.errors.preferencesSaveFailed'))
@@ -80,7 +85,9 @@ export function usePreferences(dependencies: Dependencies) {
     if (!drive.uid) return
     if (!resolved.value) return reportSaveFailure()
     writeOfflineCopy()
-    const isCurrent = scope.drive.capture()
+    const { uid } = drive
+    // The room is the user's, whichever journal is selected by the time of the answer.
+    const isCurrent = () => isPageThere && drive.uid === uid
     const preference = buildZuzoPreference(mascots.activeId(), room.furnishing, totems.sectionCount)
     const send = preparePostAsUser(`${PATH}/update`, { preference })
     queuedSaves.value++
@@ -140,6 +147,8 @@ export function usePreferences(dependencies: Dependencies) {
   async function loadZuzoPreference(): Promise<void> {
     const isCurrent = scope.drive.capture()
     loading.value = true
+    // A read that overtook them would show an older room, which the next change would then save.
+    if (queuedSaves.value > 0) await Promise.race([saveQueue, pause(SAVES_WAIT_MS)])
     const reply = await postAsUser(`${PATH}/get`).catch(() => undefined)
     if (!isCurrent()) return
     if (reply) wallet.takeHoldings(reply)
@@ -169,6 +178,8 @@ export function usePreferences(dependencies: Dependencies) {
     wallet.clear()
     if (drive.uid && totems.head) show(readOfflineRoom(drive.uid))
   }
+
+  onScopeDispose(() => (isPageThere = false))
 
   return reactive({
     loading,

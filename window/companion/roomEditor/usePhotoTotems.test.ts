@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, onScopeDispose } from 'vue'
 import { createScope } from '../core/scope'
 import type { Preferences } from '../preferences/usePreferences'
 import { useRoom } from '../room/useRoom'
-import { sampleTotem } from '../totems/sampleTotem'
+import { sampleTotem } from '../testing/sampleTotem'
 import { useTotems } from '../totems/useTotems'
 import { usePhotoTotems } from './usePhotoTotems'
 
@@ -22,10 +22,12 @@ const TEN_MIB = 10 * 1024 * 1024
 const place = vi.fn()
 const calls = () => postAsUser.mock.calls.map(([path]) => path.split('/').at(-1))
 
-async function pick(type: string, size: number) {
-  const photoTotems = effectScope().run(() =>
-    usePhotoTotems(createScope(), useRoom(useTotems()), { loading: false } as Preferences),
-  )
+async function pick(type: string, size: number, page = effectScope()) {
+  const photoTotems = page.run(() => {
+    const scope = createScope()
+    onScopeDispose(scope.drive.next)
+    return usePhotoTotems(scope, useRoom(useTotems()), { loading: false } as Preferences)
+  })
   const file = new File([new Uint8Array(size)], 'photo', { type })
   const instance = { id: 'frame', totemId: 'chair' }
   await Promise.all([
@@ -58,4 +60,12 @@ test('a photo that is never finished is given up and cancelled', async () => {
   expect(calls()).toEqual(['initiate', ...Array(60).fill('status'), 'cancel'])
   expect(place).not.toHaveBeenCalled()
   expect(errorNotice).toHaveBeenCalledWith('zuzo.errors.photoTotemUploadFailed')
+})
+
+test('a photo that is unfinished when the page is left is cancelled without a word', async () => {
+  const page = effectScope()
+  setTimeout(() => page.stop(), 1500)
+  await pick('image/png', 1, page)
+  expect(calls()).toEqual(['initiate', 'status', 'status', 'cancel'])
+  expect(errorNotice).not.toHaveBeenCalled()
 })

@@ -4,7 +4,7 @@ import { onScopeDispose, reactive, shallowRef, watch } from 'vue'
 import { fieldsOf, textOf } from '../core/checks'
 import { postAsUser } from '../core/functionsClient'
 import { errorNotice } from '../core/notices'
-import type { Scope } from '../core/scope'
+import type { IsCurrent, Scope } from '../core/scope'
 import { usePause } from '../core/usePause'
 import type { Preferences } from '../preferences/usePreferences'
 import { photoSchema, type TotemInstance } from '../room/roomRecords'
@@ -37,13 +37,15 @@ export function usePhotoTotems(scope: Scope, room: Room, preferences: Preference
   const processing = shallowRef<{ previewUrl: string; totem: Totem }>()
   const beingRead = new Set<string>()
   const pause = usePause()
+  const pageLeft = new Promise<void>((resolve) => onScopeDispose(resolve))
 
-  async function waitForPhoto(photoId: string) {
-    for (let read = 0; read < STATUS_READS; read++) {
+  /** Also gives up when the page or the user changes, so that the photo is cancelled. */
+  async function waitForPhoto(photoId: string, isCurrent: IsCurrent) {
+    for (let read = 0; read < STATUS_READS && isCurrent(); read++) {
       const reply = await call('status', { photoId })
       if (reply.status === 'ready') return photoSchema.parse(reply)
       if (reply.status === 'failed') throw new Error(textOf(reply.failure))
-      await pause(STATUS_INTERVAL_MS)
+      await Promise.race([pause(STATUS_INTERVAL_MS), pageLeft])
     }
     throw new Error('The photo was not ready in time')
   }
@@ -69,7 +71,7 @@ export function usePhotoTotems(scope: Scope, room: Room, preferences: Preference
       photoId = textOf(reply.photoId)
       if (!photoId || !sourcePath) throw new Error('The service named no place for the photo')
       await accountService.uploadMediaStorageBytes2(sourcePath, file, { contentType })
-      const photo = await waitForPhoto(photoId)
+      const photo = await waitForPhoto(photoId, isCurrent)
       if (isCurrent() && place({ ...instance, photoId })) room.photos.set(photoId, photo)
       else void cancelPhotoTotem(photoId)
     } catch {

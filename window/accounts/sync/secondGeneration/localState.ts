@@ -14,7 +14,7 @@ export function hasUnsentEdit(entry: EntryV2): boolean {
 
 /** A deletion that has been waiting for this record's id gets it, and can then be sent. */
 export async function isTrashed(
-  { db, linkedAccountId }: JournalRun,
+  { db, linkedAccountId }: Pick<JournalRun, 'db' | 'linkedAccountId'>,
   type: TrashV2['type'],
   { id: externalId, alias }: RemoteEntry | RemoteFile,
 ): Promise<boolean> {

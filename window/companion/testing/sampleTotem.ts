@@ -1,6 +1,6 @@
-import type { Totem } from './totem'
+import type { Totem } from '../totems/totem'
 
-/** For tests: a plain piece of furniture, with `fields` in place of its own. */
+/** A plain piece of furniture, with `fields` in place of its own. */
 export function sampleTotem(fields: object = {}): Totem {
   return {
     id: 'chair',

@@ -1,4 +1,4 @@
-import { validateMascot } from './mascotRecord'
+import { validateMascot } from '../mascot/mascotRecord'
 
 const CLIPS = ['hello', 'a', 'b', 'c', 'glad', 'sad', 'think', 'hug', 'dance', 'talk']
 
