@@ -5,6 +5,7 @@ const sample = (name: string) =>
   readFile(new URL(`../../ziduruve3/samples/${name}`, import.meta.url), 'utf8')
 
 const cell = (html: string) => `<td colspan="1" rowspan="1"><p>${html}</p></td>`
+const quote = (html: string) => `<blockquote>${p(html)}</blockquote>`
 
 for (const format of ['html', 'md'] as const) {
   test(`an untouched ${format} document is saved as it was`, async ({ openWord }) => {
@@ -32,6 +33,10 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
     ['<a href="/a"><b><code>b</code></b></a>', p('<a href="/a"><code>b</code></a>')],
     ['<pre data-meta="m">a</pre>', '<pre meta="m"><code>a</code></pre>'],
     ['<picture><img src="/a.png"></picture>', p('<img src="/a.png">')],
+    [
+      '<blockquote>\n<h2>a</h2>\n<p>b</p><blockquote><p></p><ul><li>c</li></ul></blockquote>d</blockquote>',
+      `<h2>a</h2>${quote('b')}<ul><li>c</li></ul>${quote('d')}`,
+    ],
   ]
   for (const [given, saved] of cases) {
     await word.call('setupText', given, 'html')
@@ -39,6 +44,26 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
     await word.call('testIO', 'html')
     expect.soft(await stored(word), 'the second save').toBe(saved)
   }
+})
+
+test('inserted and pasted markup is read like a loaded one', async ({ openWord, page }) => {
+  const word = await openWord()
+  await word.call('insert', 'content', 'salt &amp; <span>pepper</span>')
+  expect(await stored(word)).toBe(p('salt &amp; pepper'))
+
+  const given = '<p>a</p><blockquote><h2>b</h2><p>c</p></blockquote><p>d</p>'
+  const saved = `${p('a')}<h2>b</h2>${quote('c')}${p('d')}`
+  await word.call('setupText', '', 'html')
+  await word.call('insert', 'content', given)
+  expect(await stored(word)).toBe(saved)
+
+  await word.call('setupText', '', 'html')
+  await page.locator('.text2').evaluate((surface, html) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', html)
+    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
+  }, given)
+  expect(await stored(word)).toBe(saved)
 })
 
 test('a Markdown entry loses nothing in the HTML schema', async ({ openWord, page }) => {

@@ -1,7 +1,8 @@
 // What each key of `toggle`, `insert`, `update` and `remove` does to the document.
-import { type ChainedCommands, findParentNode } from '@tiptap/core'
+import { type ChainedCommands, createNodeFromContent, findParentNode } from '@tiptap/core'
 import { isScriptAddress } from '../../formats/html/vocabulary'
 import { withoutBrackets } from '../../setup/word/markdown/citationName'
+import { withSplitQuotations } from '../../setup/word/quotations'
 import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
 
 /** The editor would refuse such a picture when the document is next opened. */
@@ -97,10 +98,15 @@ export const INSERTIONS: KeyTable = {
     first ? belowTable(chain).insertFootnote(withoutBrackets(first)) : null,
   citation: (chain, { first }) =>
     first ? chain.focus().insertCitation(withoutBrackets(first)) : null,
-  content: (chain, { first }) =>
-    (HOLDS_BLOCKS.test(first) ? belowTable(chain) : chain.focus())
-      .insertContent(first)
-      .scrollIntoView(),
+  content(chain, { first: html, editor }) {
+    // Given as a string, markup that comes to plain text would be inserted as its source.
+    const content = createNodeFromContent(withSplitQuotations(html), editor.schema, {
+      parseOptions: { preserveWhitespace: 'full' },
+    })
+    return (HOLDS_BLOCKS.test(html) ? belowTable(chain) : chain.focus())
+      .insertContent(content)
+      .scrollIntoView()
+  },
 }
 
 export const UPDATES: KeyTable = {

@@ -2,6 +2,7 @@ import type { OutlineEntry, WordDialog, WordFrameCommands } from '@shared/frames
 import { analyzeText, lintText, measureWordDensity } from '../../analysis/requests'
 import { movableItemType } from '../../setup/shared/listItems'
 import { type FrontMatter, isRecord } from '../../setup/word/markdown/yamlStorage'
+import { splitQuotations } from '../../setup/word/quotations'
 import { EditorCommands } from '../editor'
 import { headingElements, limitSpellCheck, scrollToCentre } from '../editorView'
 import { type KeyValue, runKey } from '../keyTable'
@@ -166,7 +167,7 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
   }
 
   protected override parseHtml(html: string): HTMLElement {
-    return dropLayoutBlanks(super.parseHtml(html))
+    return dropLayoutBlanks(splitQuotations(super.parseHtml(html)))
   }
 
   private get store() {

@@ -4,11 +4,13 @@ import { CodeBlock } from '@tiptap/extension-code-block'
 import { Image } from '@tiptap/extension-image'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import { textAttribute } from '../shared/attributes'
+import { withSplitQuotations } from './quotations'
 import CodeBlockView from './views/CodeBlockView.vue'
 import ImageView from './views/ImageView.vue'
 
 export const blockquote = Blockquote.extend({
   content: '(paragraph | blockquote)+',
+  transformPastedHTML: withSplitQuotations,
 
   addInputRules() {
     return [wrappingInputRule({ find: /^>\s$/, type: this.type })]
