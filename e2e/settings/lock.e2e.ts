@@ -83,6 +83,10 @@ test.describe('with a passcode', () => {
     expect(await page.evaluate(() => sessionStorage.getItem('leak'))).toBeNull()
     expect(await accessibilityFaults(page)).toEqual([])
 
+    await passcodeField(page).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Select All' }).click()
+    await expect(passcodeField(page)).toHaveJSProperty('selectionStart', 0)
+
     await enterPasscode(page, '1234')
     await expect(passcodeField(page)).toBeHidden()
     await expect(journal(page)).toBeVisible()
@@ -168,6 +172,9 @@ test.describe('with a passcode', () => {
     await expect(journal(page)).toHaveCount(0)
 
     const restarted = await app.restart()
+    await enterPasscode(restarted, '1234')
+    await (await startEntry(app)).type('Unsaved text must not hold up the restart')
+    await stayAwayForAMinute(app)
     await expect(passcodeField(restarted)).toBeVisible()
     await reset(restarted)
     await expect(restarted.getByRole('heading', { name: 'Welcome to Rideva!' })).toBeVisible()

@@ -108,9 +108,22 @@ export async function buildNativeContextMenu(
   }
 }
 
+let opening = false
+
 export const contextMenu = {
   /** The choice comes back as the host message `main->renderer:handleContextMenu`. */
   open(kinds: MenuKind[], editor?: EditorState): void {
-    setTimeout(() => void buildNativeContextMenu(kinds, editor), OPEN_DELAY_MS)
+    opening = true
+    setTimeout(() => {
+      opening = false
+      void buildNativeContextMenu(kinds, editor)
+    }, OPEN_DELAY_MS)
   },
+}
+
+/** Heard on the window, after the views: a text field that asked for no other menu gets "edit". */
+export function openTextFieldMenu({ target }: MouseEvent): void {
+  if (!opening && target instanceof Element && target.matches(':read-write')) {
+    contextMenu.open(['edit'])
+  }
 }

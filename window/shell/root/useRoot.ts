@@ -1,4 +1,4 @@
-import { promiseTimeout, whenever } from '@vueuse/core'
+import { promiseTimeout, useEventListener, whenever } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
 import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { bridge, useHostMessage } from '@window/services/bridge'
@@ -9,6 +9,7 @@ import { useMainStore } from '@window/services/mainStore'
 import { retrieve } from '@window/services/retrieve'
 import { useLiveQuery } from '@window/services/useLiveQuery'
 import { computed, onMounted, ref } from 'vue'
+import { openTextFieldMenu } from '../contextMenu'
 import type { DialogManager } from '../dialogs/dialogManager'
 import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
@@ -44,6 +45,7 @@ export function useRoot(dialogs: DialogManager) {
     windowFocused.value = focused
     void accountService.refreshIdTokenIfExpired()
   })
+  useEventListener('contextmenu', openTextFieldMenu)
   useHostMessage('main->renderer:handleContextMenu', (payload) => {
     if (payload.startsWith('delete:')) bus.emit(AppEvent.HANDLE_CONTEXT_MENU, { payload })
   })

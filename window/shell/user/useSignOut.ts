@@ -1,4 +1,5 @@
 import { accountService } from '@window/accounts/accountService'
+import { bridge } from '@window/services/bridge'
 import { ref } from 'vue'
 
 /** The confirmed sign-out and reset. The window restarts only when all of it has succeeded. */
@@ -12,6 +13,8 @@ export function useSignOut(onFailure: () => void) {
     working.value = true
     try {
       await accountService.signOut()
+      // An editor beneath the lock would hold up the restart for a journal that is gone.
+      await bridge.invoke('renderer->main:handle', { key: 'setClosable', closable: true })
       location.assign('/')
     } catch (error) {
       console.error(error)
