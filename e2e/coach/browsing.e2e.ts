@@ -46,7 +46,7 @@ test('only a confirmed web link leaves the application', async ({ app, page, sta
   standIns.coach.articles.push({ type: 'call', title: 'Ring us', link: 'tel:555' })
   const question = page.getByRole('dialog', { name: 'Disclaimer' })
   await page.goto(`${ORIGIN}/coach`)
-  await page.getByRole('button', { name: 'Tobias Anand' }).click()
+  await page.getByRole('button', { name: 'Tobias Anand' }).press('Enter')
   await page.getByRole('link', { name: 'tobias.example' }).click()
   await question.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Walk and Write' }).click()

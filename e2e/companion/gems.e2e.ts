@@ -13,7 +13,7 @@ test('a watered plant grows, earns gems, and has had enough for the day', async 
   await plant.click()
   await expect(page.getByLabel('Level 0 of 2')).toBeVisible()
   await button(page, 'Water "Sunflower"').click()
-  await expect(button(page, 'View gem activity')).toHaveText('25')
+  await expect(button(page, 'View gem activity: 25')).toHaveText('25')
   await expect(plant.locator('img')).toHaveAttribute('src', /sunflower-1/)
   await expect(plant).not.toHaveClass(/selected/)
 

@@ -1,4 +1,5 @@
 import { clamp, useEventListener, useResizeObserver } from '@vueuse/core'
+import { isRightToLeft } from '@window/services/i18n'
 import { computed, reactive, ref, shallowReactive, shallowRef, watch } from 'vue'
 import type { CompanionEvents } from '../core/events'
 import { useFrameRequest } from '../core/useFrameRequest'
@@ -125,6 +126,8 @@ export function useStageLayout(
   useEventListener('resize', scheduleStageLayout)
   useEventListener(window.visualViewport, ['resize', 'scroll'], scheduleStageLayout)
   watch([() => scene().stageFloor, () => scene().sectionCount], scheduleStageLayout)
+  // Mirroring moves the stage without resizing anything.
+  watch(isRightToLeft, scheduleStageLayout)
 
   return reactive({
     elements,
