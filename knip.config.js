@@ -24,8 +24,8 @@ export default {
   ],
   // Reached from scripts, by path or by command.
   ignoreDependencies: ['@bybas/weather-icons', 'vue-tsc'],
-  // The system's own, for the scenario with a full disk.
-  ignoreBinaries: ['unshare'],
+  // The system's own, for installing a browser and for the scenario with a full disk.
+  ignoreBinaries: ['apt-get', 'unshare'],
   ignoreExportsUsedInFile: true,
   compilers: {
     css: (text) =>

@@ -1,11 +1,18 @@
+import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { findBrowser } from '../host/platform/chromium/findBrowser.js'
-import { run } from './run.js'
 
 const INSTALL_COMMANDS = {
   darwin: 'brew install --cask google-chrome',
   win32: 'winget install Google.Chrome',
   linux: 'sudo apt-get update && sudo apt-get install -y chromium',
+}
+
+/** A failure is not the end: one unreachable package source fails an update that served its turn. */
+function aptGet(...args) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  // A machine that has just started may still be installing its own updates.
+  spawnSync('apt-get', ['-o', 'DPkg::Lock::Timeout=120', ...args], { stdio: 'inherit', env })
 }
 
 /** Installs Debian's Chromium when there is no browser and we are root; otherwise says how. */
@@ -16,8 +23,8 @@ export function ensureBrowser() {
     process.exit(1)
   }
   if (process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
-    run('apt-get', ['update'])
-    run('apt-get', ['install', '-y', 'chromium'], { DEBIAN_FRONTEND: 'noninteractive' })
+    aptGet('update')
+    aptGet('install', '-y', 'chromium')
     if (findBrowser()) return
   }
   const command = INSTALL_COMMANDS[process.platform] ?? INSTALL_COMMANDS.linux

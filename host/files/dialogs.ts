@@ -4,8 +4,6 @@ import type { FileFilter } from '@host/platform/desktopPlatform'
 import type { OpenDialogTexts, SaveDialogTexts } from '@shared/channels/files'
 import { z } from 'zod'
 
-const FLASH_MS = 2000
-
 export const openDialogTexts = z.object({
   exts: z.array(z.string()),
   title: z.string(),
@@ -48,12 +46,4 @@ export async function chooseTarget(
     defaultPath: basename(proposedName),
     filters: [{ name: texts.filterNameExt, extensions: [texts.ext] }, ...moreFilters],
   })
-}
-
-/** The user may have turned to something else while a long download ran. */
-export function signalAttention({ platform, mainWindow }: HostContext): void {
-  if (platform.app.os === 'darwin') platform.app.bounceDockIcon()
-  if (platform.app.os !== 'win32') return
-  mainWindow()?.flashFrame(true)
-  setTimeout(() => mainWindow()?.flashFrame(false), FLASH_MS).unref()
 }

@@ -1,9 +1,10 @@
 import type { HostContext } from '@host/app/context'
+import { signalAttention } from '@host/app/window/attention'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import { bearer, download, throughCipher } from '@host/media/byteStreams'
 import { mediaDecipher, mediaEncryption } from '@host/media/endToEnd'
 import { z } from 'zod'
-import { chooseTarget, saveDialogTexts, signalAttention } from './dialogs'
+import { chooseTarget, saveDialogTexts } from './dialogs'
 
 const saveFileRequest = saveDialogTexts.extend({
   url: z.string(),

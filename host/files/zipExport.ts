@@ -1,12 +1,13 @@
 import { jsonText } from '@host/app/channels'
 import type { HostContext } from '@host/app/context'
+import { signalAttention } from '@host/app/window/attention'
 import { bearer, download, throughCipher } from '@host/media/byteStreams'
 import { fileDecipher, fileKey, importEncryptedPrivateKey } from '@host/media/endToEnd'
 import { lastSegment } from '@host/media/folders'
 import type { MediaStore } from '@host/media/mediaStore'
 import { accountFolder } from '@shared/fileAddresses'
 import { z } from 'zod'
-import { chooseTarget, saveDialogTexts, signalAttention } from './dialogs'
+import { chooseTarget, saveDialogTexts } from './dialogs'
 import { writeArchive, type ExportMember } from './zipWriter'
 
 const text = z.string()

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { startMediaHost, writeFileAt } from './testing/mediaHost'
+import { LOCAL, startMediaHost, writeFileAt } from './testing/mediaHost'
 import { samplePicture, sampleSong, sampleVideo } from './testing/samples'
 
 const INCOMING = 'incoming-fetch/mediaFilesV1/default'
@@ -78,7 +78,7 @@ test('decrypts a variant again when asked to reload', async () => {
   expect(await host.textAt(`${address}?reload=true`)).toBe('stored')
 })
 
-test('makes the thumbnail of a video once, and keeps it across runs', async () => {
+test('makes the thumbnail of a video once, and keeps it as long as the video', async () => {
   const host = await startMediaHost()
   await host.attach('CLIP.MP4', sampleVideo())
   const frame = await bytesOf(await host.get(thumbnailOf('CLIP.MP4')))
@@ -89,6 +89,9 @@ test('makes the thumbnail of a video once, and keeps it across runs', async () =
   host.context.settings.RIDEVA_FFMPEG = 'no-such-program'
   expect(await bytesOf(await host.get(thumbnailOf('CLIP.MP4')))).toEqual(frame)
   expect(host.files('cachedFiles')).toEqual(['mediaFilesV1/default/CLIP.MP4.jpg'])
+
+  await host.persist('deletePersistedIncomingFile', { prefixes: LOCAL, name: 'CLIP.MP4' })
+  expect([...host.files('thumbnailFiles'), ...host.files('cachedFiles')]).toEqual([])
 })
 
 test('shows a picked sound by its JPEG cover, and other picked files as they are', async () => {

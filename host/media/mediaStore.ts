@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv } from 'node:crypto'
 import { copyFile, link, mkdir, rename, rm, stat } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { basename, dirname, extname } from 'node:path'
 import type { HostContext } from '@host/app/context'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import { REDUCED_SIDES } from '@shared/fileAddresses'
@@ -17,6 +17,14 @@ const AT_REST_CIPHER = 'aes-256-cbc'
 /** Where in `thumbnailFiles` the reduced copy of a picture lies. */
 export function reducedSegments(segments: Segments, size: string): Segments {
   return segments.toSpliced(-1, 0, `reduced-${size}`)
+}
+
+/** Where in `thumbnailFiles` the picture of a sound or video lies; null for any other file. */
+export function thumbnailSegments(segments: Segments): Segments | null {
+  const name = segments.at(-1) ?? ''
+  const extension = extname(name).toLowerCase()
+  if (!['.mp3', '.mp4', '.mov'].includes(extension)) return null
+  return segments.with(-1, `${basename(name, extension)}.jpg`)
 }
 
 /**
@@ -124,9 +132,12 @@ export class MediaStore {
   private async dropCopies(tree: EncryptedTree, segments: Segments): Promise<void> {
     await this.dropPlainCopy(segments)
     if (tree === 'thumbnailFiles') return
-    for (const size of Object.keys(REDUCED_SIDES)) {
-      await this.delete('thumbnailFiles', reducedSegments(segments, size)).catch(console.error)
-    }
+    const thumbnail = thumbnailSegments(segments)
+    const pictures = thumbnail
+      ? [thumbnail]
+      : Object.keys(REDUCED_SIDES).map((size) => reducedSegments(segments, size))
+    for (const picture of pictures)
+      await this.delete('thumbnailFiles', picture).catch(console.error)
   }
 
   /** A copy that the system will not let go is harmless: it is never served again. */

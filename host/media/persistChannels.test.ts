@@ -134,6 +134,7 @@ test('removes plain copies at start and at quit', async () => {
   const context = createTestContext()
   const copy = `${context.userDataFolder}/cachedFiles/${PHOTO}`
   writeFileAt(copy, 'left by a crash')
+  writeFileAt(`${context.userDataFolder}/thumbnailFiles/editor/picked.jpg`, 'of a picked video')
   await startMedia(context)
   expect(filesUnder(context.userDataFolder)).toEqual([])
   writeFileAt(copy, 'shown')

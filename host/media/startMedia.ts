@@ -13,7 +13,11 @@ async function sweepDrafts(store: MediaStore): Promise<void> {
 
 export async function startMedia(context: HostContext): Promise<void> {
   const store = new MediaStore(context)
-  const clearCachedFiles = () => store.removeTrees(['cachedFiles'])
+  async function clearCachedFiles() {
+    await store.removeTrees(['cachedFiles'])
+    // The picked files that these stood for have gone with the cache.
+    await store.removeTrees(['thumbnailFiles'], ['editor'])
+  }
   const resetMediaStore = () =>
     store.removeTrees(['files', 'thumbnailFiles', 'cachedFiles', 'incomingFiles', 'logFiles'])
 

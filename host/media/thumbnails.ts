@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
+import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { HostContext } from '@host/app/context'
 import { withScratchFolder } from '@host/disk/scratchFolder'
 import { convert } from './ffmpeg'
 import { KeyedQueue } from './keyedQueue'
-import type { MediaStore } from './mediaStore'
+import { thumbnailSegments, type MediaStore } from './mediaStore'
 
 const JPEG_TYPES = ['image/jpeg', 'image/jpg', 'jpg', 'jpeg']
 
@@ -22,7 +22,7 @@ async function jpegCover(mp3: string): Promise<Uint8Array | undefined> {
   return picture.find(({ format }) => JPEG_TYPES.includes(format.toLowerCase()))?.data
 }
 
-/** The pictures that stand for sounds and videos. Each is made once and then kept in the store. */
+/** The pictures that stand for sounds and videos. Each is made once and goes with its file. */
 export class Thumbnails {
   private readonly making = new KeyedQueue(1)
 
@@ -33,14 +33,14 @@ export class Thumbnails {
 
   /** The path of the plain thumbnail; null for a file that has none. */
   async generateMediaThumbnail(source: ThumbnailSource): Promise<string | null> {
-    const extension = extname(source.name).toLowerCase()
-    if (!['.mp3', '.mp4', '.mov'].includes(extension)) return null
-    const segments = [...source.prefixes, `${basename(source.name, extension)}.jpg`]
+    const segments = thumbnailSegments([...source.prefixes, source.name])
+    if (!segments) return null
+    const isSound = /\.mp3$/i.test(source.name)
     const stored = () => this.store.plainCopy('thumbnailFiles', segments)
 
     const make = async () => {
       const file = await source.plainFile()
-      const picture = file && (await (extension === '.mp3' ? jpegCover(file) : this.frame(file)))
+      const picture = file && (await (isSound ? jpegCover(file) : this.frame(file)))
       if (!picture) return null
       await this.store.write('thumbnailFiles', segments, Readable.from([picture]))
       return stored()

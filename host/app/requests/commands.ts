@@ -3,10 +3,9 @@ import { z } from 'zod'
 import type { Spelling } from '../../platform/desktopPlatform'
 import type { HostContext } from '../context'
 import { setDockMenu, setJumpList } from '../menus/launcherMenus'
+import { signalAttention } from '../window/attention'
 import type { MainWindow } from '../window/mainWindow'
 import { askForMediaAccess, getMediaAccessStatus, promptTouchId } from './permissions'
-
-const FLASH_DURATION = 2000
 
 const dockMenuItem = z.object({
   label: z.string(),
@@ -41,19 +40,13 @@ function toggleLanguage(spelling: Spelling, lang: string): void {
 
 /** `reset` answers whether everything could be deleted. */
 export function registerCommandChannel(
-  { channels, platform }: HostContext,
+  context: HostContext,
   mainWindow: MainWindow,
   reset: () => Promise<boolean>,
 ): void {
+  const { channels, platform } = context
   const { app, spelling } = platform
   const isMac = app.os === 'darwin'
-
-  function askForAttention(): void {
-    if (isMac) app.bounceDockIcon()
-    if (app.os !== 'win32') return
-    mainWindow.current?.flashFrame(true)
-    setTimeout(() => mainWindow.current?.flashFrame(false), FLASH_DURATION)
-  }
 
   function execute(command: HostCommand) {
     const window = mainWindow.current
@@ -75,7 +68,7 @@ export function registerCommandChannel(
       case 'setClosable':
         return window?.setClosable(command.closable ?? true)
       case 'dock':
-        return askForAttention()
+        return signalAttention(context)
       case 'setSpellCheckerEnabled':
         return window ? spelling.setEnabled(command.enable) : undefined
       case 'setSpellCheckerLanguages':

@@ -46,12 +46,18 @@ export function createElectronPlatform(settings: Settings): DesktopPlatform {
         const { filePaths } = await dialog.showOpenDialog(window, {
           ...options,
           properties: multiple ? ['openFile', 'multiSelections'] : ['openFile'],
+          securityScopedBookmarks: true,
         })
         return filePaths
       },
       async save(options) {
         if (!window) return null
-        const { canceled, filePath } = await dialog.showSaveDialog(window, options)
+        const { canceled, filePath } = await dialog.showSaveDialog(window, {
+          ...options,
+          // Unless told to, Linux does not ask before replacing a file, and macOS makes no folder.
+          properties: ['showOverwriteConfirmation', 'createDirectory'],
+          securityScopedBookmarks: true,
+        })
         return canceled ? null : filePath
       },
     },

@@ -39,9 +39,13 @@ function connectBridge(host: BridgeHost): void {
     })
   })
   // Electron grants every permission by default, to embedded outside pages too.
-  session.defaultSession.setPermissionRequestHandler((_contents, permission, answer, details) =>
-    answer(isOwnPage(details.requestingUrl) || permission === 'fullscreen'),
-  )
+  session.defaultSession.setPermissionRequestHandler((_contents, permission, answer, details) => {
+    const isOwn = isOwnPage(details.requestingUrl)
+    if (permission !== 'openExternal') return answer(isOwn || permission === 'fullscreen')
+    // A frame follows a link of another scheme. Granting that would hand it to the system unchecked.
+    answer(false)
+    if (isOwn && 'externalURL' in details && details.externalURL) host.openLink(details.externalURL)
+  })
 }
 
 export function createWeb(): Web {

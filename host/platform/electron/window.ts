@@ -51,7 +51,10 @@ export function driveWindow(window: BrowserWindow, options: WindowOptions): AppW
   window.loadURL(options.url).catch(console.error)
 
   return {
-    post: (channel, payload) => webContents.send(IPC.message, channel, payload),
+    post(channel, payload) {
+      // A closing window loses its page before it reports "closed".
+      if (!webContents.isDestroyed()) webContents.send(IPC.message, channel, payload)
+    },
     show: () => window.show(),
     focus: () => window.focus(),
     close: () => window.close(),
