@@ -20,7 +20,7 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   const editor = await startEntry(app)
   const insert = async (what: string) => {
     await editor.button('Insert').click()
-    await menuItem(page, what).click()
+    await menuItem(page, `Insert ${what}`).click()
   }
   const enterAddress = async (address: string) => {
     await page.getByRole('textbox', { name: 'URL' }).fill(address)
@@ -137,6 +137,7 @@ test.describe('in a journal of the second generation', () => {
       media: [await photoFromParis(app.files)],
     })
     expect(await storedRows(page, 'mediaFilesV2')).toMatchObject([{ jId: 1, uploaded: 0 }])
+    await expect(page.getByRole('button', { name: /^Synchronization is Paused/ })).toBeVisible()
 
     let editor = await editEntry(app, 'On the drive')
     await expect(editor.button('Tags: Work')).toBeVisible()

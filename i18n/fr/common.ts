@@ -58,7 +58,7 @@ export const common = {
     errorTitle: 'Oups !',
     errorMessageDefault: "Une erreur s'est produite.",
     errorMessageCannotWrite:
-      'Impossible d’écrire sur le disque. Il est peut-être plein ou en lecture seule.',
+      "Impossible d'écrire sur le disque. Il est peut-être plein ou en lecture seule.",
     errorMessageFile: "Le fichier que vous recherchez n'est pas disponible.",
     errorMessageRenamingFailureFromFileManager: 'Échec du renommage !',
     errorMessageReadImportFile: 'Impossible de lire le fichier importé.',

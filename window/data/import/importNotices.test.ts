@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
-import { importErrorTexts } from './importNotices'
+import { expect, test, vi } from 'vitest'
+import { showError, whisper } from '../notices'
+import { importErrorTexts, reportImport } from './importNotices'
+
+vi.mock('../notices', () => ({ showError: vi.fn(), whisper: vi.fn() }))
 
 const failures = (count: number) =>
   Array.from({ length: count }, (_, position) => ({
@@ -19,4 +22,10 @@ test('a few errors get a notice each, and many share one', () => {
     expect.stringMatching(/^Import of Daylio entry 1, 2, .* 20 \(\+980\) failed\.$/),
     'Import cancelled.',
   ])
+})
+
+test('a file without entries is neither passed over in silence nor a success', () => {
+  reportImport([], 0, 'holiday.2024.zip')
+  expect(showError).toHaveBeenCalledExactlyOnceWith('No ZIP entries found.')
+  expect(whisper).not.toHaveBeenCalled()
 })

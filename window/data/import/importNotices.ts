@@ -25,7 +25,11 @@ export function importErrorTexts(errors: ImportError[]): string[] {
   })
 }
 
-export function reportImport(errors: ImportError[], savedCount: number): void {
+export function reportImport(errors: ImportError[], savedCount: number, fileName: string): void {
+  if (errors.length === 0 && savedCount === 0) {
+    const name = fileName.slice(fileName.lastIndexOf('.') + 1).toUpperCase()
+    return showError(t('error.errorMessageNoImportEntriesFound', { name }))
+  }
   for (const text of importErrorTexts(errors)) showError(text)
   const cancelled = errors.some(
     ({ errorCode }) => errorCode === 'error.errorMessageImportCancelled',

@@ -50,7 +50,7 @@ export function useImport(onEnded: () => void) {
     state.value = 'importing'
     const reply = await receiveEntries(target, requestImport, () => savedCount.value++)
     if (Array.isArray(reply)) {
-      reportImport(reply, savedCount.value)
+      reportImport(reply, savedCount.value, fileName.value)
       onEnded()
     } else {
       encryptedArchive = reply

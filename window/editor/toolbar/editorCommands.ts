@@ -20,6 +20,11 @@ function command(icon: string, key: MessageKey, run: CommandDefinition['run'], e
   return { icon: `mdi-${icon}`, label: () => t(key), run, ...extras }
 }
 
+const insertion = (icon: string, what: MessageKey, run: CommandDefinition['run']) => ({
+  ...command(icon, what, run),
+  label: () => t('insert.insert_n', { what: t(what) }),
+})
+
 const toggles = (key: string) => (frame: WordFrameCommands) => frame.toggle(key)
 const asks =
   (dialog: FormatDialog): CommandDefinition['run'] =>
@@ -108,10 +113,10 @@ const COMMANDS = {
   },
 
   // The frame answers with an "open" request that carries the link at the caret.
-  addLink: command('link-variant', 'insert.link', (frame) => frame.sendOpenLinkDialog()),
-  addImage: command('image-outline', 'insert.imageFromUrl', asks('image')),
-  addTable: command('table', 'insert.table', asks('table')),
-  addDivider: command('minus', 'insert.divider', (frame) => frame.insert('hr')),
+  addLink: insertion('link-variant', 'insert.link', (frame) => frame.sendOpenLinkDialog()),
+  addImage: insertion('image-outline', 'insert.imageFromUrl', asks('image')),
+  addTable: insertion('table', 'insert.table', asks('table')),
+  addDivider: insertion('minus', 'insert.divider', (frame) => frame.insert('hr')),
 } satisfies Record<string, CommandDefinition>
 
 export type EditorCommand = keyof typeof COMMANDS
