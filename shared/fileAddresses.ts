@@ -47,10 +47,8 @@ export function variantAddress(
   linkedAccountId: string,
   size: 'small' | 'medium' | 'large' | 'original',
   name: string,
-  reload = false,
 ): string {
-  const query = reload ? '?reload=true' : ''
-  return `${FILES_SCHEME}thumbnail2/mediaFilesV2/${linkedAccountId}/${size}/${name}${query}`
+  return `${FILES_SCHEME}thumbnail2/mediaFilesV2/${linkedAccountId}/${size}/${name}`
 }
 
 export function coachProgramPictureAddress(programId: string): string {

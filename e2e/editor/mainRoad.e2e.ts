@@ -99,10 +99,17 @@ test('a sound, a video and a photo are recorded, and the recordings play after a
   const editor = await startEntry(app)
   await editor.type('Recorded')
 
-  async function record(dialog: string, start: string): Promise<void> {
+  const unplugCamera = () =>
+    app.page.locator('.stage video').evaluate(({ srcObject }: HTMLVideoElement) => {
+      const [track] = (srcObject as MediaStream).getTracks()
+      track?.stop()
+      track?.dispatchEvent(new Event('ended'))
+    })
+
+  async function record(dialog: string, start: string, end = () => editor.answer(dialog, 'Done')) {
     await editor.answer(dialog, start)
     await expect(app.page.getByRole('dialog', { name: dialog })).toContainText(/0:(?!00)\d\d/)
-    await editor.answer(dialog, 'Done')
+    await end()
   }
 
   await editor.addMedia('Record Audio Note')
@@ -114,6 +121,9 @@ test('a sound, a video and a photo are recorded, and the recordings play after a
   await record('Take Photo / Video', 'Take Photo / Video')
   await editor.answer('Take Photo / Video', 'Use Video')
   await editor.addMedia('Take Photo / Video')
+  // A camera that goes ends the take, and the next one is opened.
+  await record('Take Photo / Video', 'Take Photo / Video', unplugCamera)
+  await editor.answer('Take Photo / Video', 'Retake')
   await editor.answer('Take Photo / Video', 'Take photo')
   await editor.answer('Take Photo / Video', 'Use Photo')
   await expect(editor.tiles).toHaveCount(3)

@@ -71,11 +71,23 @@ test('a file that cannot be moved undoes its entry and stops the move', async ()
   stored.delete(`incomingFiles/mediaFilesV1/default/${last?.name}`)
   const before = new Set(stored)
 
-  await expect(moveJournal('', target('self'))).rejects.toThrow('could not be moved')
+  await expect(moveJournal('', target('self'))).rejects.toMatchObject({
+    message: expect.stringContaining('could not be moved'),
+    entry: { text: 'two' },
+  })
   expect(await texts('entriesV1')).toEqual(['two', 'three'])
   expect(await texts('entriesV2')).toEqual(['one'])
   expect([await db.mediaFilesV1.count(), await db.mediaFilesV2.count()]).toEqual([3, 0])
   expect(stored).toEqual(before)
+})
+
+test('an entry whose photo is still only on Google Drive does not move without it', async () => {
+  const linkedAccountId = 'drive-s'
+  const jId = await saveEntryV1(db, linkedAccountId, null, input({ text: 'one' }), hostMediaStore())
+  await db.table('filesToDownloadV1').add({ linkedAccountId, name: `${jId}-photo.jpg` })
+
+  await expect(moveJournal(linkedAccountId, target('sync'))).rejects.toThrow('not here yet')
+  expect([await texts('entriesV1'), await texts('entriesV2')]).toEqual([['one'], []])
 })
 
 test('a move that a crash cuts short among the files leaves the entry whole, to move again', async () => {

@@ -14,6 +14,16 @@ const COPIERS = {
   self: secondGenerationCopy,
 }
 
+/** Names the entry, which the user may have to mend before the move can go on. */
+export class EntryNotMoved extends Error {
+  constructor(
+    readonly entry: EntryV1,
+    cause: unknown,
+  ) {
+    super(cause instanceof Error ? cause.message : String(cause), { cause })
+  }
+}
+
 const folderOf = (journal: string) => ['mediaFilesV1', accountFolder(journal)]
 
 /** Rejects when the entry is no longer what was copied. */
@@ -79,10 +89,17 @@ export async function moveJournal(
   onProgress: (moved: number, total: number) => void = () => {},
 ): Promise<void> {
   const ids = await db.entriesV1.where({ linkedAccountId: source }).primaryKeys()
+  const unfetched = await db.filesToDownloadV1.where({ linkedAccountId: source }).toArray()
   for (const [index, jId] of ids.entries()) {
     onProgress(index, ids.length)
     const entry = await db.entriesV1.get(jId)
-    if (entry) await moveEntry(entry, target)
+    if (!entry) continue
+    // A photo or a newer text that is still only on Google Drive would never follow its entry.
+    const awaited = unfetched.find(({ name }) => name.startsWith(jId))
+    if (awaited) throw new EntryNotMoved(entry, `The file ${awaited.name} is not here yet`)
+    await moveEntry(entry, target).catch((error: unknown) => {
+      throw new EntryNotMoved(entry, error)
+    })
   }
   await clearEmptyJournal(source)
 }

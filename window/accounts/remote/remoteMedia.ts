@@ -55,7 +55,7 @@ async function findStored(file: ShownFile, sizes: VariantSize[]): Promise<string
   return null
 }
 
-async function download(file: ShownFile, sizes: VariantSize[], reload: boolean) {
+async function download(file: ShownFile, sizes: VariantSize[]) {
   const drive = await openRemoteDrive(file.linkedAccountId)
   const { variants = {} } = await drive.client.getFile(file.externalId)
   const size = sizes.find((candidate) => variants[candidate])
@@ -73,20 +73,19 @@ async function download(file: ShownFile, sizes: VariantSize[], reload: boolean) 
     'renderer->main:persistThumbnailResource',
     JSON.stringify(request),
   )
-  return stored ? variantAddress(file.linkedAccountId, size, name, reload) : null
+  return stored ? variantAddress(file.linkedAccountId, size, name) : null
 }
 
 const downloads = new Map<string, Promise<string | null | undefined>>()
 
 /**
  * An address that shows a second-generation file: a picture in the three reduced sizes, the file
- * itself as "original". Fetches and decrypts it at first use, or again with `reload`. Null when
- * there is no such picture or it cannot be had now.
+ * itself as "original". Fetches and decrypts it at first use. Null when there is no such picture
+ * or it cannot be had now.
  */
 export async function mediaFileV2Address(
   file: ShownFile,
   size: VariantSize,
-  { reload = false } = {},
 ): Promise<string | null> {
   const { linkedAccountId, externalId, fileName: name } = file
   if (!externalId) {
@@ -95,13 +94,13 @@ export async function mediaFileV2Address(
     return showsItself ? mediaAddress(media) : mediaThumbnailAddress(media)
   }
   const sizes = sizesFor(file, size)
-  const stored = reload ? null : await findStored(file, sizes)
+  const stored = await findStored(file, sizes)
   if (stored) return stored
 
   const key = `${linkedAccountId}/${size}/${file.id}`
   const running =
     downloads.get(key) ??
-    download(file, sizes, reload)
+    download(file, sizes)
       .catch(logFailure)
       .finally(() => downloads.delete(key))
   downloads.set(key, running)

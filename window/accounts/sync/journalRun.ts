@@ -149,7 +149,8 @@ export class JournalRun {
   count(done: number, found: number): void {
     this.counts.current += done
     this.counts.total += found
-    if (Date.now() - this.shownAt >= PROGRESS_INTERVAL_MS) this.showProgress(true)
+    // New work shows at once: the bar would otherwise stand full during a long upload.
+    if (found > 0 || Date.now() - this.shownAt >= PROGRESS_INTERVAL_MS) this.showProgress(true)
   }
 
   showProgress(isSyncing: boolean): void {

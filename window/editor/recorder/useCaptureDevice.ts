@@ -78,6 +78,8 @@ export function useCaptureDevice(kind: DeviceKind, constraints: MediaTrackConstr
       const opened = await request(deviceId)
       if (own !== attempt) return stopTracks(opened)
       stream.value = opened
+      // Only a device that is unplugged or withdrawn ends its track; `release` does not.
+      for (const track of opened.getTracks()) track.onended = () => void open()
       chosenId.value = opened.getTracks()[0]?.getSettings().deviceId ?? deviceId
     } catch (error) {
       if (own !== attempt) return
