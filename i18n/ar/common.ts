@@ -57,7 +57,7 @@ export const common = {
   error: {
     errorTitle: 'عذرًا!',
     errorMessageDefault: 'حدث خطأ.',
-    errorMessageCannotWrite: 'تعذّرت الكتابة على القرص. قد يكون ممتلئًا أو للقراءة فقط.',
+    errorMessageCannotWrite: 'تعذرت الكتابة على القرص. قد يكون ممتلئًا أو للقراءة فقط.',
     errorMessageFile: 'الملف الذي تبحث عنه غير متاح.',
     errorMessageRenamingFailureFromFileManager: 'فشل إعادة التسمية!',
     errorMessageReadImportFile: 'تعذرت قراءة الملف المستورد.',

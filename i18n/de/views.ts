@@ -89,7 +89,7 @@ export const views = {
     author: 'Autor',
     hideAlert: 'Nicht mehr anzeigen',
     disclaimerText:
-      'Die Website, die Sie öffnen möchten, unterliegt nicht der Kontrolle von Rideva. Rideva hat ihre Inhalte nicht geprüft, ist nicht für sie verantwortlich und spricht für die dortigen Angebote keine Empfehlung aus. Alle Geschäfte mit dem Anbieter dieser Website finden zwischen Ihnen und dem Anbieter statt und unterliegen dessen eigenen Bedingungen und Datenschutzerklärungen.',
+      'Die Website, die Sie aufrufen möchten, unterliegt nicht der Kontrolle von Rideva. Rideva hat die Inhalte der Website nicht geprüft, auch nicht auf Richtigkeit, Rechtmäßigkeit, Einhaltung des Urheberrechts oder Anstößigkeit, und ist für sie nicht verantwortlich. Rideva empfiehlt keine Websites, Dienste oder Produkte Dritter und gibt dazu keinerlei Erklärungen, Garantien oder Zusicherungen ab. Jeder Erwerb eines Produkts oder Dienstes und jeder Datenaustausch mit einem solchen Drittanbieter erfolgt ausschließlich zwischen Ihnen und dem Drittanbieter und unterliegt dessen Geschäftsbedingungen und Datenschutzerklärungen.',
     endProgram: 'Programm beenden',
     useTemplate: 'Vorlage verwenden',
     all: 'Alle',

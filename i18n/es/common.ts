@@ -58,7 +58,7 @@ export const common = {
     errorTitle: '¡Vaya!',
     errorMessageDefault: 'Se produjo un error.',
     errorMessageCannotWrite:
-      'No se puede escribir en el disco. Puede que esté lleno o sea de solo lectura.',
+      'No se pudo escribir en el disco. Puede que esté lleno o sea de solo lectura.',
     errorMessageFile: 'El archivo que buscas no está disponible.',
     errorMessageRenamingFailureFromFileManager: '¡Fallo al renombrar!',
     errorMessageReadImportFile: 'No se pudo leer el archivo importado.',

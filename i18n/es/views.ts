@@ -89,7 +89,7 @@ export const views = {
     author: 'Autor',
     hideAlert: 'No me muestres de nuevo',
     disclaimerText:
-      'El sitio web que estás a punto de abrir no está bajo el control de Rideva. Rideva no ha revisado su contenido, no es responsable de él y no respalda nada de lo que allí se ofrece. Cualquier trato con el proveedor de ese sitio web es entre tú y el proveedor, según sus propios términos y declaraciones de privacidad.',
+      'El sitio web al que intentas acceder no está bajo el control de Rideva. Rideva no ha revisado el contenido del sitio web, ni su validez, legalidad, respeto de los derechos de autor o decencia, y no es responsable de dicho contenido. Rideva no respalda ningún sitio web, servicio o producto de terceros ni ofrece declaraciones, garantías o promesas sobre ellos. Cualquier producto o servicio que adquieras, así como cualquier intercambio de datos con ese proveedor, es un asunto exclusivamente entre tú y el tercero y está sujeto a sus términos, condiciones y declaraciones de privacidad.',
     endProgram: 'Finalizar programa',
     useTemplate: 'Usar Plantilla',
     all: 'Todo',

@@ -57,7 +57,7 @@ export const common = {
   error: {
     errorTitle: 'Aduh!',
     errorMessageDefault: 'Terjadi kesalahan.',
-    errorMessageCannotWrite: 'Tidak dapat menulis ke disk. Disk mungkin penuh atau hanya-baca.',
+    errorMessageCannotWrite: 'Gagal menulis ke disk. Disk mungkin penuh atau hanya-baca.',
     errorMessageFile: 'File yang Anda cari tidak tersedia.',
     errorMessageRenamingFailureFromFileManager: 'Gagal mengganti nama!',
     errorMessageReadImportFile: 'Gagal membaca berkas yang diimpor.',

@@ -80,7 +80,7 @@ export const shell = {
     liveChat: 'Obrolan Langsung',
     privacy: 'Kebijakan Privasi',
     terms: 'Ketentuan Penggunaan (EULA)',
-    connect: 'Terhubung',
+    connect: 'Ikuti Kami',
     blog: 'Blog',
     about: 'Tentang',
     version: 'Versi',

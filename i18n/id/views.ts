@@ -89,7 +89,7 @@ export const views = {
     author: 'Penulis',
     hideAlert: 'Jangan tampilkan lagi',
     disclaimerText:
-      'Situs web yang akan Anda buka tidak berada di bawah kontrol Rideva. Rideva belum meninjau isinya, tidak bertanggung jawab atasnya, dan tidak mendukung apa pun yang ditawarkan di sana. Segala urusan dengan penyedia situs web tersebut adalah antara Anda dan penyedia itu, sesuai ketentuan dan pernyataan privasinya sendiri.',
+      'Situs web yang ingin Anda akses tidak berada di bawah kontrol Rideva. Rideva tidak berupaya meninjau isi situs web tersebut, termasuk keabsahan, legalitas, kepatuhan hak cipta, atau kepantasannya, dan tidak bertanggung jawab atas isinya. Rideva tidak mendukung dan tidak memberikan pernyataan, jaminan, atau kepastian apa pun mengenai situs web, layanan, atau produk pihak ketiga. Setiap produk atau layanan yang Anda peroleh, serta setiap pertukaran data dengan penyedia tersebut, sepenuhnya merupakan urusan antara Anda dan pihak ketiga itu dan tunduk pada syarat, ketentuan, dan pernyataan privasinya.',
     endProgram: 'Akhiri Program',
     useTemplate: 'Gunakan Templat',
     all: 'Semua',

@@ -89,7 +89,7 @@ export const views = {
     author: 'Autor',
     hideAlert: 'Não mostrar novamente',
     disclaimerText:
-      'O site que você está prestes a abrir não está sob o controle da Rideva. A Rideva não revisou o conteúdo dele e não se responsabiliza por esse conteúdo. A Rideva não endossa ou faz qualquer representação sobre o que é oferecido ali. Qualquer negociação com o provedor desse site ocorre entre você e o provedor, conforme os termos e as declarações de privacidade dele.',
+      'O site que você está tentando acessar não está sob o controle da Rideva. A Rideva não se encarregou de revisar o conteúdo do site, incluindo sua validade, legalidade, conformidade com direitos autorais ou decência, e não se responsabiliza por esse conteúdo. A Rideva não endossa ou faz qualquer representação, garantia ou promessa sobre sites, serviços ou produtos de terceiros. Qualquer produto ou serviço que você adquirir, assim como qualquer troca de dados com esse provedor, diz respeito somente a você e ao terceiro e está sujeito aos termos, às condições e às declarações de privacidade dele.',
     endProgram: 'Encerrar programa',
     useTemplate: 'Usar Modelo',
     all: 'Todos',

@@ -89,7 +89,7 @@ export const views = {
     author: 'Autor',
     hideAlert: 'Não voltar a mostrar',
     disclaimerText:
-      'O site que está prestes a abrir não é controlado pela Rideva. A Rideva não analisou o seu conteúdo, não é responsável por ele e não recomenda nada do que aí é oferecido. Quaisquer relações com o fornecedor desse site são estabelecidas entre si e o fornecedor, ao abrigo dos termos e das declarações de privacidade deste.',
+      'O site a que está a tentar aceder não é controlado pela Rideva. A Rideva não procurou analisar o conteúdo do site, incluindo a sua validade, legalidade, conformidade com os direitos de autor ou decência, e não é responsável por esse conteúdo. A Rideva não recomenda nem presta qualquer declaração, garantia ou compromisso relativamente a sites, serviços ou produtos de terceiros. Qualquer produto ou serviço que adquira, bem como qualquer troca de dados com esse fornecedor, é matéria exclusivamente entre si e o terceiro e está sujeito aos termos, às condições e às declarações de privacidade deste.',
     endProgram: 'Terminar programa',
     useTemplate: 'Utilizar Modelo',
     all: 'Todos',

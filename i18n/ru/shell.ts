@@ -117,7 +117,7 @@ export const shell = {
     lastSyncDate: 'Последняя синхронизация: {date}',
     never: 'Никогда',
     errorCode: 'Код Ошибки:',
-    location: 'Местоположение',
+    location: 'Геолокация',
     pauseSync: 'Приостановить Синхронизацию',
     resumeSync: 'Возобновить Синхронизацию',
     setCloudServiceAsDefault: 'Назначить Облачный Сервис по Умолчанию',

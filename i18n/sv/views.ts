@@ -89,7 +89,7 @@ export const views = {
     author: 'Författare',
     hideAlert: 'Visa inte igen',
     disclaimerText:
-      'Webbplatsen du försöker komma åt är inte under Ridevas kontroll. Rideva har inte granskat dess innehåll, ansvarar inte för det och rekommenderar inget av det som erbjuds där. Alla mellanhavanden med webbplatsens leverantör sker mellan dig och leverantören, enligt leverantörens egna villkor och integritetsregler.',
+      'Webbplatsen du försöker komma åt är inte under Ridevas kontroll. Rideva har inte granskat webbplatsens innehåll, inte heller dess riktighet, laglighet, efterlevnad av upphovsrätten eller anständighet, och ansvarar inte för innehållet. Rideva rekommenderar inte webbplatser, tjänster eller produkter från tredje part och lämnar inga utfästelser, garantier eller försäkringar om dem. Varje produkt eller tjänst som du skaffar och allt utbyte av data med en sådan leverantör är en sak enbart mellan dig och leverantören och omfattas av dennes regler, villkor och integritetsmeddelanden.',
     endProgram: 'Avsluta program',
     useTemplate: 'Använd Mall',
     all: 'Alla',
