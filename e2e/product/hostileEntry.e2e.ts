@@ -13,6 +13,7 @@ import {
   HOSTILE_HTML,
   HOSTILE_MARKDOWN,
   hostileLine,
+  hostileNotes,
   watchUnguarded,
 } from './hostileEntry'
 
@@ -78,6 +79,11 @@ test('an imported hostile entry runs nothing, shown, edited or exported', async 
   await expect(dialog).toBeHidden({ timeout: 60_000 })
   await check('after the import')
 
+  const notes = await chooseImport(app, 'notes.enex', hostileNotes(date))
+  await notes.confirm.click()
+  await expect(notes.dialog).toBeHidden({ timeout: 60_000 })
+  await check('after the import of notes')
+
   // The exporting frame lasts only until it has printed: keep what it holds at that moment.
   await page.addInitScript(() => {
     window.print = () => Object.assign(window.parent, { printed: document.body.innerHTML })
@@ -93,10 +99,22 @@ test('an imported hostile entry runs nothing, shown, edited or exported', async 
   }
   const printed: string = await page.evaluate(() => Reflect.get(window, 'printed'))
   expect(printed).toMatch(/Trap/)
+  expect(printed).toMatch(/Lure/)
   expect(printed).not.toMatch(/<(?:script|object|meta)|class="planted"| on[a-z]+="|="javascript:/)
   const parts = await contentsOf(wordFile)
   expect(parts['word/document.xml']).toContain('Snare')
   expect(parts['word/_rels/document.xml.rels']).not.toContain('javascript:')
+
+  const zipFile = join(app.files, 'exported.zip')
+  await app.answerDialog(zipFile)
+  const zipping = await openItem(page, 'Export to ZIP')
+  await zipping.getByRole('button', { name: 'Next' }).click()
+  await expect(zipping).toBeHidden({ timeout: 60_000 })
+  await check('after the ZIP export')
+  // Three entries and two files, none of which keeps a name that it came with.
+  expect(Object.keys(await contentsOf(zipFile))).toEqual(
+    Array(5).fill(expect.stringMatching(/^[\w-]+\.(?:json|jpg|svg)$/)),
+  )
 
   await showEverywhere(app, date, check)
 })

@@ -1,3 +1,4 @@
+import { escapeHtml } from '@shared/html/escapeHtml'
 import { expect, type Page } from '@playwright/test'
 
 const RUN = "console.log('breach')"
@@ -35,6 +36,18 @@ export const HOSTILE_DETAILS = {
     description: hostileLine('Clear'),
     place: hostileLine('Town'),
   },
+}
+
+/** An ENEX file: another product's markup is stored as it comes, and its attachments are of any kind. */
+export function hostileNotes(date: Date): string {
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" onload="${RUN}"/>`
+  return `<en-export><note>
+    <title>${escapeHtml(hostileLine('Lure'))}</title><created>${date.toISOString()}</created>
+    <content><![CDATA[<en-note onclick="${RUN}">${HOSTILE_HTML.replace('Trap', 'More')}]]></content>
+    <resource><data>${btoa(drawing)}</data><mime>image/svg+xml</mime><resource-attributes>
+      <file-name>${escapeHtml(hostileLine('../drawing'))}.svg</file-name>
+    </resource-attributes></resource>
+  </note></en-export>`
 }
 
 /** What could still act at a click or a hover, and text that was taken for markup. */

@@ -29,6 +29,14 @@ test('JPEG files come reduced and others whole, also large ones and those before
   expect([server.received('=s1080').length, server.received(/sessions/).length]).toEqual([1, 1])
 })
 
+test('an attached JSON file is not taken for an entry', async () => {
+  const { here, there } = await googleDrive()
+  await here.write('entry', { added: ['list.json'] })
+  await syncInTurn(here, there, here)
+  expect(await there.texts()).toEqual(['entry'])
+  expect(await there.db.mediaFilesV1.toArray()).toMatchObject([{ ext: '.json' }])
+})
+
 test('a first sync that is cut short goes on where it stopped', async () => {
   const { here, there, faults, server } = await googleDrive()
   for (const text of ['a', 'b', 'c']) await there.write(text)

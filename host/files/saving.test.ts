@@ -92,9 +92,16 @@ test('writes what it can and answers false, but replaces no file by that', async
   const { host, item, exportTo } = await firstGeneration()
   writeFileAt(host.at('files', ...LOCAL, 'j-up.jpg'), 'damaged')
   const target = newTarget()
-  const hostile = { ...item, jId: '../j', mediaFilesJson: 'null' }
+  // Google Drive's file names become ids and media names, so both may be anything.
+  const names = ['../../secret', '..\\a.jpg', '/a.jpg'].map((name) => ({ googleFId: 'g1', name }))
+  const hostile = { ...item, jId: '../j', mediaFilesJson: JSON.stringify(names) }
   expect(await exportTo(target, { data: [item, hostile] })).toBe(false)
   expect(Object.keys(await contentsOf(target))).toEqual(['j.json', 'j-new.jpg'])
+
+  const downloaded = newTarget()
+  expect(await exportTo(downloaded, { data: [hostile], original: true })).toBe(false)
+  expect(await contentsOf(downloaded)).toEqual({})
+  expect(host.context.platform.shownDialogs.at(-1)).toMatchObject({ defaultPath: 'j.zip' })
 
   const backup = temporaryFile('backup.zip', 'complete')
   expect(await exportTo(backup)).toBe(false)

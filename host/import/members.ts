@@ -1,5 +1,8 @@
 import { posix } from 'node:path'
 import { readMemberText, type ZipMember } from '@host/files/zipArchive'
+import { isMediaFileV1Name } from '@shared/journal/ids'
+
+export const PRIVATE_KEY_MEMBER = 'encryptedPrivateKey.p8'
 
 const IMPORT_MEDIA_EXTENSIONS = [
   '.jpeg',
@@ -26,9 +29,11 @@ export function folderName(member: ZipMember): string {
   return posix.basename(member.folder)
 }
 
+/** Those that may hold entries, by name. */
 export function jsonMembers(members: ZipMember[]): ZipMember[] {
   return members
     .filter((member) => hasExtension(member, '.json') && !member.fileName.startsWith('.'))
+    .filter((member) => !isMediaFileV1Name(member.name))
     .sort((a, b) => Number(a.name > b.name) - Number(a.name < b.name))
 }
 

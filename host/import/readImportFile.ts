@@ -8,11 +8,16 @@ import { importDayOneV1, importDayOneV2 } from './foreign/dayOne'
 import { importEvernote } from './foreign/evernote'
 import { holdsJsonList } from './foreign/jsonList'
 import type { ImportRun } from './importRun'
-import { folderName, hasExtension, jsonMembers, readMemberJson } from './members'
+import {
+  folderName,
+  hasExtension,
+  jsonMembers,
+  PRIVATE_KEY_MEMBER,
+  readMemberJson,
+} from './members'
 import { importEncryptedV2Archive } from './own/encryptedArchive'
+import { beginsWithEntryV2, isPayloadV2 } from './own/entryFolders'
 import { importRidevaV1, importRidevaV2 } from './own/plainArchives'
-
-const PRIVATE_KEY_MEMBER = 'encryptedPrivateKey.p8'
 
 function readArchive<T>(file: string, run: ImportRun, use: (members: ZipMember[]) => Promise<T>) {
   // The macOS archiver adds a folder of attribute files that are named like the real ones.
@@ -47,7 +52,7 @@ async function probeJson(members: ZipMember[]): Promise<JsonProbe> {
 async function importArchive(members: ZipMember[], run: ImportRun): Promise<void> {
   const { journal, json, damage } = await probeJson(members)
 
-  if (json && 'schemaVersion' in json && json.schemaVersion === 2) {
+  if (isPayloadV2(json) || (await beginsWithEntryV2(members))) {
     console.log('Archive is guppy blue version 2')
     return importRidevaV2(members, run)
   }

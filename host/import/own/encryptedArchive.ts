@@ -10,8 +10,8 @@ import { field } from '../entryContent'
 import type { EntryDraft } from '../entryDraft'
 import type { ImportRun } from '../importRun'
 import { readMemberJson } from '../members'
+import { entriesWithMedia } from './entryFolders'
 import { mapRidevaV2Entry } from './entryMapping'
-import { entriesWithMedia } from './plainArchives'
 
 /** Where the sync puts the coordinates of an encrypted drive's entry. */
 const sealedFields = z.object({ encryptedLocation: field.text })
@@ -69,7 +69,7 @@ export async function importEncryptedV2Archive(
   privateKey: KeyObject,
 ): Promise<void> {
   const membersByName = new Map(members.map((member) => [member.name, member]))
-  for (const { entry, index, media } of entriesWithMedia(members)) {
+  for (const { entry, index, media } of await entriesWithMedia(members)) {
     await run.importEntry('Encrypted Rideva V2', index, async (draft) => {
       const content = decryptEntryFields(await readMemberJson(entry), privateKey, draft)
       for (const member of media) {

@@ -55,10 +55,25 @@ test('reads a first-generation archive, each entry with the media named after it
   ])
 })
 
-test('an attachment of any kind comes back from a first-generation archive', async () => {
-  const jId = '1580702706000-aaaaBBBB1111cccc'
-  const archive = await zipOf({ [`${jId}.json`]: v1(), [`${jId}-ddddEEEE2222ffff.pdf`]: 'ticket' })
-  expect((await imported('a.zip', archive)).entries).toMatchObject([{ media: ['.pdf ticket'] }])
+const jId = '1580702706000-aaaaBBBB1111cccc'
+
+test.each([
+  ['first', { [`${jId}.json`]: v1() }, (letter: string) => `${jId}-${letter.repeat(16)}`],
+  ['second', { 'entry.json': v2() }, (letter: string) => letter],
+])('attachments of any kind come back from a %s-generation export', async (_, entry, named) => {
+  const list = '{"entries":[]}'
+  const archive = await zipOf({
+    ...entry,
+    [`${named('a')}.json`]: list,
+    [`${named('b')}.pdf`]: 'ticket',
+    [`${named('c')}.json`]: '{',
+    '.DS_Store': '',
+    'Thumbs.db': '',
+  })
+  expect(await imported('a.zip', archive)).toMatchObject({
+    errors: [],
+    entries: [{ entryDate, media: [`.json ${list}`, '.pdf ticket', '.json {'] }],
+  })
 })
 
 test('reads a second-generation archive, each entry with the media of its folder', async () => {
@@ -103,6 +118,8 @@ test('asks for the passphrase of an encrypted archive, and reports what stays sh
     }),
     'e1/a.jpg': photo.bytes,
     'e1/a-key.txt': `${photo.key.iv}\n${photo.key.encryptedSharedKey}`,
+    'e1/b.json': photo.bytes,
+    'e1/b-key.txt': `${photo.key.iv}\n${photo.key.encryptedSharedKey}`,
     'e2/e.json': v2({ text: 'damaged', address: block('Oslo') }),
     'e3/e.json': v2(),
     'e3/keyless.jpg': photo.bytes,
@@ -123,7 +140,7 @@ test('asks for the passphrase of an encrypted archive, and reports what stays sh
       text: 'Grüße',
       weather: { place: 'Bergen' },
       location: { lat: 60.4, lng: 5.3 },
-      media: ['.jpg photo'],
+      media: ['.jpg photo', '.json photo'],
     },
     { text: '', address: 'Oslo' },
     { media: [] },

@@ -1,24 +1,15 @@
 import type { ZipMember } from '@host/files/zipArchive'
+import { isMediaFileV1Name } from '@shared/journal/ids'
 import type { ImportRun } from '../importRun'
-import {
-  folderName,
-  groupMembers,
-  hasExtension,
-  isMedia,
-  jsonMembers,
-  readMemberJson,
-} from '../members'
+import { groupMembers, isMedia, jsonMembers, readMemberJson } from '../members'
+import { entriesWithMedia } from './entryFolders'
 import { mapRidevaV1Entry, mapRidevaV2Entry } from './entryMapping'
 
 function stemOf(entry: ZipMember): string {
   return entry.name.slice(0, entry.name.indexOf('.'))
 }
 
-/** Imports bring in attachments of any kind, and the export names them as it names pictures. */
-function isAttachmentV1(member: ZipMember): boolean {
-  const isNamedById = /^-?\d+-[a-z\d]{16}-[a-z\d]{16}\.[a-z\d]{1,16}$/i.test(member.name)
-  return isMedia(member) || (isNamedById && !hasExtension(member, '.json'))
-}
+const isAttachmentV1 = (member: ZipMember) => isMedia(member) || isMediaFileV1Name(member.name)
 
 export async function importRidevaV1(members: ZipMember[], run: ImportRun): Promise<void> {
   const entries = jsonMembers(members)
@@ -39,18 +30,8 @@ export async function importRidevaV1(members: ZipMember[], run: ImportRun): Prom
   }
 }
 
-/** Each entry of a second-generation archive with the media that share its folder. */
-export function entriesWithMedia(members: ZipMember[]) {
-  const mediaByFolder = groupMembers(members.filter(isMedia), (member) => [member.folder])
-  return jsonMembers(members).map((entry, position) => ({
-    entry,
-    index: position + 1,
-    media: mediaByFolder.get(folderName(entry)) ?? [],
-  }))
-}
-
 export async function importRidevaV2(members: ZipMember[], run: ImportRun): Promise<void> {
-  for (const { entry, index, media } of entriesWithMedia(members)) {
+  for (const { entry, index, media } of await entriesWithMedia(members)) {
     await run.importEntry('Rideva V2', index, async (draft) => {
       const content = mapRidevaV2Entry(await readMemberJson(entry))
       await draft.addMembers(media)

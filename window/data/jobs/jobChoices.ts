@@ -9,9 +9,11 @@ export const PAPER_SIZES = {
   letter: { name: 'Letter (US)', width: 215.9, height: 279.4 },
 }
 
+type PaperSize = keyof typeof PAPER_SIZES
+
 /** What the job forms keep from one opening to the next. */
 export const lastChoices = reactive({
-  paperSize: 'a4' as keyof typeof PAPER_SIZES,
+  paperSize: 'a4' as PaperSize,
   author: '',
   exportType: 'epub' as 'epub' | 'docx',
   /** The drives whose passphrase the user has agreed to hand to the service. */

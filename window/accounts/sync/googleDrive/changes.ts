@@ -1,5 +1,6 @@
 // A changed file is only queued, together with the page token; fetching it may take many runs.
 import { SyncState } from '@shared/journal/enums'
+import { isMediaFileV1Name } from '@shared/journal/ids'
 import type { FileToDownloadV1, MediaFileV1 } from '@shared/journal/records'
 import { deleteUnusedTags } from '@shared/journal/tags'
 import { deleteMediaFileV1, mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
@@ -8,7 +9,8 @@ import type { AfterCommit, JournalRun } from '../journalRun'
 
 type QueuedFile = Omit<FileToDownloadV1, 'id' | 'linkedAccountId'>
 
-export const isEntryFile = ({ name }: { name: string }) => name.endsWith('.json')
+export const isEntryFile = ({ name }: { name: string }) =>
+  name.endsWith('.json') && !isMediaFileV1Name(name)
 
 export function queuedFiles({ db, linkedAccountId }: JournalRun): Promise<FileToDownloadV1[]> {
   return db.filesToDownloadV1.where({ linkedAccountId }).toArray()
