@@ -33,8 +33,8 @@ export const REDUCED_SIDES = { small: 320, medium: 800 }
 export type ReducedSize = keyof typeof REDUCED_SIDES
 
 /** A picture for a tile; the picture itself where it cannot be reduced. */
-export function reducedPictureAddress(media: StoredMedia, size: ReducedSize): string {
-  return `${mediaAddress(media)}?size=${size}`
+export function reducedPictureAddress(address: string, size: ReducedSize): string {
+  return `${address}?size=${size}`
 }
 
 /** A video's first frame or a sound's cover; not found when there is none. */

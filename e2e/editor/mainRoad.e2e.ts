@@ -106,7 +106,8 @@ test('a sound, a video and a photo are recorded, and the recordings play after a
       track?.dispatchEvent(new Event('ended'))
     })
 
-  async function record(dialog: string, start: string, end = () => editor.answer(dialog, 'Done')) {
+  const stop = () => app.page.getByRole('button', { name: /^Done \d/ }).click()
+  async function record(dialog: string, start: string, end = stop) {
     await editor.answer(dialog, start)
     await expect(app.page.getByRole('dialog', { name: dialog })).toContainText(/0:(?!00)\d\d/)
     await end()

@@ -13,9 +13,8 @@ export async function accessibilityFaults(page: Page): Promise<string[]> {
           timeline === document.timeline && effect?.getTiming().iterations !== Infinity,
       )
     await Promise.allSettled(ending.map(({ finished }) => finished))
-    // The kit gives a busy button's spinner no name, and a button's children are not read out.
     // Toasts fade on timers of their own; the white on green of a success is known to miss AA.
-    const scope = { exclude: ['.v-btn__loader', '.snackbarView', '.whisperView'] }
+    const scope = { exclude: ['.snackbarView', '.whisperView'] }
     return (window as unknown as { axe: typeof axe }).axe.run(scope, { iframes: false })
   })
   return violations

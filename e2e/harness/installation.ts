@@ -68,6 +68,7 @@ export class Installation {
   environment(): NodeJS.ProcessEnv {
     // A developer's own service settings must never reach a test.
     const built = JSON.parse(readFileSync(join(projectRoot, '.output/settings.json'), 'utf8'))
+    const { RIDEVA_BROWSER_ARGS: browserArgs = '' } = { ...process.env, ...this.options.env }
     return {
       ...process.env,
       ...Object.fromEntries(Object.keys(built).map((name) => [name, ''])),
@@ -76,8 +77,8 @@ export class Installation {
       RIDEVA_HEADLESS: process.env.RIDEVA_HEADLESS ?? '1',
       RIDEVA_DEBUG_PORT: '0',
       RIDEVA_DIALOG_ANSWERS: join(this.root, 'dialogs'),
-      RIDEVA_BROWSER_ARGS: `${process.env.RIDEVA_BROWSER_ARGS ?? ''} ${this.options.fakeMedia ? FAKE_MEDIA : ''}`,
       ...this.options.env,
+      RIDEVA_BROWSER_ARGS: `${browserArgs} ${this.options.fakeMedia ? FAKE_MEDIA : ''}`,
     }
   }
 

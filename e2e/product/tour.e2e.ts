@@ -7,7 +7,7 @@ import { accessibilityFaults } from '../harness/accessibility'
 import { contactedHosts } from '../harness/netLog'
 import { seedEntries } from '../views/seed'
 import { sampleJournal } from '../views/seed/sampleJournal'
-import { tourPages, tourSettings, tourWriting } from './tourStops'
+import { tourOnboarding, tourPages, tourSettings, tourWriting } from './tourStops'
 import { unfinishedIn, wordingOf } from './wording'
 
 const { RIDEVA_TOUR_LOCALES = 'en', RIDEVA_TOUR_PICTURES } = process.env
@@ -46,16 +46,18 @@ const tours = RIDEVA_TOUR_LOCALES.split(',').flatMap((locale) =>
       locale,
       theme,
       walk,
+      isFirstStart: walk === tourPages,
     })),
   ),
 )
 
-for (const { title, locale, theme, walk } of tours) {
+for (const { title, locale, theme, walk, isFirstStart } of tours) {
   test(`every screen is finished and contacts nobody: ${title}`, async ({ launch }, testInfo) => {
     test.slow()
     const log = testInfo.outputPath('network.json')
     const app = await launch({
-      settings: { theme, locale, ...SMALLEST_WINDOW },
+      settings: { theme, locale, ...SMALLEST_WINDOW, ...(isFirstStart && { seenOnboard: null }) },
+      fakeMedia: true,
       env: { RIDEVA_BROWSER_ARGS: `--log-net-log=${log}` },
     })
     const { page } = app
@@ -74,9 +76,11 @@ for (const { title, locale, theme, walk } of tours) {
 
     const { default: catalogue } = await import(`../../i18n/${locale}/index.ts`)
     const named = wordingOf(catalogue)
+    const tour = { page, named, stop }
+    if (isFirstStart) await tourOnboarding(tour)
     await page.getByText(named('No entries to display.')).waitFor()
     await seedEntries(page, await sampleJournal(app.files))
-    await walk({ page, named, stop })
+    await walk(tour)
 
     await app.quit()
     expect(app.errors).toEqual([])

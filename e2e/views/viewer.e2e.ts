@@ -46,7 +46,7 @@ for (const journal of ['', 'sync-a']) {
       await app.answerDialog()
       await chooseAction(page, 'Export to ZIP')
       await expect(page.getByRole('menu')).toBeHidden()
-      await expect(viewer(page).getByRole('progressbar')).toBeHidden()
+      await expect(viewer(page).locator('button[aria-busy=true]')).toHaveCount(0)
       expect(await page.getByText('Failed to download.').count()).toBe(0)
       await app.answerDialog(archive)
       await chooseAction(page, 'Export to ZIP')

@@ -13,6 +13,12 @@ export function notFound(): Response {
   return new Response('not_found', { status: 404 })
 }
 
+/** Browsers tell a picture's format by its bytes, as long as the type is that of a picture. */
+export function pictureResponse(bytes: Buffer): Response {
+  const headers = { 'Content-Type': 'image/jpeg', 'Cache-Control': 'no-store' }
+  return new Response(new Uint8Array(bytes), { headers })
+}
+
 /** Null for a header that is not one range of bytes; such a header is to be ignored. */
 function parseRange(header: string | null, size: number): ByteRange | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []

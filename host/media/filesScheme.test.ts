@@ -123,6 +123,12 @@ test('a tile gets an upright, reduced photo, of which nothing outlasts the photo
   expect([reduced.width, reduced.height]).toEqual([320, 640])
   expect(await (await tile('damaged.jpg')).text()).toBe('no picture')
 
+  writeFileAt(host.at('cachedFiles/editor', 'picked.jpg'), await turned.jpeg().toBuffer())
+  const picked = await sharp(
+    await bytesOf(await host.get('editor/picked.jpg?size=small')),
+  ).metadata()
+  expect([picked.width, picked.height]).toEqual([320, 640])
+
   const photo = { prefixes: ['mediaFilesV1', 'default'], name: 'a.jpg' }
   await host.persist('deletePersistedIncomingFile', photo)
   expect((await tile('a.jpg')).status).toBe(404)

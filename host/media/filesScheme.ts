@@ -2,7 +2,8 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SchemeHandler } from '@host/platform/web'
 import { FILES_SCHEME } from '@shared/config/addresses'
-import { fileResponse, notFound } from './fileResponse'
+import type { ReducedSize } from '@shared/fileAddresses'
+import { fileResponse, notFound, pictureResponse } from './fileResponse'
 import { exists, type EncryptedTree } from './folders'
 import type { MediaStore } from './mediaStore'
 import { ReducedPictures } from './reducedPictures'
@@ -13,7 +14,8 @@ interface Route {
   segments: number
   /** What the console calls the thing that could not be fetched. */
   subject?: string
-  find(segments: string[], query: URLSearchParams): Promise<string | null>
+  /** The path of the file to serve, or a picture made for this request. */
+  find(segments: string[], query: URLSearchParams): Promise<string | Buffer | null>
 }
 
 async function pictureIn(folder: string): Promise<string | null> {
@@ -23,15 +25,19 @@ async function pictureIn(folder: string): Promise<string | null> {
   return name ? join(folder, name) : null
 }
 
+function tileSize(query: URLSearchParams): ReducedSize | null {
+  const size = query.get('size')
+  return size === 'small' || size === 'medium' ? size : null
+}
+
 function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string, Route> {
   const pictures = new ReducedPictures(store)
 
   const media = (tree: EncryptedTree): Route => ({
     segments: 3,
     async find(segments, query) {
-      const size = query.get('size')
-      const isTile = size === 'small' || size === 'medium'
-      const reduced = isTile && (await pictures.find(tree, segments, size).catch(console.error))
+      const size = tileSize(query)
+      const reduced = size && (await pictures.find(tree, segments, size).catch(console.error))
       return reduced || store.plainCopy(tree, segments)
     },
   })
@@ -54,9 +60,12 @@ function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string,
     find: (folders) => pictureIn(store.path('coachFiles', folders)),
   })
 
-  async function editorFile([name = '']: string[]) {
+  async function editorFile([name = '']: string[], query: URLSearchParams) {
     const file = store.path('cachedFiles', ['editor', name])
     if (!(await exists(file))) return null
+    const size = tileSize(query)
+    const reduced = size && (await pictures.ofPlainFile(file, size).catch(console.error))
+    if (reduced) return reduced
     if (!/\.(mp4|mp3|mov)$/.test(name)) return file
     const picture = await thumbnails
       .generateMediaThumbnail({ prefixes: ['editor'], name, plainFile: async () => file })
@@ -102,8 +111,10 @@ export function filesSchemeHandler(store: MediaStore, thumbnails: Thumbnails): S
     const route = routes.get(name)
     if (route?.segments !== segments.length) return notFound()
     try {
-      const file = await route.find(segments, query)
-      return file ? await fileResponse(file, request.headers.get('Range')) : notFound()
+      const found = await route.find(segments, query)
+      if (!found) return notFound()
+      if (typeof found !== 'string') return pictureResponse(found)
+      return await fileResponse(found, request.headers.get('Range'))
     } catch (error) {
       const subject = route.subject ? `${route.subject} ` : ''
       console.error(`Unable to fetch ${subject}in rideva-file://`, error)

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
@@ -40,5 +41,11 @@ export class ReducedPictures {
     }
     const makeOnce = async () => (await stored()) ?? make()
     return (await stored()) ?? this.making.addQueue(target.join('/'), makeOnce)
+  }
+
+  /** For a picked photo, which is not in the store yet. Nothing is kept of it. */
+  async ofPlainFile(path: string, size: ReducedSize): Promise<Buffer | null> {
+    if (!REDUCIBLE.test(path)) return null
+    return this.making.addQueue(path, async () => reduce(await readFile(path), REDUCED_SIDES[size]))
   }
 }

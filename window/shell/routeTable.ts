@@ -142,4 +142,5 @@ export const routeTable: RouteRecordRaw[] = [
     meta: withViewer,
     component: () => import('@window/views/search/SearchResultsPage.vue'),
   },
+  { path: '/:unknown(.*)', redirect: '/' },
 ]

@@ -30,9 +30,10 @@ const QUIET_SWITCHES = [
   '--disable-search-engine-choice-screen',
   '--disable-sync',
   '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,NetworkTimeServiceQuerying,BackForwardCache',
-  // No switch turns these two callers off; the browser refuses to connect to this port.
+  // No switch turns these callers off; the browser refuses to connect to this port.
   '--gaia-url=https://127.0.0.1:9',
   '--component-updater=url-source=https://127.0.0.1:9',
+  '--optimization-guide-service-get-models-url=https://127.0.0.1:9',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
   '--use-mock-keychain',

@@ -37,7 +37,7 @@ export function storedPicture(
   const media = storedMedia(file)
   if (!file.mimeType.startsWith('image/')) return mediaThumbnailAddress(media)
   const isTile = size === 'small' || size === 'medium'
-  return isTile ? reducedPictureAddress(media, size) : mediaAddress(media)
+  return isTile ? reducedPictureAddress(mediaAddress(media), size) : mediaAddress(media)
 }
 
 /** The sync clients are large, and the local journal never needs them. */

@@ -1,3 +1,9 @@
+import { h, type FunctionalComponent } from 'vue'
+
+/** The kit gives a busy button's spinner no name; the button itself says that it is busy. */
+const Decoration: FunctionalComponent = (_, { slots }) =>
+  h('div', { 'aria-hidden': true }, slots.default?.())
+
 const field = {
   variant: 'outlined',
   density: 'comfortable',
@@ -11,7 +17,7 @@ const control = { color: 'primary', density: 'comfortable' }
 export const kitDefaults = {
   VAlert: { variant: 'tonal', rounded: 'lg' },
   VAutocomplete: field,
-  VBtn: { variant: 'flat', rounded: 'pill' },
+  VBtn: { variant: 'flat', rounded: 'pill', VProgressCircular: { tag: Decoration, color: null } },
   VCard: { variant: 'flat', color: 'surface1' },
   VCheckbox: control,
   VCombobox: field,
