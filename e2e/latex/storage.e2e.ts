@@ -28,6 +28,10 @@ test('an article passes through the editor whole, and is downloaded', async ({ e
   const download = await downloading
   expect(download.suggestedFilename()).toBe('out.tex')
   expect(await readFile(await download.path(), 'utf8')).toBe(saved)
+
+  const spannedByMacro = '\\begin{tabular}{lll}\n\\wide{2}{a} & b\n\\end{tabular}'
+  await editor.load(spannedByMacro)
+  expect(await editor.body()).toBe(spannedByMacro)
 })
 
 test('a source that cannot be read is saved as it came, until an edit', async ({ editor }) => {

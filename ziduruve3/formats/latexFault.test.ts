@@ -27,3 +27,8 @@ test.each([
 ])('%s %j', (kind, text, fault) => {
   expect(latexFault(text, kind)).toBe(fault)
 })
+
+test('gives up on environments that are left open many times over', () => {
+  const unclosed = '\\begin{itemize}\\item a\n'.repeat(40)
+  expect(() => latexFault(unclosed, 'environment')).toThrow('too tangled')
+})

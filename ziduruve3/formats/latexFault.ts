@@ -1,4 +1,5 @@
-import { latexParser } from 'latex-utensils'
+import type { latexParser } from 'latex-utensils'
+import { boundedParse } from './latex/boundedParse'
 
 type LatexNode = latexParser.Node
 
@@ -19,7 +20,7 @@ export function latexFault(text: string, kind: string): string | undefined {
 }
 
 function topLevelNodes(text: string): LatexNode[] {
-  return latexParser.parse(text.trim()).content
+  return boundedParse(text.trim())
 }
 
 function preambleFault(nodes: LatexNode[]): string | undefined {

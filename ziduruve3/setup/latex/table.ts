@@ -50,9 +50,10 @@ const tableCell = TableCell.extend({
   },
 })
 
-export const tableExtensions = [
-  table,
-  tableCell,
-  TableRow.extend({ content: 'tableCell*' }),
-  tableCommands,
-]
+/** `data-cells` is the number of cells in the source of a row that is not to be saved padded. */
+const tableRow = TableRow.extend({
+  content: 'tableCell*',
+  addAttributes: () => textAttributes({ 'data-cells': null }),
+})
+
+export const tableExtensions = [table, tableCell, tableRow, tableCommands]

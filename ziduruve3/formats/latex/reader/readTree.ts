@@ -1,14 +1,12 @@
 // From the parser's nodes to our own, slicing each one's source by its position.
-import { latexParser } from 'latex-utensils'
+import type { latexParser } from 'latex-utensils'
+import { boundedParse } from '../boundedParse'
 import { type Argument, sourceOf, type SyntaxNode } from '../syntaxTree'
 import { signatureOf } from './signatures'
 
 type Parsed = latexParser.Node
 type ParsedArgument = latexParser.Group | latexParser.OptionalArg
 type Located = Pick<latexParser.Group, 'location'>
-
-/** Unbalanced environments can keep the parser backtracking for ever. */
-const PARSE_TIMEOUT_MS = 20_000
 
 const AMOUNT = /^\s*([-+]?(?:\d+\.?\d*|\.\d+))\s*(pt|pc|in|bp|cm|mm|dd|cc|sp|em|ex)\s*$/
 /** The slides on which a presentation shows something, as in `\item<2->`. */
@@ -28,7 +26,7 @@ function parse(source: string): Parsed[] {
     INLINE_LISTING,
     (code) => `${'\\verb|'.padEnd(code.length - 1, 'x')}|`,
   )
-  return latexParser.parse(masked, { timeout: PARSE_TIMEOUT_MS }).content
+  return boundedParse(masked)
 }
 
 /** The nodes of the `document` environment with which the source begins. */

@@ -51,7 +51,12 @@ function convertRow({ cells, spacing }: Row, columns: ColumnSpec[], scope: Scope
     converted.push(element('td', { colSpan: width > 1 ? width : undefined }, [content]))
     column += width
   }
-  return column > columns.length ? undefined : element('tr', { attribute: spacing }, converted)
+  if (column > columns.length) return undefined
+
+  // A command that we do not know may span the columns that seem to be missing.
+  const maySpan = converted.length > cells.length && cells.flat().some(({ kind }) => kind === 'raw')
+  const dataCells = maySpan ? cells.length : undefined
+  return element('tr', { attribute: spacing, dataCells }, converted)
 }
 
 /** Undefined when the cells do not fit the columns as we read them. */

@@ -25,8 +25,15 @@ function formatTableCell(cell: Element, preamble: Preamble): string[] {
   return [text, ...Array<string>(width - 1).fill('')]
 }
 
+/** A row that may have been padded in error keeps the cells of its source, and those in use. */
+function withoutPadding(row: Element, sources: string[]): string[] {
+  const given = Number(attribute(row, 'dataCells')) || sources.length
+  return sources.slice(0, Math.max(given, sources.findLastIndex(Boolean) + 1))
+}
+
 function formatTableRow(row: Element, border: RowBorder, isLast: boolean, preamble: Preamble) {
-  const sources = childElements(row).flatMap((cell) => formatTableCell(cell, preamble))
+  const padded = childElements(row).flatMap((cell) => formatTableCell(cell, preamble))
+  const sources = withoutPadding(row, padded)
   // TeX takes a rule only at the start of a row, also when a new column has moved its cell.
   const ownRules = sources.flatMap((source) => LEADING_RULES.exec(source)?.[0].trimEnd() ?? [])
   const cells = sources.map((source) => source.replace(LEADING_RULES, ''))
