@@ -81,9 +81,12 @@ async function anImport(app: App): Promise<Activity> {
 
 async function aJournalMove(app: App, standIns: StandIns, kind: JournalKind): Promise<Activity> {
   const entries = sampleEntries(5)
-  await seed(app, entries)
   const journal = await signInWith(app.page, standIns, kind)
   const name = journal.cloud.displayName
+  await seed(app, entries)
+  await selectedJournal(app.page, name).click()
+  await app.page.getByRole('menuitemradio', { name: 'Local' }).click()
+  await selectedJournal(app.page, 'Local').waitFor()
 
   async function chooseTarget() {
     const view = await openSyncView(app.page)

@@ -20,6 +20,7 @@ export const JOURNAL_KINDS = [
 
 export type JournalKind = (typeof JOURNAL_KINDS)[number]
 
+/** The journal ends up selected and unlocked, if the local one is still empty. */
 export async function signInWith(page: Page, standIns: StandIns, kind: JournalKind) {
   const journal = addJournal(standIns, kind.source, kind.encrypted ? opensslKeys() : undefined)
   await signIn(page, journal.user)
