@@ -85,8 +85,10 @@ test('a reminder is saved, verified and stopped; no failure passes', async ({ pa
 const WIDGET = `const zaps = document.getElementById('zaps')
 let reach = 'shut out'
 try { reach = typeof top.ridevaBridge } catch {}
+const templates = await fetch(new URL('/templates', import.meta.url))
+const text = [zaps.getAttribute('zapstyle'), reach, await templates.text()].join(', ')
 zaps.attachShadow({ mode: 'open' }).innerHTML =
-  '<a href="https://zaps.example/1" target="_blank">' + zaps.getAttribute('zapstyle') + ', ' + reach + '</a>'`
+  '<a href="https://zaps.example/1" target="_blank">' + text + '</a>'`
 const STYLE = 'body { color: black }'
 
 const digestOf = (text: string) => `sha384-${createHash('sha384').update(text).digest('base64')}`
@@ -101,6 +103,7 @@ test('the recipes widget runs only as pinned, away from the bridge', async ({
     bytesResponse(Buffer.from(script), 'text/javascript'),
   )
   server.route('GET', /elements\.css$/, () => bytesResponse(Buffer.from(STYLE), 'text/css'))
+  server.route('GET', '/templates', () => bytesResponse(Buffer.from('two templates'), 'text/plain'))
   const app = await launch({
     env: {
       RIDEVA_ZAPIER_CDN_URL: server.origin,
@@ -119,7 +122,7 @@ test('the recipes widget runs only as pinned, away from the bridge', async ({
 
   script = WIDGET
   await openDialog(page, 'Featured Recipes')
-  await expect(recipe).toHaveText('row, shut out')
+  await expect(recipe).toHaveText('row, shut out, two templates')
   await recipe.click()
   await expect.poll(() => app.openedLinks()).toEqual(['https://zaps.example/1'])
 })

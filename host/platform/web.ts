@@ -14,7 +14,8 @@ export interface BridgeHost {
 }
 
 export interface HeaderRewriter {
-  request(headers: HeaderList): HeaderList
+  /** Null leaves the request and its response as they are. */
+  request(headers: HeaderList): HeaderList | null
   response(headers: HeaderList): HeaderList
 }
 

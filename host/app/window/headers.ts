@@ -13,7 +13,11 @@ export function createHeaderRewriter(origin: string): HeaderRewriter {
   const allowOrigin = (headers: HeaderList) =>
     withHeader(headers, 'Access-Control-Allow-Origin', origin)
   return {
-    request: allowOrigin,
+    request(headers) {
+      const sender = headers[nameIn(headers, 'Origin') ?? '']
+      // A sandboxed frame has the origin "null", and would be shut out by the window's own.
+      return sender === origin ? allowOrigin(headers) : null
+    },
     response(received) {
       const headers = withHeader(allowOrigin(received), 'Access-Control-Allow-Headers', '*')
       return nameIn(headers, 'Cache-Control')

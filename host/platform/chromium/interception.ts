@@ -77,12 +77,12 @@ export function rewriteHeaders(browser: CDPSession, rewriter: HeaderRewriter): P
   return intercept(browser, patterns, (paused) => {
     const { requestId, request, responseStatusCode, responseErrorReason } = paused
     if (responseStatusCode) return rewriteResponse(browser, paused, rewriter)
-    if (responseErrorReason || isOwn(request.url) || !request.url.startsWith('http')) {
-      return browser.send('Fetch.continueRequest', { requestId })
-    }
+    const isOutside = !isOwn(request.url) && request.url.startsWith('http')
+    const headers = !responseErrorReason && isOutside && rewriter.request(request.headers)
+    if (!headers) return browser.send('Fetch.continueRequest', { requestId })
     return browser.send('Fetch.continueRequest', {
       requestId,
-      headers: toEntries(rewriter.request(request.headers)),
+      headers: toEntries(headers),
       interceptResponse: true,
     })
   })

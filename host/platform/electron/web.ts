@@ -74,12 +74,16 @@ export function createWeb(): Web {
     },
     rewriteHeaders(rewriter) {
       const { webRequest } = session.defaultSession
-      webRequest.onBeforeSendHeaders(SERVICE_TRAFFIC, ({ requestHeaders }, proceed) =>
-        proceed({ requestHeaders: rewriter.request(requestHeaders) }),
+      const rewritten = new Set<number>()
+      webRequest.onBeforeSendHeaders(SERVICE_TRAFFIC, ({ id, requestHeaders }, proceed) => {
+        const headers = rewriter.request(requestHeaders)
+        if (headers) rewritten.add(id)
+        proceed(headers ? { requestHeaders: headers } : {})
+      })
+      webRequest.onHeadersReceived(SERVICE_TRAFFIC, ({ id, responseHeaders = {} }, proceed) =>
+        proceed(rewritten.delete(id) ? { responseHeaders: rewriter.response(responseHeaders) } : {}),
       )
-      webRequest.onHeadersReceived(SERVICE_TRAFFIC, ({ responseHeaders = {} }, proceed) =>
-        proceed({ responseHeaders: rewriter.response(responseHeaders) }),
-      )
+      webRequest.onErrorOccurred(SERVICE_TRAFFIC, ({ id }) => void rewritten.delete(id))
     },
   }
 }
