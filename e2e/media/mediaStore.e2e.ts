@@ -1,4 +1,7 @@
+import { once } from 'node:events'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { samplePicture, sampleVideo } from '@host/media/testing/samples'
 import type { Page } from '@playwright/test'
@@ -113,4 +116,23 @@ test('what the browser records is converted into a file it can play', async ({ l
     )
     expect(await seek(app.page, mediaAddress({ ...clip, name }), 0.25), name).toBe(0.25)
   }
+})
+
+test('the host downloads through the proxy that the window uses', async ({ launch }) => {
+  const picture = await samplePicture(40, 30).png().toBuffer()
+  const asked: unknown[] = []
+  const proxy = createServer(({ method, url }, response) => {
+    asked.push(`${method} ${url}`)
+    response.end(picture)
+  })
+  await once(proxy.listen(0, '127.0.0.1'), 'listening')
+  const { port } = proxy.address() as AddressInfo
+  const app = await launch({ env: { http_proxy: `127.0.0.1:${port}`, no_proxy: '' } })
+
+  const url = 'http://photos.example/lake.jpg'
+  expect(await pictureWidth(app.page, url)).toBe(40)
+  const request = JSON.stringify({ ...JSON.parse(requestFor('lake.jpg')), url })
+  expect(await app.invoke('renderer->main:persistResource', request)).toBe(true)
+  expect(asked).toEqual([`GET ${url}`, `GET ${url}`])
+  proxy.close()
 })

@@ -15,7 +15,7 @@ export function createPageViewReporter({ platform, secrets, settings }: HostCont
     url.searchParams.set('measurement_id', measurementId)
     url.searchParams.set('api_secret', secrets.googleAnalyticsSecret)
     const params = { session_id: sessionId, page_title: `Desktop Main: ${platform.app.os}` }
-    await fetch(url, {
+    await platform.fetch(url, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ client_id: clientId, events: [{ name: 'page_view', params }] }),

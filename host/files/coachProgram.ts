@@ -27,33 +27,38 @@ async function unpack(members: ZipMember[], folder: string): Promise<void> {
 }
 
 /** Installs the program in place of the previous one, and gives its prompts, one for each day. */
-function installProgram(userDataFolder: string, url: string, portraitUrl?: string | null) {
+function installProgram(
+  { userDataFolder, platform: { fetch } }: HostContext,
+  url: string,
+  portraitUrl?: string | null,
+) {
   const program = safeSegment(posix.parse(fileNameOf(url)).name)
 
   return replaceTree(userDataFolder, 'coachFiles', async (coachFiles, scratch) => {
     const folder = join(coachFiles, program)
     const archive = join(scratch, 'program.zip')
-    await downloadToFile(url, archive)
+    await downloadToFile(fetch, url, archive)
     const lines = await withZipMembers(archive, async (members) => {
       await unpack(members, folder)
       const prompts = members.find((member) => member.name === program)
       return prompts ? (await readMemberText(prompts)).split('\n') : []
     })
     if (portraitUrl) {
-      await downloadToFile(portraitUrl, join(folder, 'author', fileNameOf(portraitUrl)))
+      await downloadToFile(fetch, portraitUrl, join(folder, 'author', fileNameOf(portraitUrl)))
     }
     return lines
   })
 }
 
-export function registerCoachChannels({ channels, userDataFolder }: HostContext): void {
+export function registerCoachChannels(context: HostContext): void {
+  const { channels, userDataFolder } = context
   channels.handle(
     'renderer->main:downloadCoachProgram',
     {
       argument: z.object({ coachUrl: z.string(), coachAuthorImageUrl: z.string().nullish() }),
       failure: '',
     },
-    (request) => installProgram(userDataFolder, request.coachUrl, request.coachAuthorImageUrl),
+    (request) => installProgram(context, request.coachUrl, request.coachAuthorImageUrl),
   )
 
   channels.handle(

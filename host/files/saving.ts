@@ -24,7 +24,7 @@ export function registerSavingChannels(context: HostContext): void {
       const target = await chooseTarget(context, request, name, [allFiles])
       if (!target) return null
 
-      const bytes = download(url, bearer(accessToken))
+      const bytes = download(context.platform.fetch, url, bearer(accessToken))
       const plain = encryption ? throughCipher(bytes, mediaDecipher(encryption)) : bytes
       await writeAtomically(target, plain)
       signalAttention(context)

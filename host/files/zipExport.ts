@@ -30,7 +30,11 @@ const requestV1 = saveDialogTexts.extend({
   original: z.boolean(),
 })
 
-function membersV2(store: MediaStore, request: z.output<typeof requestV2>): ExportMember[] {
+function membersV2(
+  { platform: { fetch } }: HostContext,
+  store: MediaStore,
+  request: z.output<typeof requestV2>,
+): ExportMember[] {
   const { encryptionInfo: drive } = request
   const privateKey = drive
     ? importEncryptedPrivateKey(drive.encryption.encryptedPrivateKey, drive.passphrase)
@@ -40,8 +44,8 @@ function membersV2(store: MediaStore, request: z.output<typeof requestV2>): Expo
     name: lastSegment(name),
     content: async () =>
       encryption
-        ? throughCipher(download(url), fileDecipher(encryption, privateKey))
-        : download(url),
+        ? throughCipher(download(fetch, url), fileDecipher(encryption, privateKey))
+        : download(fetch, url),
   }))
   const incoming = request.incomingFiles.map(({ linkedAccountId, fileName }) => ({
     name: fileName,
@@ -59,13 +63,14 @@ function membersV2(store: MediaStore, request: z.output<typeof requestV2>): Expo
 }
 
 function membersV1(
-  { config }: HostContext,
+  { config, platform: { fetch } }: HostContext,
   store: MediaStore,
   request: z.output<typeof requestV1>,
 ): ExportMember[] {
   const prefixes = ['mediaFilesV1', accountFolder(request.linkedAccountId)]
   const downloadDriveFile = (id: string) =>
     download(
+      fetch,
       `${config.googleApisBaseUrl}/drive/v3/files/${encodeURIComponent(id)}?alt=media`,
       bearer(request.accessToken),
     )
@@ -99,7 +104,7 @@ export function registerZipExportChannels(context: HostContext, store: MediaStor
     { argument: requestV2, failure: false },
     async (request) => {
       const target = await chooseTarget(context, request, `${request.externalEntryId}.zip`)
-      return target ? exportTo(target, membersV2(store, request), Infinity) : null
+      return target ? exportTo(target, membersV2(context, store, request), Infinity) : null
     },
   )
 

@@ -1,6 +1,7 @@
 import type { Cipher, Decipher } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { writeAtomically } from '@host/disk/writeAtomically'
+import type { Fetch } from '@host/platform/desktopPlatform'
 
 export type Bytes = AsyncIterable<Uint8Array>
 
@@ -10,7 +11,11 @@ export async function* fileBytes(path: string): AsyncGenerator<Buffer> {
 }
 
 /** Follows redirects, and fails on any status but a success. */
-export async function* download(url: string, headers: Record<string, string> = {}): Bytes {
+export async function* download(
+  fetch: Fetch,
+  url: string,
+  headers: Record<string, string> = {},
+): Bytes {
   if (!/^https?:\/\//i.test(url)) throw new Error('Only web addresses can be downloaded')
   const response = await fetch(url, { headers })
   if (!response.ok) {
@@ -53,6 +58,6 @@ export function decryptToCache(source: string, target: string, decipher: Deciphe
   )
 }
 
-export function downloadToFile(url: string, target: string): Promise<void> {
-  return writeAtomically(target, download(url))
+export function downloadToFile(fetch: Fetch, url: string, target: string): Promise<void> {
+  return writeAtomically(target, download(fetch, url))
 }

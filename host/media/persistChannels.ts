@@ -1,5 +1,6 @@
 import { mkdir, readdir, rm } from 'node:fs/promises'
-import { jsonText, type Channels } from '@host/app/channels'
+import { jsonText } from '@host/app/channels'
+import type { HostContext } from '@host/app/context'
 import type { MediaRequests } from '@shared/channels/media'
 import { z } from 'zod'
 import { download, fileBytes, throughCipher } from './byteStreams'
@@ -34,7 +35,11 @@ function endsOf(request: z.output<typeof relocation>): Parameters<MediaStore['mo
   ]
 }
 
-export function registerPersistChannels(channels: Channels, store: MediaStore): void {
+export function registerPersistChannels(context: HostContext, store: MediaStore): void {
+  const { channels, platform } = context
+  const downloadOf = ({ url, headers }: z.output<typeof remoteFile>) =>
+    download(platform.fetch, url, headers ?? {})
+
   /** An operation that ends without an answer of its own has succeeded. */
   function handle<Request>(
     channel: keyof MediaRequests,
@@ -55,14 +60,14 @@ export function registerPersistChannels(channels: Channels, store: MediaStore): 
   }
 
   handle('renderer->main:persistResource', remoteFile, (request) =>
-    store.write('files', segmentsOf(request), download(request.url, request.headers ?? {})),
+    store.write('files', segmentsOf(request), downloadOf(request)),
   )
 
   handle(
     'renderer->main:persistThumbnailResource',
     remoteFile.extend({ encryption: mediaEncryption.nullish() }),
     (request) => {
-      const bytes = download(request.url, request.headers ?? {})
+      const bytes = downloadOf(request)
       const { encryption } = request
       const plain = encryption ? throughCipher(bytes, mediaDecipher(encryption)) : bytes
       return store.write('thumbnailFiles', segmentsOf(request), plain)

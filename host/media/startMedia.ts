@@ -28,7 +28,7 @@ export async function startMedia(context: HostContext): Promise<void> {
   context.onQuit(clearCachedFiles)
   context.onReset(resetMediaStore)
 
-  registerPersistChannels(context.channels, store)
+  registerPersistChannels(context, store)
   const thumbnails = new Thumbnails(context, store)
   context.platform.web.handleScheme('rideva-files', filesSchemeHandler(store, thumbnails))
 }

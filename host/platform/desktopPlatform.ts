@@ -16,8 +16,12 @@ export interface DesktopPlatform {
   updates: Updates
   location: Location
   credentials: Credentials
+  /** Goes through the user's proxy, as the window's own requests do. */
+  fetch: Fetch
   openWindow(options: WindowOptions): AppWindow
 }
+
+export type Fetch = (url: string | URL, init?: RequestInit) => Promise<Response>
 
 export interface ApplicationEvents {
   secondLaunch: [args: string[]]

@@ -1,6 +1,7 @@
 import type { ZuzoResponse } from '@shared/channels/app'
 import { isConfigured } from '@shared/config/publicConfig'
 import { z } from 'zod'
+import type { Fetch } from '../../platform/desktopPlatform'
 import type { HostContext } from '../context'
 
 const PATH_PREFIX = '/zedazev/v3/'
@@ -73,7 +74,7 @@ function dataOf(text: string): unknown {
   }
 }
 
-async function forward(request: CheckedRequest): Promise<ZuzoResponse> {
+async function forward(fetch: Fetch, request: CheckedRequest): Promise<ZuzoResponse> {
   if (!isConfigured(request.url.href)) throw new Error('The companion service is not configured')
   const timeLimit = Math.min(Math.max(request.timeout || 20_000, 1000), 200_000)
   const response = await fetch(request.url, {
@@ -87,7 +88,9 @@ async function forward(request: CheckedRequest): Promise<ZuzoResponse> {
 }
 
 /** The user's token can be sent to the companion service, and nowhere else. */
-export function registerZuzoProxy({ channels, config }: HostContext): void {
+export function registerZuzoProxy({ channels, config, platform }: HostContext): void {
   const argument = requestSchema(new URL(config.zuzoZedazevBaseUrl).origin)
-  channels.handle('renderer->main:zuzoRequest', { argument }, forward)
+  channels.handle('renderer->main:zuzoRequest', { argument }, (request) =>
+    forward(platform.fetch, request),
+  )
 }

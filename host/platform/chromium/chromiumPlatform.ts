@@ -5,6 +5,7 @@ import { startFailureText } from '../../disk/unwritable'
 import type { DesktopPlatform, ThemeSource } from '../desktopPlatform'
 import { coreLocation } from '../system/coreLocation'
 import { systemCredentials } from '../system/credentials'
+import { proxyFetch } from '../system/proxyFetch'
 import { windowsHello } from '../system/windowsHello'
 import type { BridgeHost, HeaderRewriter, PrivateScheme, SchemeHandler } from '../web'
 import type { WindowOptions } from '../window'
@@ -114,5 +115,6 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
     updates: { listen() {}, async checkAndNotify() {} },
     location: coreLocation,
     credentials: systemCredentials,
+    fetch: proxyFetch,
   }
 }

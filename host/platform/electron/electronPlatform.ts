@@ -1,5 +1,5 @@
 import type { Settings } from '@shared/config/publicConfig'
-import { app, dialog, globalShortcut, Menu, session, systemPreferences } from 'electron'
+import { app, dialog, globalShortcut, Menu, net, session, systemPreferences } from 'electron'
 import type { BrowserWindow, WebFrameMain } from 'electron'
 import type { DesktopPlatform } from '../desktopPlatform'
 import { coreLocation } from '../system/coreLocation'
@@ -80,5 +80,6 @@ export function createElectronPlatform(settings: Settings): DesktopPlatform {
     updates: createUpdates(settings.RIDEVA_UPDATE_URL),
     location: coreLocation,
     credentials: systemCredentials,
+    fetch: (url, init) => net.fetch(String(url), { credentials: 'omit', ...init }),
   }
 }

@@ -126,6 +126,8 @@ export class MemoryPlatform implements Platform.DesktopPlatform {
     write: async (account, secret) => void this.storedCredentials.set(account, secret),
   }
 
+  readonly fetch: Platform.Fetch = (url, init) => fetch(url, init)
+
   openWindow(options: WindowOptions): MemoryWindow {
     const window = new MemoryWindow(options, () => this.events.emit('allWindowsClosed'))
     this.windows.push(window)
