@@ -14,6 +14,7 @@ export default {
     'host/platform/electron/preload.ts',
     'bench/typing/bareEditor.ts',
     'e2e/views/seed/seedInPage.ts',
+    'e2e/electron/fakeElectron.ts',
   ],
   project: ['{shared,i18n,host,window,ziduruve3,e2e,bench,scripts}/**/*.{ts,js,vue,css}'],
   ignore: [
@@ -23,7 +24,7 @@ export default {
     'window/shell/kit/RemoteThumbnailView.vue',
   ],
   // Reached from scripts, by path or by command.
-  ignoreDependencies: ['@bybas/weather-icons', 'vue-tsc'],
+  ignoreDependencies: ['@bybas/weather-icons', '@img/sharp-wasm32', 'vue-tsc'],
   // The system's own, for installing a browser and for the scenario with a full disk.
   ignoreBinaries: ['apt-get', 'unshare'],
   ignoreExportsUsedInFile: true,

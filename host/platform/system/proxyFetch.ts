@@ -1,4 +1,4 @@
-import { EnvHttpProxyAgent } from 'undici'
+import type { EnvHttpProxyAgent } from 'undici'
 import type { Fetch } from '../desktopPlatform'
 
 const LOOPBACK = 'localhost,127.0.0.1,[::1]'
@@ -9,7 +9,8 @@ const proxyAddress = (...names: string[]) => {
   return address && !address.includes('://') ? `http://${address}` : address
 }
 
-function createAgent(): EnvHttpProxyAgent {
+async function createAgent(): Promise<EnvHttpProxyAgent> {
+  const { EnvHttpProxyAgent } = await import('undici')
   const exceptions = process.env.no_proxy ?? process.env.NO_PROXY ?? ''
   return new EnvHttpProxyAgent({
     httpProxy: proxyAddress('http_proxy', 'HTTP_PROXY', 'all_proxy', 'ALL_PROXY'),
@@ -20,11 +21,11 @@ function createAgent(): EnvHttpProxyAgent {
   })
 }
 
-let agent: EnvHttpProxyAgent | undefined
+let agent: Promise<EnvHttpProxyAgent> | undefined
 
 /** Node's own `fetch` ignores the proxy settings that a browser takes from the environment. */
-export const proxyFetch: Fetch = (url, init) => {
+export const proxyFetch: Fetch = async (url, init) => {
   // An object, because Node's types describe an older version of the agent.
-  const options: object = { ...init, dispatcher: (agent ??= createAgent()) }
+  const options: object = { ...init, dispatcher: await (agent ??= createAgent()) }
   return fetch(url, options)
 }

@@ -1,0 +1,70 @@
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { samplePicture } from '@host/media/testing/samples'
+import { expect, test } from '@playwright/test'
+import type { PickedFilesResult } from '@shared/channels/files'
+import { reducedPictureAddress } from '@shared/fileAddresses'
+import typescript from 'typescript'
+import { Installation, projectRoot } from '../harness/installation'
+
+/** A copy of the built host that finds the stand-in where its packages are. */
+function installHost(folder: string): string {
+  const modules = join(folder, 'node_modules')
+  mkdirSync(join(modules, 'electron'), { recursive: true })
+  for (const name of readdirSync(join(projectRoot, 'node_modules'))) {
+    if (name !== 'electron')
+      symlinkSync(join(projectRoot, 'node_modules', name), join(modules, name))
+  }
+  const source = readFileSync(join(import.meta.dirname, 'fakeElectron.ts'), 'utf8')
+  const { ModuleKind, ScriptTarget, transpile } = typescript
+  const options = { module: ModuleKind.ES2022, target: ScriptTarget.ES2022 }
+  writeFileSync(join(modules, 'electron/index.js'), transpile(source, options))
+  writeFileSync(join(modules, 'electron/package.json'), '{ "type": "module" }')
+
+  cpSync(join(projectRoot, '.output'), join(folder, '.output'), { recursive: true })
+  writeFileSync(join(folder, 'package.json'), '{ "type": "module" }')
+  return join(folder, '.output/host/electronMain.js')
+}
+
+test('the build for installers starts, serves a page and a photo, and quits', async () => {
+  const installation = await Installation.create({})
+  const host = fork(installHost(join(installation.files, 'app')), {
+    env: installation.environment(),
+    silent: true,
+  })
+  let output = ''
+  for (const stream of [host.stdout, host.stderr]) stream?.on('data', (text) => (output += text))
+  const ended = once(host, 'exit')
+  const reply = async () => {
+    const [message] = await Promise.race([once(host, 'message'), ended])
+    return typeof message === 'object' && message ? message : { output }
+  }
+  async function ask<Answer>(...command: unknown[]): Promise<Answer> {
+    host.send(command)
+    return (await reply()).answer
+  }
+
+  expect(await reply()).toEqual({ loaded: 'rideva-assets://frontend/' })
+  expect(await ask('serve', 'rideva-assets://frontend/')).toMatchObject({ status: 200 })
+
+  const photo = join(installation.files, 'lake.jpg')
+  writeFileSync(photo, await samplePicture(1200, 900).jpeg().toBuffer())
+  const request = { filePaths: [photo], filesCount: 0 }
+  const picked = await ask<{ result: PickedFilesResult }>(
+    'invoke',
+    'renderer->main:pickedFiles',
+    request,
+  )
+  const [address = ''] = picked.result.filePaths
+  const whole = await ask<{ size: number }>('serve', address)
+  const tile = await ask<{ size: number }>('serve', reducedPictureAddress(address, 'small'))
+  expect(tile.size).toBeLessThan(whole.size)
+  // Its GLib and the one that Electron loads on Linux would end the process.
+  expect(await ask<string[]>('nativeLibraries')).not.toContainEqual(expect.stringMatching(/vips/))
+
+  host.send(['quit'])
+  expect(await ended, output).toEqual([0, null])
+  await installation.remove()
+})
