@@ -41,6 +41,15 @@ test.each([{}, { status: 'ok' }, { status: 'error', data: [] }, 'Log in to the h
   },
 )
 
+test('a journal that cannot be read leaves the list incomplete', async () => {
+  const { client, functions, user } = await signedIn()
+  const clouds = functions.cloudsOf(user)
+  for (const odd of [null, { id: 'b' }, { ...clouds[0], encryption: 'on' }]) {
+    functions.route('/cloud/list', () => ({ status: 'ok', data: [odd, ...clouds] }))
+    expect(await listClouds(client)).toMatchObject({ clouds, isComplete: false })
+  }
+})
+
 test('a self-hosted drive is linked only with a token that its server accepts', async () => {
   const { client, selfHosted, functions } = await signedIn()
   const { drive, access } = selfHosted.addDrive()

@@ -144,7 +144,7 @@ export class Device {
         return new Uint8Array(bytes).buffer
       },
       upload: (path, data, { customMetadata }) =>
-        new HttpClient().post(this.journal.standIns.server.origin + UPLOAD_PATH, data, {
+        new HttpClient().request('POST', this.journal.standIns.server.origin + UPLOAD_PATH, data, {
           query: { path, metadata: JSON.stringify(customMetadata) },
           headers: { Authorization: `Bearer ${this.idToken}` },
         }),

@@ -62,6 +62,31 @@ describe('an encrypted drive', () => {
   })
 })
 
+test('an odd field costs an entry no more than itself', async () => {
+  const { here, drive } = await syncDrive()
+  drive.pageSize = 1
+  Object.assign(drive.add({}), {
+    text: 2024,
+    previewText: 2024,
+    type: 'markdown',
+    location: { lat: '46.2', lng: '13.8' },
+    weather: 'rain',
+    music: { artist: 7, title: null },
+    timezone: {},
+    sentiment: 'glad',
+  })
+  await here.sync()
+  expect(await here.only()).toMatchObject({
+    ...{ text: '2024', previewText: '2024', type: 'markdown', synced: SyncState.SYNCED },
+    ...{ lat: 46.2, lng: 13.8, weatherId: -1, musicArtist: '7', timezone: '', sentiment: 0 },
+  })
+
+  Object.assign(drive.add({}), { text: { html: 'later' } })
+  await here.write('mine')
+  expect(await here.sync()).toBe('LCS-DS0031')
+  expect(await here.texts()).toEqual(['2024', 'mine'])
+})
+
 test('a full drive still takes edits, and the rest waits', async () => {
   const { here, drive, stored } = await syncDrive()
   await here.write('first')

@@ -5,5 +5,5 @@ import { http } from './http'
 export function reportToErrorService(context: string, message: string): void {
   const { url, enabledReleaseStages, ...settings } = config.errorReporting
   if (!isConfigured(url) || !enabledReleaseStages.includes(settings.releaseStage)) return
-  http.post(url, { ...settings, context, message }).catch(() => {})
+  http.request('POST', url, { ...settings, context, message }).catch(() => {})
 }

@@ -1,6 +1,8 @@
+import { z } from '@shared/zodWithoutEval'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { config } from './config'
 import { callService, HttpClient } from './http'
+import { confirmed, listOf, notRefused, number, optional, replyData, text } from './replySchemas'
 
 const SERVICE = 'https://sync.test/v1'
 let requests: Request[]
@@ -21,7 +23,7 @@ beforeEach(() => {
 
 test('sends JSON, the query and the default headers', async () => {
   const client = new HttpClient({ headers: { 'X-Client': 'yes' } })
-  await client.post(SERVICE, { a: 1 }, { query: { q: 'a&b', none: null } })
+  await client.request('POST', SERVICE, { a: 1 }, { query: { q: 'a&b', none: null } })
   const [request] = requests
   expect(request?.url).toBe(`${SERVICE}?q=a%26b`)
   expect(Object.fromEntries(request?.headers ?? [])).toEqual({
@@ -40,12 +42,14 @@ test.each([
 ])('the authorisation for %s is %j', async (address, header) => {
   const client = new HttpClient()
   client.setBearer('token')
-  await client.get(address)
+  await client.request('GET', address)
   expect(requests[0]?.headers.get('Authorization')).toBe(header)
 })
 
 test.each(['https://coach.rideva.invalid/v2/a.json', ''])('never requests %j', async (address) => {
-  await expect(new HttpClient().get(address)).rejects.toMatchObject({ kind: 'unreachable' })
+  await expect(new HttpClient().request('GET', address)).rejects.toMatchObject({
+    kind: 'unreachable',
+  })
   expect(requests).toEqual([])
 })
 
@@ -55,24 +59,32 @@ test('tells a time-out from a cancellation', async () => {
     return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
   })
   const client = new HttpClient({ timeout: 1 })
-  await expect(client.get(SERVICE)).rejects.toMatchObject({ kind: 'timeout', status: 0 })
+  await expect(client.request('GET', SERVICE)).rejects.toMatchObject({ kind: 'timeout', status: 0 })
   const signal = AbortSignal.abort()
-  await expect(client.get(SERVICE, { signal })).rejects.toMatchObject({ kind: 'aborted' })
+  await expect(client.request('GET', SERVICE, undefined, { signal })).rejects.toMatchObject({
+    kind: 'aborted',
+  })
 })
 
-test.each([
-  [200, { status: 'ok', data: 1 }],
-  [409, { status: 'tag_exists' }],
-])('a service call gives the reply %i %j', async (status, body) => {
-  answerWith(() => Response.json(body, { status }))
-  expect(await callService(SERVICE)).toEqual(body)
+const LIST = replyData(listOf(z.object({ id: text, size: optional(number) })))
+
+test('a reply is read leniently, and a bad record costs only itself', async () => {
+  const data = [{ id: 7, size: '12', more: 1 }, null, { id: 'b', size: {} }, { size: 1 }]
+  answerWith(() => Response.json({ data }))
+  expect(await callService(SERVICE, LIST)).toEqual([{ id: '7', size: 12 }, { id: 'b' }])
 })
 
+const CHANGE = { status: 'ok' }
 test.each([
-  [200, '<html>Sign in to this network</html>'],
-  [401, { status: 'ok' }],
-  [503, { status: 'busy' }],
-])('a service call rejects the reply %i %j', async (status, body) => {
-  answerWith(() => Response.json(body, { status }))
-  await expect(callService(SERVICE)).rejects.toMatchObject({ status, body })
+  ['a change', confirmed, [CHANGE, { data: {} }], [{}, { error: 'busy' }]],
+  ['a call without a result', notRefused, [CHANGE, {}, ''], [{ error: 'busy' }]],
+  ['a list', LIST, [{ data: [] }], [{}, CHANGE, { data: {} }]],
+])('a 200 is no success of %s by itself', async (_, schema, successes, failures) => {
+  const answer = (body: unknown) => {
+    answerWith(() => (body === '' ? new Response() : Response.json(body)))
+    return callService(SERVICE, schema)
+  }
+  for (const body of successes) await answer(body)
+  for (const body of [...failures, '<html>Sign in</html>', [], { status: 'error', data: [] }])
+    await expect(answer(body), JSON.stringify(body)).rejects.toMatchObject({ status: 200, body })
 })

@@ -1,3 +1,4 @@
+import type { z } from '@shared/zodWithoutEval'
 import { config, isConfigured } from './config'
 
 /** A request that failed: `status` is the reply's, or 0 when no reply came. */
@@ -6,7 +7,8 @@ export class HttpError extends Error {
 
   constructor(
     message: string,
-    readonly kind: 'status' | 'unreachable' | 'timeout' | 'aborted',
+    /** "unreadable" is a 2xx whose body is not what was asked for. */
+    readonly kind: 'status' | 'unreadable' | 'unreachable' | 'timeout' | 'aborted',
     readonly status = 0,
     /** The reply's JSON, or its text when it is not JSON. */
     readonly body?: unknown,
@@ -24,12 +26,6 @@ export interface RequestOptions {
   signal?: AbortSignal
   /** By default the reply's JSON, or its text when it is not JSON. */
   responseType?: 'text' | 'blob' | 'arrayBuffer' | 'headers'
-}
-
-/** The reply of the product's services: "ok", or a snake-case reason. */
-export interface ServiceReply<Data> {
-  status: string
-  data?: Data
 }
 
 function isProductService(url: URL): boolean {
@@ -86,7 +82,8 @@ function transportError(error: unknown, signal: AbortSignal): HttpError {
     : new HttpError('The request was cancelled', 'aborted')
 }
 
-/** Every request gives the reply's body, and rejects with an `HttpError` unless it is a 2xx. */
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
 export class HttpClient {
   #bearer: string | null = null
 
@@ -97,21 +94,16 @@ export class HttpClient {
     this.#bearer = token
   }
 
-  get<T>(address: string, options?: RequestOptions): Promise<T> {
-    return this.request('GET', address, undefined, options)
-  }
-
-  post<T>(address: string, body?: unknown, options?: RequestOptions): Promise<T> {
-    return this.request('POST', address, body, options)
-  }
-
-  /** Texts, bytes and forms are sent as they are, any other body as JSON. */
-  async request<T>(
-    method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE',
+  /**
+   * Gives the reply's unchecked body, and rejects with an `HttpError` unless it is a 2xx. Texts,
+   * bytes and forms are sent as they are, any other body as JSON.
+   */
+  async request(
+    method: Method,
     address: string,
     body?: unknown,
     options: RequestOptions = {},
-  ): Promise<T> {
+  ): Promise<unknown> {
     const { query, responseType, timeout = this.defaults.timeout } = options
     const url = addressOf(address, query)
     const headers = this.#headersFor(url, options)
@@ -121,7 +113,7 @@ export class HttpClient {
     try {
       const response = await fetch(url, { method, headers, body: content, signal })
       const { ok, status } = response
-      if (ok) return (await contentOf(response, responseType)) as T
+      if (ok) return await contentOf(response, responseType)
       const reply = await jsonOrText(response)
       throw new HttpError(`Request failed with status ${status}`, 'status', status, reply)
     } catch (error) {
@@ -142,24 +134,27 @@ export class HttpClient {
 /** The client that carries the signed-in user's token. */
 export const http = new HttpClient()
 
-function isServiceReply(body: unknown): body is ServiceReply<unknown> {
-  return typeof (body as { status?: unknown } | null | undefined)?.status === 'string'
+/** Rejects with an `HttpError` that carries the body, so that a refusal's reason can be read. */
+export function readReply<Reply>(schema: z.ZodType<Reply>, body: unknown): Reply {
+  const { success, data } = schema.safeParse(body)
+  if (success) return data
+  throw new HttpError('The service refused, or sent something else', 'unreadable', 200, body)
+}
+
+export interface ServiceCall extends RequestOptions {
+  client?: HttpClient
+  method?: Method
+  body?: unknown
 }
 
 /**
- * Posts to one of the product's services. A refusal that names its reason is a reply like any
- * other, whether it comes as a 2xx or a 4xx; every other failure rejects with an `HttpError`.
+ * The way to call any service. A reply is believed only as far as `schema` reads it: refusals and
+ * the pages of captive portals come with status 200 too.
  */
-export async function callService<Data, Extra = object>(
+export async function callService<Reply>(
   address: string,
-  body: object = {},
-  { client = http, ...options }: RequestOptions & { client?: HttpClient } = {},
-): Promise<ServiceReply<Data> & Partial<Extra>> {
-  const reply = await client.post(address, body, options).catch((error: unknown) => {
-    const isRefusal = error instanceof HttpError && error.status < 500
-    if (isRefusal && isServiceReply(error.body) && error.body.status !== 'ok') return error.body
-    throw error
-  })
-  if (isServiceReply(reply)) return reply as ServiceReply<Data> & Partial<Extra>
-  throw new HttpError('The reply has no status', 'status', 200, reply)
+  schema: z.ZodType<Reply>,
+  { client = http, method = 'POST', body, ...options }: ServiceCall = {},
+): Promise<Reply> {
+  return readReply(schema, await client.request(method, address, body, options))
 }

@@ -1,23 +1,47 @@
 // The functions service's records of the journals that a user has linked.
+import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/http'
+import { flag, listOf, number, optional, replyData } from '@window/services/replySchemas'
+import { replyWith, text } from '@window/services/replySchemas'
 import type { CloudAccount, SelfHostedDrive } from '@window/services/sessionState'
 import { FUNCTIONS_PATHS } from './paths'
-import { expectOk, logFailure, postToFunctions } from './requests'
+import { driveKeys } from './records'
+import { callFunctions, logFailure } from './requests'
 import { selfHostedDrive } from './selfHosted'
 
-/** Rejects unless the reply holds a list: an empty one would remove every linked journal. */
-export async function listClouds(client: HttpClient): Promise<CloudAccount[]> {
-  const reply = await postToFunctions<CloudAccount[]>(client, FUNCTIONS_PATHS.listClouds, {})
-  const { data } = expectOk(reply)
-  if (!Array.isArray(data)) throw new Error('The reply has no list of journals')
-  return data
+const identifier = z.string().min(1)
+
+/** The keys are read strictly: a drive must not be taken for one without encryption. */
+export const cloudAccount: z.ZodType<CloudAccount> = z.object({
+  id: identifier,
+  linkedAccountId: identifier,
+  displayName: text.catch(''),
+  emailLower: optional(text),
+  src: optional(z.enum(['drive', 'sync', 'self'])),
+  encryption: driveKeys.nullish(),
+  emailToken: optional(text),
+  zapierToken: optional(text),
+  emailNotification: optional(
+    z.object({ hour: number, emailLower: optional(text), verified: optional(flag) }),
+  ),
+})
+
+/**
+ * Rejects unless the reply holds a list: an empty one would remove every linked journal. So would
+ * one from which an unreadable journal is missing, which is why it is not complete.
+ */
+export async function listClouds(client: HttpClient) {
+  const list = replyWith({ status: z.literal('ok'), data: z.array(z.unknown()) })
+  const { data } = await callFunctions(client, FUNCTIONS_PATHS.listClouds, list, {})
+  const clouds = listOf(cloudAccount).parse(data)
+  return { clouds, isComplete: clouds.length === data.length }
 }
 
 export async function findLinkedAccount(client: HttpClient, id: string | undefined) {
   if (!id) return undefined
   const path = FUNCTIONS_PATHS.listLinkedAccounts
-  const { data } = await postToFunctions<CloudAccount[]>(client, path, {})
-  return data?.find((account) => account.id === id)
+  const accounts = await callFunctions(client, path, replyData(listOf(cloudAccount)), {})
+  return accounts.find((account) => account.id === id)
 }
 
 /** A fresh access token for a Google Drive journal. */
@@ -26,19 +50,19 @@ export async function fetchDriveAccessToken(
   linkedAccountId: string,
   signal?: AbortSignal,
 ): Promise<string> {
-  const { accessToken } = await postToFunctions<never, { accessToken: string }>(
+  const { accessToken } = await callFunctions(
     client,
     FUNCTIONS_PATHS.refreshDriveToken,
+    replyWith({ accessToken: identifier }),
     { linkedAccountId },
     signal,
   )
-  if (!accessToken) throw new Error('The reply has no access token')
   return accessToken
 }
 
 async function saveSelfHostedDrive(client: HttpClient, path: string, body: object) {
-  type Reply = { linkedAccount: { id: string } }
-  const { linkedAccount } = await postToFunctions<never, Reply>(client, path, body)
+  const reply = replyWith({ linkedAccount: optional(z.object({ id: identifier })) })
+  const { linkedAccount } = await callFunctions(client, path, reply, body)
   return findLinkedAccount(client, linkedAccount?.id)
 }
 
@@ -68,13 +92,14 @@ export async function fetchSelfHostedDrive(
   linkedAccountId: string,
   signal?: AbortSignal,
 ): Promise<SelfHostedDrive> {
-  const { linkedAccount } = await postToFunctions<never, { linkedAccount: SelfHostedDrive }>(
+  const access = z.object({ url: z.string(), syncDriveId: text, apiToken: text })
+  const { linkedAccount } = await callFunctions(
     client,
     FUNCTIONS_PATHS.getSelfHosted,
+    replyWith({ linkedAccount: access }),
     { linkedAccountId },
     signal,
   )
-  if (!linkedAccount) throw new Error('The self-hosted drive is not linked')
   return linkedAccount
 }
 

@@ -1,6 +1,8 @@
-import type { ChangePage, Changes, EntryReceipt, EntryUpload, FileUploadFields } from './wire'
-import type { RemoteEntry, RemoteFile, SyncDriveProfile } from './wire'
+import { z } from '@shared/zodWithoutEval'
+import { listOf } from '@window/services/replySchemas'
+import { entryReceipt, remoteEntry, remoteFile, syncDriveProfile } from './records'
 import { refusalOf } from './requests'
+import type { ChangePage, Changes, EntryUpload, FileUploadFields } from './wire'
 
 type SharedCall =
   | 'getDrive'
@@ -16,7 +18,7 @@ type SharedCall =
 /** What differs between the sync service and a self-hosted server. */
 export interface DriveTransport {
   /** The reply's `data`, with every record named by `id`. Rejects unless the status is "ok". */
-  call<Data>(name: SharedCall, body?: object): Promise<Data>
+  call<Data>(name: SharedCall, data: z.ZodType<Data>, body?: object): Promise<Data>
   changes<List extends keyof Changes>(
     list: List,
     pageToken: string,
@@ -34,36 +36,31 @@ function unless(reason: string) {
   }
 }
 
-function checkReceipt(receipt: EntryReceipt | undefined): EntryReceipt {
-  if (receipt?.id && typeof receipt.version === 'number') return receipt
-  throw new Error('The server did not confirm the entry')
-}
+const nothing = z.unknown().optional()
 
 /** One second-generation drive, wherever it is kept. Every call is safe to repeat. */
 export function driveClient({ call, changes, uploadFile }: DriveTransport) {
   return {
     changes,
     uploadFile,
-    profile: () => call<SyncDriveProfile>('getDrive', { fields: ALL_FIELDS }),
-    invalidate: () => call('invalidateDrive'),
+    profile: () => call('getDrive', syncDriveProfile, { fields: ALL_FIELDS }),
+    invalidate: () => call('invalidateDrive', nothing),
 
-    getEntry: (entryId: string) => call<RemoteEntry>('getEntry', { entryId, fields: ALL_FIELDS }),
+    getEntry: (entryId: string) => call('getEntry', remoteEntry, { entryId, fields: ALL_FIELDS }),
     /** An alias that the server has seen names the entry it made then. */
     createEntry: (alias: string, entry: EntryUpload) =>
-      call<EntryReceipt>('createEntry', { ...entry, alias }).then(checkReceipt),
+      call('createEntry', entryReceipt, { ...entry, alias }),
     /** Null when the server no longer has the entry. */
     updateEntry: (entryId: string, entry: EntryUpload) =>
-      call<EntryReceipt>('updateEntry', { ...entry, entryId }).then(
-        checkReceipt,
-        unless('entry_not_found'),
-      ),
+      call('updateEntry', entryReceipt, { ...entry, entryId }).catch(unless('entry_not_found')),
     deleteEntry: (entryId: string) =>
-      call('deleteEntry', { entryId }).catch(unless('entry_not_found')),
+      call('deleteEntry', nothing, { entryId }).catch(unless('entry_not_found')),
 
-    getFile: (fileId: string) => call<RemoteFile>('getFile', { fileId, fields: ALL_FIELDS }),
+    getFile: (fileId: string) => call('getFile', remoteFile, { fileId, fields: ALL_FIELDS }),
     listFiles: (entryId: string) =>
-      call<RemoteFile[]>('listFiles', { entryId, fields: ALL_FIELDS }),
-    deleteFile: (fileId: string) => call('deleteFile', { fileId }).catch(unless('file_not_found')),
+      call('listFiles', listOf(remoteFile), { entryId, fields: ALL_FIELDS }),
+    deleteFile: (fileId: string) =>
+      call('deleteFile', nothing, { fileId }).catch(unless('file_not_found')),
   }
 }
 

@@ -1,6 +1,8 @@
 import { randomString } from '@shared/journal/ids'
+import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { HttpClient, HttpError, type RequestOptions } from '@window/services/http'
+import { callService, HttpClient, HttpError, type ServiceCall } from '@window/services/http'
+import { flag, listOf, notRefused, optional, text } from '@window/services/replySchemas'
 import { GOOGLE_DRIVE_PATHS as PATHS } from './paths'
 import { REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry, type Pacing } from './requests'
 
@@ -10,22 +12,22 @@ const PAGE_SIZE = 1000
 /** Drive asks for an upload session above this size. */
 const MULTIPART_LIMIT = 5 * 1024 * 1024
 
-export interface DriveFile {
-  id: string
-  name: string
-  mimeType: string
-  hasThumbnail?: boolean
+const driveFile = z.object({
+  id: z.string().min(1),
+  name: text,
+  mimeType: text.catch(''),
+  hasThumbnail: optional(flag),
   /** A 64-bit number, as text. */
-  version: string
-}
+  version: text,
+})
 
-export interface DriveChange {
-  fileId: string
-  removed?: boolean
-  file?: DriveFile
-}
+const driveChange = z.object({
+  fileId: optional(text),
+  removed: optional(flag),
+  file: optional(driveFile),
+})
 
-type Method = Parameters<HttpClient['request']>[0]
+export type DriveFile = z.infer<typeof driveFile>
 
 const urlOf = (path: string, id?: string) =>
   config.googleApisBaseUrl + path + (id ? `/${encodeURIComponent(id)}` : '')
@@ -52,11 +54,6 @@ function multipart(metadata: object, content: Blob) {
   return { body, headers: { 'Content-Type': `multipart/related; boundary=${boundary}` } }
 }
 
-function checkReceipt(file: DriveFile | undefined): DriveFile {
-  if (file?.id && file.version) return file
-  throw new Error('Drive did not confirm the file')
-}
-
 /** The application-data folder of one Google Drive, through its REST API. */
 export class GoogleDriveClient {
   private readonly http = new HttpClient()
@@ -76,22 +73,26 @@ export class GoogleDriveClient {
   }
 
   async startPageToken(): Promise<string> {
-    const reply = await this.read<{ startPageToken?: string }>(urlOf(PATHS.startPageToken))
-    if (!reply.startPageToken) throw new Error('Drive gave no page token')
-    return reply.startPageToken
+    const reply = z.object({ startPageToken: text })
+    return (await this.read(urlOf(PATHS.startPageToken), reply)).startPageToken
   }
 
   list(pageToken?: string) {
     const fields = `nextPageToken,files(${FILE_FIELDS})`
-    return this.read<{ files: DriveFile[]; nextPageToken?: string }>(urlOf(PATHS.files), {
+    const page = z.object({ files: listOf(driveFile), nextPageToken: optional(text) })
+    return this.read(urlOf(PATHS.files), page, {
       query: { spaces: FOLDER, pageSize: PAGE_SIZE, pageToken, fields },
     })
   }
 
   changes(pageToken: string) {
-    type Page = { changes: DriveChange[]; nextPageToken?: string; newStartPageToken?: string }
+    const page = z.object({
+      changes: listOf(driveChange),
+      nextPageToken: optional(text),
+      newStartPageToken: optional(text),
+    })
     const fields = `nextPageToken,newStartPageToken,changes(fileId,removed,file(${FILE_FIELDS}))`
-    return this.read<Page>(urlOf(PATHS.changes), {
+    return this.read(urlOf(PATHS.changes), page, {
       query: { spaces: FOLDER, pageSize: PAGE_SIZE, pageToken, fields },
     })
   }
@@ -99,7 +100,9 @@ export class GoogleDriveClient {
   /** Drive allows several files of one name; this is the newest. */
   async find(name: string): Promise<DriveFile | undefined> {
     const q = `name = '${name.replace(/['\\]/g, '\\$&')}'`
-    const { files } = await this.read<{ files: DriveFile[] }>(urlOf(PATHS.files), {
+    // Strictly: a file that is passed over would be created a second time.
+    const page = z.object({ files: z.array(driveFile) })
+    const { files } = await this.read(urlOf(PATHS.files), page, {
       query: { spaces: FOLDER, q, orderBy: 'createdTime desc', fields: `files(${FILE_FIELDS})` },
     })
     return files[0]
@@ -107,12 +110,14 @@ export class GoogleDriveClient {
 
   /** Null when the file is gone. */
   readText(id: string): Promise<string | null> {
-    return this.read<string>(driveDownloadUrl(id), { responseType: 'text' }).catch(nullWhenGone)
+    const options = { responseType: 'text' } as const
+    return this.read(driveDownloadUrl(id), z.string(), options).catch(nullWhenGone)
   }
 
   /** Null when the file is gone. Drive makes a copy of at most `size` pixels of some pictures. */
   async details(id: string, size: number): Promise<{ reducedCopyUrl?: string } | null> {
-    const file = await this.read<{ thumbnailLink?: string }>(urlOf(PATHS.files, id), {
+    const details = z.object({ thumbnailLink: optional(z.string()) })
+    const file = await this.read(urlOf(PATHS.files, id), details, {
       query: { fields: 'thumbnailLink' },
     }).catch(nullWhenGone)
     return file && { reducedCopyUrl: file.thumbnailLink?.replace(/(=s\d+)?$/, `=s${size}`) }
@@ -132,7 +137,7 @@ export class GoogleDriveClient {
   }
 
   async delete(id: string): Promise<void> {
-    const request = () => this.send('DELETE', urlOf(PATHS.files, id))
+    const request = () => this.send(urlOf(PATHS.files, id), notRefused, { method: 'DELETE' })
     await withRetry(request, this.pacing).catch(nullWhenGone)
   }
 
@@ -143,28 +148,32 @@ export class GoogleDriveClient {
     if (content.size <= MULTIPART_LIMIT) {
       const { body, headers } = multipart(metadata, content)
       const query = { uploadType: 'multipart', fields: FILE_FIELDS }
-      return checkReceipt(await this.send(method, url, body, { query, headers, timeout }))
+      return this.send(url, driveFile, { method, body, query, headers, timeout })
     }
-    const session = await this.send<Headers>(method, url, metadata, {
+    const session = await this.send(url, z.instanceof(Headers), {
+      method,
+      body: metadata,
       query: { uploadType: 'resumable', fields: FILE_FIELDS },
       headers: { 'X-Upload-Content-Type': content.type },
       responseType: 'headers',
     })
-    return checkReceipt(await this.send('PUT', session.get('Location') ?? '', content, { timeout }))
+    const place = session.get('Location') ?? ''
+    return this.send(place, driveFile, { method: 'PUT', body: content, timeout })
   }
 
-  private read<T>(url: string, options?: RequestOptions): Promise<T> {
-    return withRetry(() => this.send<T>('GET', url, undefined, options), this.pacing)
+  private read<Reply>(url: string, reply: z.ZodType<Reply>, call?: ServiceCall): Promise<Reply> {
+    return withRetry(() => this.send(url, reply, { method: 'GET', ...call }), this.pacing)
   }
 
   /** An access token lasts an hour, which a first sync can outlast. */
-  private async send<T>(method: Method, url: string, body?: unknown, options?: RequestOptions) {
+  private async send<Reply>(url: string, reply: z.ZodType<Reply>, call: ServiceCall) {
     const attempt = async () =>
-      this.http.request<T>(method, url, body, {
+      callService(url, reply, {
+        client: this.http,
         timeout: REQUEST_TIMEOUT_MS,
         signal: this.pacing.signal,
-        ...options,
-        headers: { ...options?.headers, ...(await this.authorization()) },
+        ...call,
+        headers: { ...call.headers, ...(await this.authorization()) },
       })
     return attempt().catch((error: unknown) => {
       if (!hasStatus(error, 401)) throw error

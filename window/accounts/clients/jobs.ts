@@ -1,7 +1,10 @@
 // The print, document-export and backup jobs that the sync service runs for a drive.
+import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/http'
+import { confirmed, listOf, optional, replyData } from '@window/services/replySchemas'
+import { replyWith, text } from '@window/services/replySchemas'
 import { SYNC_PATHS } from './paths'
-import { postToSync } from './requests'
+import { callSync } from './requests'
 
 export interface SyncDriveJob {
   id: string
@@ -45,21 +48,36 @@ export interface DocumentExportRequest extends JobRequest {
   author: string
 }
 
-const themesAt = (path: string) => (client: HttpClient) =>
-  postToSync<never, { themes: JobTheme[] }>(client, path)
+const themes: z.ZodType<JobTheme[]> = listOf(
+  z.object({ id: text, name: text.catch(''), url: text.catch('') }),
+)
+
+const jobs: z.ZodType<SyncDriveJob[]> = listOf(
+  z.object({
+    id: text,
+    title: optional(text),
+    status: text.catch(''),
+    createdAt: text.catch(''),
+    paths: optional(listOf(z.string())),
+    type: optional(z.enum(['epub', 'docx'])),
+  }),
+)
+
+const themesAt = (path: string) => async (client: HttpClient) =>
+  (await callSync(client, path, replyWith({ themes }))).themes
 
 const jobsAt = (path: string) => (client: HttpClient, syncDriveId: string) =>
-  postToSync<SyncDriveJob[]>(client, path, { syncDriveId })
+  callSync(client, path, replyData(jobs), { syncDriveId })
 
 const deleterAt =
   (path: string, idField: string) => (client: HttpClient, syncDriveId: string, jobId: string) =>
-    postToSync(client, path, { syncDriveId, [idField]: jobId })
+    callSync(client, path, confirmed, { syncDriveId, [idField]: jobId })
 
 export const listPrintThemes = themesAt(SYNC_PATHS.printThemes)
 export const listPrintJobs = jobsAt(SYNC_PATHS.listPrintJobs)
 export const deletePrintJob = deleterAt(SYNC_PATHS.deletePrintJob, 'printJobId')
 export const initiatePrintJob = (client: HttpClient, request: PrintJobRequest) =>
-  postToSync(client, SYNC_PATHS.initiatePrintJob, request)
+  callSync(client, SYNC_PATHS.initiatePrintJob, confirmed, request)
 
 export const listEpubThemes = themesAt(SYNC_PATHS.epubThemes)
 export const listDocumentExports = jobsAt(SYNC_PATHS.listDocumentExports)
@@ -68,9 +86,9 @@ export const deleteDocumentExport = deleterAt(
   'documentExportJobId',
 )
 export const initiateDocumentExport = (client: HttpClient, request: DocumentExportRequest) =>
-  postToSync(client, SYNC_PATHS.initiateDocumentExport, request)
+  callSync(client, SYNC_PATHS.initiateDocumentExport, confirmed, request)
 
 export const listBackups = jobsAt(SYNC_PATHS.listBackups)
 export const deleteBackup = deleterAt(SYNC_PATHS.deleteBackup, 'backupId')
 export const initiateBackup = (client: HttpClient, syncDriveId: string) =>
-  postToSync(client, SYNC_PATHS.initiateBackup, { syncDriveId })
+  callSync(client, SYNC_PATHS.initiateBackup, confirmed, { syncDriveId })

@@ -1,5 +1,6 @@
+import type { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { HttpError, type HttpClient, type ServiceReply } from '@window/services/http'
+import { callService, HttpError, type HttpClient } from '@window/services/http'
 
 const RETRY_DELAY_MS = 2000
 
@@ -16,35 +17,22 @@ export interface Pacing {
 /** The reason that a service gave for refusing a call, such as "tag_exists". */
 export function refusalOf(error: unknown): string | undefined {
   const body = error instanceof HttpError ? (error.body as { status?: unknown } | null) : null
-  return typeof body?.status === 'string' ? body.status : undefined
+  return typeof body?.status === 'string' && body.status !== 'ok' ? body.status : undefined
 }
 
-/** Only "ok" is a success: a captive portal's page comes with status 200 too. */
-export function expectOk<Reply extends { status: string }>(reply: Reply): Reply {
-  if (reply?.status === 'ok') return reply
-  throw new HttpError('The service refused the request', 'status', 200, reply)
-}
-
-function serviceAt(base: 'syncBaseUrl' | 'functionsBaseUrl') {
-  return async <Data = unknown, Extra = object>(
+const callerOf =
+  (base: 'syncBaseUrl' | 'functionsBaseUrl') =>
+  <Reply>(
     client: HttpClient,
     path: string,
+    schema: z.ZodType<Reply>,
     body?: object,
     signal?: AbortSignal,
-  ) => {
-    const options = { signal, timeout: REQUEST_TIMEOUT_MS }
-    type Reply = ServiceReply<Data> & Partial<Extra>
-    const reply = await client.post<Reply>(config[base] + path, body, options)
-    // Some replies, such as the lists of themes, are a bare record without a status.
-    return reply && typeof reply === 'object' && !('status' in (reply as object))
-      ? reply
-      : expectOk(reply)
-  }
-}
+  ): Promise<Reply> =>
+    callService(config[base] + path, schema, { client, body, signal, timeout: REQUEST_TIMEOUT_MS })
 
-/** Each gives the reply's body, and rejects when the call fails or is refused. */
-export const postToSync = serviceAt('syncBaseUrl')
-export const postToFunctions = serviceAt('functionsBaseUrl')
+export const callSync = callerOf('syncBaseUrl')
+export const callFunctions = callerOf('functionsBaseUrl')
 
 /** For the reads that give no result when they fail. */
 export function logFailure(error: unknown): undefined {

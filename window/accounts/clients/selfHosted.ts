@@ -1,9 +1,12 @@
-import { HttpClient, type ServiceReply } from '@window/services/http'
+import { z } from '@shared/zodWithoutEval'
+import { callService, HttpClient } from '@window/services/http'
+import { listOf, number, optional, text } from '@window/services/replySchemas'
 import type { SelfHostedDrive } from '@window/services/sessionState'
 import { toBase64, utf8 } from '../keys/bytes'
 import { driveClient, type DriveClient } from './driveClient'
 import { SELF_HOSTED_PATHS, SELF_HOSTED_PREFIX } from './paths'
-import { expectOk, REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry } from './requests'
+import { changedItems } from './records'
+import { REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry } from './requests'
 import type { Pacing } from './requests'
 import type { Changes } from './wire'
 
@@ -16,22 +19,6 @@ export function isSelfHostedAddress(address: string): boolean {
   return protocol === 'https:' || (protocol === 'http:' && LOOPBACK.has(hostname))
 }
 
-async function post<Data>(
-  { url, syncDriveId, apiToken }: SelfHostedDrive,
-  name: keyof typeof SELF_HOSTED_PATHS,
-  body: object = {},
-  signal?: AbortSignal,
-): Promise<Data> {
-  if (!isSelfHostedAddress(url)) throw new Error('A self-hosted drive needs an HTTPS address')
-  const address = url.replace(/\/+$/, '') + SELF_HOSTED_PREFIX + SELF_HOSTED_PATHS[name]
-  const reply = await new HttpClient().post<ServiceReply<Data>>(address, body, {
-    headers: { Authorization: `Basic ${toBase64(utf8(`${syncDriveId}:${apiToken}`))}` },
-    timeout: body instanceof FormData ? UPLOAD_TIMEOUT_MS : REQUEST_TIMEOUT_MS,
-    signal,
-  })
-  return expectOk(reply).data as Data
-}
-
 /** Renames `_id` to `id` at every depth, so that the sync sees one kind of record. */
 function withPlainIds(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withPlainIds)
@@ -41,19 +28,49 @@ function withPlainIds(value: unknown): unknown {
   )
 }
 
+const nothing = z.unknown().optional()
+
+async function post<Data>(
+  { url, syncDriveId, apiToken }: SelfHostedDrive,
+  name: keyof typeof SELF_HOSTED_PATHS,
+  data: z.ZodType<Data>,
+  body: object = {},
+  signal?: AbortSignal,
+): Promise<Data> {
+  if (!isSelfHostedAddress(url)) throw new Error('A self-hosted drive needs an HTTPS address')
+  const address = url.replace(/\/+$/, '') + SELF_HOSTED_PREFIX + SELF_HOSTED_PATHS[name]
+  const reply = z.object({ status: z.literal('ok'), data })
+  const result = await callService(address, reply, {
+    client: new HttpClient(),
+    body,
+    headers: { Authorization: `Basic ${toBase64(utf8(`${syncDriveId}:${apiToken}`))}` },
+    timeout: body instanceof FormData ? UPLOAD_TIMEOUT_MS : REQUEST_TIMEOUT_MS,
+    signal,
+  })
+  return result.data
+}
+
 export function selfHostedDrive(drive: SelfHostedDrive, pacing: Pacing = {}): DriveClient {
-  async function call<Data>(name: keyof typeof SELF_HOSTED_PATHS, body?: object) {
-    return withPlainIds(
-      await withRetry(() => post(drive, name, body, pacing.signal), pacing),
-    ) as Data
+  function call<Data>(
+    name: keyof typeof SELF_HOSTED_PATHS,
+    data: z.ZodType<Data>,
+    body?: object,
+  ): Promise<Data> {
+    const plainData = z.preprocess(withPlainIds, data)
+    return withRetry(() => post(drive, name, plainData, body, pacing.signal), pacing)
   }
 
   return driveClient({
     call,
 
     async changes<List extends keyof Changes>(list: List, lastId: string) {
-      type Page = { changes: Changes[List][]; lastId: string; nextId?: string }
-      const page = await call<Page>(list, { lastId })
+      const changes: z.ZodType<Changes[List][]> = changedItems[list]
+      const pageData = z.object({
+        changes,
+        lastId: text,
+        nextId: optional(text),
+      })
+      const page = await call(list, pageData, { lastId })
       return { items: page.changes, pageToken: page.lastId, hasMore: Boolean(page.nextId) }
     },
 
@@ -61,31 +78,27 @@ export function selfHostedDrive(drive: SelfHostedDrive, pacing: Pacing = {}): Dr
       const form = new FormData()
       for (const [name, value] of Object.entries({ entryId, ...fields })) form.set(name, value)
       form.set('file', new Blob([bytes]), fields.alias)
-      await call('uploadFile', form)
+      await call('uploadFile', nothing, form)
     },
   })
 }
 
-export interface SelfHostedTag {
-  _id: string
-  name: string
-  entriesCount: number
-}
+const tag = z.object({ _id: text, name: text, entriesCount: number.catch(0) })
 
 export async function listSelfHostedTags(
   drive: SelfHostedDrive,
   fields: string[],
   lastId?: string,
-): Promise<{ lastId: string; tags: SelfHostedTag[] }> {
-  type Page = { nextId?: string; tags?: SelfHostedTag[] }
-  const page = await post<Page>(drive, 'listTags', { fields, lastId })
-  return { lastId: page.nextId ?? '', tags: page.tags ?? [] }
+): Promise<{ lastId: string; tags: z.infer<typeof tag>[] }> {
+  const pageData = z.object({ tags: listOf(tag), nextId: optional(text) })
+  const page = await post(drive, 'listTags', pageData, { fields, lastId })
+  return { lastId: page.nextId ?? '', tags: page.tags }
 }
 
 export async function renameSelfHostedTag(drive: SelfHostedDrive, tagId: string, name: string) {
-  await post(drive, 'renameTag', { tagId, name })
+  await post(drive, 'renameTag', nothing, { tagId, name })
 }
 
 export async function deleteSelfHostedTag(drive: SelfHostedDrive, tagId: string) {
-  await post(drive, 'deleteTag', { tagId })
+  await post(drive, 'deleteTag', nothing, { tagId })
 }

@@ -1,8 +1,12 @@
 // The sync service's calls on single entries, files and tags, for the screens that show them.
+import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/http'
+import { confirmed, listOf, number, optional } from '@window/services/replySchemas'
+import { replyWith, text } from '@window/services/replySchemas'
 import { SYNC_PATHS } from './paths'
-import { logFailure, postToSync } from './requests'
-import type { RemoteEntry, RemoteFile, RemoteTag, VariantSize } from './wire'
+import { remoteEntry, remoteFile } from './records'
+import { callSync, logFailure } from './requests'
+import type { RemoteTag, VariantSize } from './wire'
 
 export interface DriveTag extends RemoteTag {
   entriesCount: number
@@ -16,7 +20,8 @@ export function getSyncDriveEntry(
   fields = ['*'],
 ) {
   const body = { syncDriveId, entryId, fields }
-  return postToSync<RemoteEntry>(client, SYNC_PATHS.getEntry, body).catch(logFailure)
+  const reply = replyWith({ data: remoteEntry })
+  return callSync(client, SYNC_PATHS.getEntry, reply, body).catch(logFailure)
 }
 
 export function getSyncDriveFile(
@@ -28,7 +33,8 @@ export function getSyncDriveFile(
 ) {
   const wanted = new Set([...fields, ...variants.map((name) => `variants.${name}`)])
   const body = { syncDriveId, fileId, fields: [...wanted] }
-  return postToSync<RemoteFile>(client, SYNC_PATHS.getFile, body).catch(logFailure)
+  const reply = replyWith({ data: remoteFile })
+  return callSync(client, SYNC_PATHS.getFile, reply, body).catch(logFailure)
 }
 
 export async function listSyncDriveTags(
@@ -37,12 +43,11 @@ export async function listSyncDriveTags(
   fields: string[],
   lastId = '',
 ): Promise<{ lastId: string; tags: DriveTag[] }> {
-  const reply = await postToSync<DriveTag[], { lastId: string }>(client, SYNC_PATHS.listTags, {
-    syncDriveId,
-    fields,
-    lastId,
-  })
-  return { lastId: reply.lastId ?? '', tags: reply.data ?? [] }
+  const tag = z.object({ id: text, name: text, entriesCount: number.catch(0) })
+  const page = replyWith({ data: listOf(tag), lastId: optional(text) })
+  const body = { syncDriveId, fields, lastId }
+  const reply = await callSync(client, SYNC_PATHS.listTags, page, body)
+  return { lastId: reply.lastId ?? '', tags: reply.data }
 }
 
 export async function renameSyncDriveTag(
@@ -51,9 +56,9 @@ export async function renameSyncDriveTag(
   tagId: string,
   name: string,
 ): Promise<void> {
-  await postToSync(client, SYNC_PATHS.renameTag, { syncDriveId, tagId, name })
+  await callSync(client, SYNC_PATHS.renameTag, confirmed, { syncDriveId, tagId, name })
 }
 
 export async function deleteSyncDriveTag(client: HttpClient, syncDriveId: string, tagId: string) {
-  await postToSync(client, SYNC_PATHS.deleteTag, { syncDriveId, tagId })
+  await callSync(client, SYNC_PATHS.deleteTag, confirmed, { syncDriveId, tagId })
 }

@@ -1,41 +1,44 @@
 // The sync service's calls on a drive as a whole.
+import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/http'
+import { confirmation, confirmed, listOf, number } from '@window/services/replySchemas'
+import { replyData, replyWith, text } from '@window/services/replySchemas'
 import type { CloudAccount } from '@window/services/sessionState'
 import { DriveCipher, type DriveKeys } from '../keys/driveCipher'
 import type { DriveEncryption } from '../keys/driveKeys'
 import { findLinkedAccount } from './clouds'
 import { SYNC_PATHS } from './paths'
-import { logFailure, postToSync } from './requests'
-import type { SyncDriveProfile } from './wire'
+import { syncDriveProfile } from './records'
+import { callSync, logFailure } from './requests'
 
 /** Keys with the service's proof that whoever sends them can open them. */
 export interface ValidatedKeys extends DriveKeys {
   token: string
 }
 
-async function dataOf<Data>(client: HttpClient, path: string, body: object) {
-  return (await postToSync<Data>(client, path, body)).data
-}
+const createdDrive = confirmation(z.object({ id: text }))
 
 export function listSyncDrives(client: HttpClient, fields: string[]) {
-  return dataOf<SyncDriveProfile[]>(client, SYNC_PATHS.listDrives, { fields }).catch(logFailure)
+  const drives = replyData(listOf(syncDriveProfile))
+  return callSync(client, SYNC_PATHS.listDrives, drives, { fields }).catch(logFailure)
 }
 
 export function getSyncDrive(client: HttpClient, syncDriveId: string, fields: string[]) {
   const body = { syncDriveId, fields }
-  return dataOf<SyncDriveProfile>(client, SYNC_PATHS.getDrive, body).catch(logFailure)
+  const profile = replyData(syncDriveProfile)
+  return callSync(client, SYNC_PATHS.getDrive, profile, body).catch(logFailure)
 }
 
 export function renameSyncDrive(client: HttpClient, syncDriveId: string, displayName: string) {
-  return dataOf(client, SYNC_PATHS.renameDrive, { syncDriveId, displayName })
+  return callSync(client, SYNC_PATHS.renameDrive, confirmed, { syncDriveId, displayName })
 }
 
 export function setPrimarySyncDrive(client: HttpClient, syncDriveId: string) {
-  return dataOf(client, SYNC_PATHS.setPrimaryDrive, { syncDriveId })
+  return callSync(client, SYNC_PATHS.setPrimaryDrive, confirmed, { syncDriveId })
 }
 
 export function deleteSyncDrive(client: HttpClient, syncDriveId: string) {
-  return dataOf(client, SYNC_PATHS.deleteDrive, { syncDriveId })
+  return callSync(client, SYNC_PATHS.deleteDrive, confirmed, { syncDriveId })
 }
 
 export async function createSyncDrive(
@@ -44,13 +47,13 @@ export async function createSyncDrive(
   encryption: ValidatedKeys | null,
 ): Promise<CloudAccount | undefined> {
   const body = { displayName: displayName || 'My Journal', encryption }
-  const drive = await dataOf<{ id?: string }>(client, SYNC_PATHS.createDrive, body)
+  const drive = await callSync(client, SYNC_PATHS.createDrive, createdDrive, body)
   return findLinkedAccount(client, drive?.id)
 }
 
 /** Refused with "invite_not_found", "invite_expired" or "shared_users_limit_exceeded". */
 export async function joinSyncDrive(client: HttpClient, inviteCode: string) {
-  const drive = await dataOf<{ id?: string }>(client, SYNC_PATHS.join, { inviteCode })
+  const drive = await callSync(client, SYNC_PATHS.join, createdDrive, { inviteCode })
   return findLinkedAccount(client, drive?.id)
 }
 
@@ -60,8 +63,17 @@ export function setSyncDriveEncryption(
   enable: boolean,
   encryption: ValidatedKeys | null,
 ) {
-  return postToSync(client, SYNC_PATHS.setEncryption, { syncDriveId, enable, encryption })
+  const body = { syncDriveId, enable, encryption }
+  return callSync(client, SYNC_PATHS.setEncryption, confirmed, body)
 }
+
+const keyChallenge = z.object({
+  encryptedPrivateKey: z.string(),
+  publicKey: z.string(),
+  testData: z.string(),
+  encryptedTestData: z.string(),
+  encryptedToken: z.string(),
+})
 
 /** Answers the service's challenge; nothing when its test text does not come back. */
 export async function validateDriveKeys(
@@ -69,9 +81,8 @@ export async function validateDriveKeys(
   encryption: DriveEncryption,
   passphrase: string,
 ): Promise<ValidatedKeys | undefined> {
-  type Challenge = DriveEncryption & { encryptedTestData: string; encryptedToken: string }
-  const challenge = await dataOf<Challenge>(client, SYNC_PATHS.validateKeys, { encryption })
-  if (!challenge) throw new Error('The reply has no challenge')
+  const reply = replyData(keyChallenge)
+  const challenge = await callSync(client, SYNC_PATHS.validateKeys, reply, { encryption })
   const { encryptedPrivateKey, publicKey, testData } = challenge
   const cipher = await DriveCipher.open(challenge, passphrase)
   if ((await cipher.decryptText(challenge.encryptedTestData)) !== testData) return undefined
@@ -79,15 +90,12 @@ export async function validateDriveKeys(
   return { encryptedPrivateKey, publicKey, token }
 }
 
-export async function inviteToSyncDrive(client: HttpClient, syncDriveId: string) {
-  type Invitation = { inviteCode: string; expiry: number }
-  const reply = await postToSync<never, Invitation>(client, SYNC_PATHS.invite, {
-    syncDriveId,
-  }).catch(logFailure)
-  return reply?.inviteCode ? { inviteCode: reply.inviteCode, expiry: reply.expiry ?? 0 } : undefined
+export function inviteToSyncDrive(client: HttpClient, syncDriveId: string) {
+  const invitation = replyWith({ inviteCode: text, expiry: number.catch(0) })
+  return callSync(client, SYNC_PATHS.invite, invitation, { syncDriveId }).catch(logFailure)
 }
 
-/** The profile after the removal; empty when the caller may no longer read it. */
+/** The profile after the removal; without an owner when the caller may no longer read it. */
 export function removeSyncDriveUser(
   client: HttpClient,
   syncDriveId: string,
@@ -95,17 +103,20 @@ export function removeSyncDriveUser(
   fields: string[],
 ) {
   const body = { syncDriveId, userId, fields }
-  return dataOf<Partial<SyncDriveProfile>>(client, SYNC_PATHS.removeUser, body)
+  return callSync(client, SYNC_PATHS.removeUser, confirmation(syncDriveProfile), body)
 }
 
-/** Replaces the drive's plan; an interval of 0 days without trustees removes it. */
+/**
+ * Replaces the drive's plan; an interval of 0 days without trustees removes it. Gives the plan's
+ * schedule, if the service tells it.
+ */
 export function createLegacyPlan(
   client: HttpClient,
   syncDriveId: string,
   interval: number,
   trusteeEmails: string[],
 ) {
-  type Schedule = { execDaysBefore: number; notifyDaysBefore: number }
+  const schedule = z.object({ execDaysBefore: number, notifyDaysBefore: number })
   const body = { syncDriveId, interval, trusteeEmails }
-  return postToSync<Schedule>(client, SYNC_PATHS.createLegacyPlan, body)
+  return callSync(client, SYNC_PATHS.createLegacyPlan, confirmation(schedule), body)
 }

@@ -1,7 +1,9 @@
+import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/http'
 import { driveClient, type DriveClient } from './driveClient'
 import { fileUploadPath, SYNC_PATHS } from './paths'
-import { expectOk, postToSync, withRetry, type Pacing } from './requests'
+import { changedItems } from './records'
+import { callSync, withRetry, type Pacing } from './requests'
 import type { Changes } from './wire'
 
 export interface UploadMetadata {
@@ -16,6 +18,8 @@ export type StorageUploader = (
   metadata: UploadMetadata,
 ) => Promise<unknown>
 
+const status = z.literal('ok')
+
 export interface SyncServiceAccess extends Pacing {
   /** A client that carries a current identity token; asked for before every request. */
   client(): Promise<HttpClient>
@@ -23,25 +27,30 @@ export interface SyncServiceAccess extends Pacing {
 }
 
 export function syncServiceDrive(syncDriveId: string, access: SyncServiceAccess): DriveClient {
-  function post<Data, Extra = object>(path: string, body?: object) {
+  function post<Reply>(path: string, reply: z.ZodType<Reply>, body?: object) {
     return withRetry(async () => {
       const client = await access.client()
-      const request = { syncDriveId, ...body }
-      return expectOk(await postToSync<Data, Extra>(client, path, request, access.signal))
+      return callSync(client, path, reply, { syncDriveId, ...body }, access.signal)
     }, access)
   }
 
   return driveClient({
-    call: async <Data>(name: keyof typeof SYNC_PATHS, body?: object) =>
-      (await post(SYNC_PATHS[name], body)).data as Data,
+    async call(name, data, body) {
+      return (await post(SYNC_PATHS[name], z.object({ status, data }), body)).data
+    },
 
     async changes<List extends keyof Changes>(list: List, pageToken: string) {
       const position = pageToken ? JSON.parse(pageToken) : { timestamp: 0, lastId: '' }
-      type Position = { timestamp: number; lastId: string }
-      const reply = await post<Changes[List][], Position>(SYNC_PATHS[list], position)
-      const { data: items, timestamp, lastId = '' } = reply
-      if (!items || timestamp === undefined) throw new Error('The change list is incomplete')
-      return { items, pageToken: JSON.stringify({ timestamp, lastId }), hasMore: Boolean(lastId) }
+      const data: z.ZodType<Changes[List][]> = changedItems[list]
+      const page = z.object({
+        status,
+        data,
+        timestamp: z.union([z.number(), z.string()]),
+        lastId: z.string().nullish(),
+      })
+      const { data: items, timestamp, lastId } = await post(SYNC_PATHS[list], page, position)
+      const next = JSON.stringify({ timestamp, lastId: lastId ?? '' })
+      return { items, pageToken: next, hasMore: Boolean(lastId) }
     },
 
     async uploadFile(entryId, bytes, fields) {

@@ -1,4 +1,4 @@
-// The records that the sync service and self-hosted servers exchange with us.
+// The records that the sync service and self-hosted servers exchange with us. `records.ts` reads them.
 import type { EntryV2Payload } from '@shared/journal/v2/payload'
 import type { ServerEntry, ServerFile } from '@shared/journal/v2/serverEntries'
 import type { DriveKeys } from '../keys/driveCipher'

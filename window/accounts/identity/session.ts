@@ -1,12 +1,13 @@
+import { z } from '@shared/zodWithoutEval'
 import { AppEvent, bus } from '@window/services/bus'
 import { config } from '@window/services/config'
 import { http } from '@window/services/http'
 import { useMainStore } from '@window/services/mainStore'
-import type { UserInfo } from '@window/services/sessionState'
+import { optional, replyData, text } from '@window/services/replySchemas'
 import type { User } from 'firebase/auth'
 import { listClouds } from '../clients/clouds'
 import { FUNCTIONS_PATHS } from '../clients/paths'
-import { logFailure, postToFunctions } from '../clients/requests'
+import { callFunctions, logFailure } from '../clients/requests'
 import { reconcileLinkedAccounts } from '../journals/reconcile'
 import { currentUser, isIdentityConfigured, loadIdentity, logRefusal } from './identityService'
 import { refreshIdToken, storeIdToken, TOKEN_REFRESH_MS } from './idToken'
@@ -60,9 +61,9 @@ async function readClouds(): Promise<boolean | null> {
   const user = currentUser()
   if (!user) return false
   try {
-    const clouds = await listClouds(http)
+    const { clouds, isComplete } = await listClouds(http)
     if (user !== currentUser()) return false
-    const isSameAccount = await reconcileLinkedAccounts(user.uid, clouds)
+    const isSameAccount = await reconcileLinkedAccounts(user.uid, clouds, isComplete)
     if (isSameAccount) store.userClouds = clouds
     else await refuseOtherAccount()
     return isSameAccount
@@ -79,9 +80,12 @@ async function readClouds(): Promise<boolean | null> {
  */
 export const fetchUserClouds = () => inReadingOrder(readClouds)
 
+const userInfo = z.object({ locale: optional(text), temperatureUnit: optional(text) })
+
 async function fetchUserInfo(): Promise<void> {
-  const reply = await postToFunctions<UserInfo>(http, FUNCTIONS_PATHS.getUser, {}).catch(logFailure)
-  useMainStore().userInfo = reply?.data ?? null
+  const reply = replyData(userInfo)
+  const info = await callFunctions(http, FUNCTIONS_PATHS.getUser, reply, {}).catch(logFailure)
+  useMainStore().userInfo = info ?? null
 }
 
 /** The user is stored last, so that whoever watches it finds `userClouds` current. */

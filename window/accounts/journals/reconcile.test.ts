@@ -48,6 +48,14 @@ test('an unlisted journal goes with its rows and files, and the others keep thei
   expect(useMainStore().selectedLinkedAccountId).toBe('sync-b')
 })
 
+test('a list from which a journal may be missing unlinks none', async () => {
+  await reconcileLinkedAccounts('ada', [cloud('a')])
+  await writeTo('a')
+  expect(await reconcileLinkedAccounts('ada', [cloud('b')], false)).toBe(true)
+  expect(await db.linkedAccounts.toCollection().primaryKeys()).toEqual(['a', 'b'])
+  expect(await db.entriesV2.count()).toBe(1)
+})
+
 test.each(['sync-a', 'drive-a'])('what %s had not sent goes to the local journal', async (id) => {
   await reconcileLinkedAccounts('ada', [cloud('a', { linkedAccountId: id })])
   const [save, table] = id === 'sync-a' ? [saveEntryV2, 'entriesV2'] : [saveEntryV1, 'entriesV1']

@@ -68,12 +68,13 @@ async function keepSelectionValid(clouds: CloudAccount[]): Promise<void> {
 }
 
 /**
- * Makes the linked accounts match the service's list. Answers false, and changes nothing, when
- * that would delete the journals of another user.
+ * Makes the linked accounts match the service's list; one that could not be read whole unlinks
+ * nothing. Answers false, and changes nothing, when that would delete the journals of another user.
  */
 export async function reconcileLinkedAccounts(
   uid: string,
   listed: CloudAccount[],
+  isComplete = true,
 ): Promise<boolean> {
   const store = useMainStore()
   const clouds = listed.filter(({ id }) => id)
@@ -85,6 +86,7 @@ export async function reconcileLinkedAccounts(
   }
   await store.saveFirebaseUserUid(uid)
   await storeClouds(clouds)
+  if (!isComplete) return true
   for (const row of unlisted) await unlink(row)
   await keepSelectionValid(clouds)
   return true

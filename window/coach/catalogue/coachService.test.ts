@@ -4,19 +4,19 @@ import { coachService } from './coachService'
 
 function clientGiving(body: unknown) {
   const client = new HttpClient()
-  return { client, get: vi.spyOn(client, 'get').mockResolvedValue(body) }
+  return { client, request: vi.spyOn(client, 'request').mockResolvedValue(body) }
 }
 
 test('a program is rebuilt in camel case, from an address that its id cannot leave', async () => {
   const served = { name: 'A', description_short: 's', bg_color: 'red', 'image@2x': 'i', extra: 1 }
-  const { client, get } = clientGiving(served)
+  const { client, request } = clientGiving(served)
   expect(await coachService.fetchCoachProgram(client, '../a?b')).toStrictEqual({
     name: 'A',
     shortDescription: 's',
     bgColor: 'red',
     'image@2x': 'i',
   })
-  expect(get.mock.lastCall?.[0]).toMatch(/\/v2\/programs\/\.\.%2Fa%3Fb\.json$/)
+  expect(request.mock.lastCall?.[1]).toMatch(/\/v2\/programs\/\.\.%2Fa%3Fb\.json$/)
 })
 
 test.each(['', null, '<html>Sign in to this network</html>'])('%j is no result', async (body) => {

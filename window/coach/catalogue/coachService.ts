@@ -1,80 +1,39 @@
+import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import type { HttpClient } from '@window/services/http'
-import type {
-  CoachCategoryPage,
-  CoachHomePage,
-  CoachListingPage,
-  CoachProgram,
-  CoachProgramSummary,
-  CoachTemplate,
-  CoachTemplateSummary,
-} from './records'
+import { callService, type HttpClient } from '@window/services/http'
+import * as records from './records'
 
-const SERVED_KEYS: Record<string, string> = {
-  shortDescription: 'description_short',
-  bgColor: 'bg_color',
-  hourOfDay: 'hour_of_day',
-  relatedArticles: 'related_articles',
+const DETAIL_KEYS = new Map([
+  ['description_short', 'shortDescription'],
+  ['bg_color', 'bgColor'],
+  ['hour_of_day', 'hourOfDay'],
+  ['related_articles', 'relatedArticles'],
+])
+
+function withDetailKeys(body: unknown): unknown {
+  if (!body || typeof body !== 'object') return body
+  const fields = Object.entries(body).map(([key, value]) => [DETAIL_KEYS.get(key) ?? key, value])
+  return Object.fromEntries(fields)
 }
 
-/** Reads the named fields of one file of the catalogue. Any failure gives no result. */
-function reader<Result>(file: string, fields: (keyof Result & string)[]) {
+/** Reads one file of the catalogue. Any failure gives no result. */
+function reader<Result>(file: string, schema: z.ZodType<Result>) {
   return async (client: HttpClient, id?: string): Promise<Result | undefined> => {
     const path = id === undefined ? file : `${file}/${encodeURIComponent(id)}`
-    const body = await client
-      .get<Record<string, unknown> | string | null>(`${config.coachBaseUrl}/v2/${path}.json`)
-      .catch(() => null)
-    if (!body || typeof body !== 'object') return undefined
-    const pairs = fields.map((field) => [field, body[SERVED_KEYS[field] ?? field]])
-    return Object.fromEntries(pairs.filter(([, value]) => value !== undefined)) as Result
+    const address = `${config.coachBaseUrl}/v2/${path}.json`
+    return callService(address, schema, { client, method: 'GET' }).catch(() => undefined)
   }
 }
 
+const detailReader = <Result>(file: string, schema: z.ZodType<Result>) =>
+  reader(file, z.preprocess(withDetailKeys, schema))
+
 export const coachService = {
-  fetchCoachHomePage: reader<CoachHomePage>('homepage', ['featured', 'latest']),
-  fetchCoachProgramHomePage: reader<CoachListingPage<CoachProgramSummary>>('programs', [
-    'featured',
-    'categories',
-  ]),
-  fetchCoachProgramCategoryHomePage: reader<CoachCategoryPage>('programCategories', [
-    'title',
-    'description',
-    'programs',
-  ]),
-  fetchCoachTemplateHomePage: reader<CoachListingPage<CoachTemplateSummary>>('templates', [
-    'featured',
-    'categories',
-  ]),
-  fetchCoachTemplateCategoryHomePage: reader<CoachCategoryPage>('templateCategories', [
-    'title',
-    'description',
-    'templates',
-  ]),
-  fetchCoachProgram: reader<CoachProgram>('programs', [
-    'name',
-    'description',
-    'shortDescription',
-    'interval',
-    'duration',
-    'tier',
-    'tag',
-    'image',
-    'bgColor',
-    'image@2x',
-    'image@3x',
-    'url',
-    'hourOfDay',
-    'author',
-    'relatedArticles',
-  ]),
-  fetchCoachTemplate: reader<CoachTemplate>('templates', [
-    'name',
-    'description',
-    'shortDescription',
-    'tag',
-    'thumbnails',
-    'url',
-    'author',
-    'relatedArticles',
-  ]),
+  fetchCoachHomePage: reader('homepage', records.homePage),
+  fetchCoachProgramHomePage: reader('programs', records.listingPage(records.programSummary)),
+  fetchCoachProgramCategoryHomePage: reader('programCategories', records.categoryPage),
+  fetchCoachTemplateHomePage: reader('templates', records.listingPage(records.templateSummary)),
+  fetchCoachTemplateCategoryHomePage: reader('templateCategories', records.categoryPage),
+  fetchCoachProgram: detailReader('programs', records.program),
+  fetchCoachTemplate: detailReader('templates', records.template),
 }

@@ -1,99 +1,105 @@
 // Lists keep the keys that the content host serves; only the two detail records are rebuilt.
+import { z } from '@shared/zodWithoutEval'
+import { listOf, number, optional, text } from '@window/services/replySchemas'
 
-export interface CoachAuthor {
-  name?: string
-  image?: string
-  description?: string
-  link?: string
+const author = z.object({
+  name: optional(text),
+  image: optional(text),
+  description: optional(text),
+  link: optional(text),
+})
+
+const images = {
+  image: optional(text),
+  'image@2x': optional(text),
+  'image@3x': optional(text),
 }
 
-export interface CoachArticle {
-  type?: string
-  title: string
-  link?: string
+const summary = {
+  slug: text,
+  name: text,
+  description_short: optional(text),
+  tag: optional(text),
+  author: optional(author),
 }
 
-export interface ProgramImages {
-  image?: string
-  'image@2x'?: string
-  'image@3x'?: string
-}
+export const programSummary = z.object({ ...summary, ...images, bg_color: optional(text) })
+export const templateSummary = z.object({ ...summary, thumbnails: optional(listOf(text)) })
 
-interface Summary {
-  slug: string
-  name: string
-  description_short?: string
-  tag?: string
-  author?: CoachAuthor
-}
+const featuredEntry = <Value>(value: z.ZodType<Value>) =>
+  z.object({
+    value: optional(value),
+    banner: optional(text),
+    title: optional(text),
+    description: optional(text),
+  })
 
-export interface CoachProgramSummary extends Summary, ProgramImages {
-  bg_color?: string
-}
+const profile = author.extend({ programs: optional(listOf(programSummary)) })
 
-export interface CoachTemplateSummary extends Summary {
-  thumbnails?: string[]
-}
+export const homePage = z.object({
+  featured: optional(
+    z.object({
+      program: optional(featuredEntry(programSummary)),
+      template: optional(featuredEntry(templateSummary)),
+      coaches: optional(listOf(profile)),
+    }),
+  ),
+  latest: optional(
+    z.object({
+      programs: optional(listOf(programSummary)),
+      templates: optional(listOf(templateSummary)),
+    }),
+  ),
+})
 
-export interface CoachFeaturedEntry<Value> {
-  value?: Value
-  banner?: string
-  title?: string
-  description?: string
-}
+const category = z.object({ id: text, title: text.catch(''), description: optional(text) })
 
-export interface CoachProfile extends CoachAuthor {
-  programs?: CoachProgramSummary[]
-}
+export const listingPage = <Value>(value: z.ZodType<Value>) =>
+  z.object({
+    featured: optional(z.object({ value: optional(value) })),
+    categories: optional(listOf(category)),
+  })
 
-export interface CoachHomePage {
-  featured?: {
-    program?: CoachFeaturedEntry<CoachProgramSummary>
-    template?: CoachFeaturedEntry<CoachTemplateSummary>
-    coaches?: CoachProfile[]
-  }
-  latest?: { programs?: CoachProgramSummary[]; templates?: CoachTemplateSummary[] }
-}
+export const categoryPage = z.object({
+  title: optional(text),
+  description: optional(text),
+  programs: optional(listOf(programSummary)),
+  templates: optional(listOf(templateSummary)),
+})
 
-export interface CoachCategory {
-  id: string
-  title: string
-  description?: string
-}
+const article = z.object({ type: optional(text), title: text, link: optional(text) })
 
-export interface CoachListingPage<Value> {
-  featured?: { value?: Value }
-  categories?: CoachCategory[]
-}
-
-export interface CoachCategoryPage {
-  title?: string
-  description?: string
-  programs?: CoachProgramSummary[]
-  templates?: CoachTemplateSummary[]
-}
-
-export interface CoachDetail {
-  name: string
-  description?: string
-  shortDescription?: string
-  tag?: string
+const detail = {
+  name: text,
+  description: optional(text),
+  shortDescription: optional(text),
+  tag: optional(text),
   /** A program's archive, or a template's text. */
-  url?: string
-  author?: CoachAuthor
-  relatedArticles?: CoachArticle[]
+  url: optional(text),
+  author: optional(author),
+  relatedArticles: optional(listOf(article)),
 }
 
-export interface CoachProgram extends CoachDetail, ProgramImages {
+export const program = z.object({
+  ...detail,
+  ...images,
   /** Days between two prompts; only a label. */
-  interval?: number
+  interval: optional(number),
   /** In days. */
-  duration?: number
-  tier?: number
-  bgColor?: string
-  hourOfDay?: number
-}
+  duration: optional(number),
+  tier: optional(number),
+  bgColor: optional(text),
+  hourOfDay: optional(number),
+})
 
-export interface CoachTemplate extends CoachDetail {
-  thumbnails?: string[]
-}
+export const template = z.object({ ...detail, thumbnails: optional(listOf(text)) })
+
+export type CoachAuthor = z.infer<typeof author>
+export type CoachProgramSummary = z.infer<typeof programSummary>
+export type CoachTemplateSummary = z.infer<typeof templateSummary>
+export type CoachProfile = z.infer<typeof profile>
+export type CoachCategory = z.infer<typeof category>
+export type CoachProgram = z.infer<typeof program>
+export type CoachTemplate = z.infer<typeof template>
+export type CoachDetail = CoachProgram | CoachTemplate
+export type ProgramImages = Pick<CoachProgram, keyof typeof images>

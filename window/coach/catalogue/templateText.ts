@@ -1,5 +1,6 @@
+import { z } from '@shared/zodWithoutEval'
 import { saveOfflineTemplate } from '@window/services/database'
-import { HttpClient } from '@window/services/http'
+import { callService, HttpClient } from '@window/services/http'
 import { coachService } from './coachService'
 
 /** A template's HTML, or nothing after a failure. A copy is kept for use without the network. */
@@ -8,7 +9,11 @@ export async function fetchTemplateText(slug: string): Promise<string | undefine
   const template = await coachService.fetchCoachTemplate(client, slug)
   if (!template?.url) return undefined
   try {
-    const content = await client.get<string>(template.url, { responseType: 'text' })
+    const content = await callService(template.url, z.string(), {
+      client,
+      method: 'GET',
+      responseType: 'text',
+    })
     const copy = { name: template.name, content, contentType: 'text/html', updatedAt: new Date() }
     await saveOfflineTemplate(copy).catch(console.error)
     return content

@@ -1,5 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
-import { getCatalogue } from '../core/functionsClient'
+import { callCatalogue } from '../core/functionsClient'
 
 const text = z.string().trim()
 
@@ -21,8 +21,4 @@ const catalogueSchema = z.object({
 export type Book = z.infer<typeof bookSchema>
 
 /** One invalid book fails the whole catalogue. */
-export async function fetchBookCatalogue() {
-  const result = catalogueSchema.safeParse(await getCatalogue('/zuzo/_books'))
-  if (!result.success) throw new Error('invalid_book_catalog')
-  return result.data
-}
+export const fetchBookCatalogue = () => callCatalogue('/zuzo/_books', catalogueSchema)

@@ -1,7 +1,8 @@
 import { t } from '@window/services/i18n'
+import { notRefused } from '@window/services/replySchemas'
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { fieldsOf, listOf, textOf } from '../core/checks'
-import { postAsUser } from '../core/functionsClient'
+import { callAsUser } from '../core/functionsClient'
 import { errorNotice } from '../core/notices'
 import { fetchBookCatalogue, type Book } from './bookCatalogue'
 
@@ -44,7 +45,7 @@ export function useBooks(user: { uid: string }) {
     saves = saves.then(async () => {
       // The call carries the token of whoever is signed in by now.
       if (!uid || user.uid !== uid) return
-      await postAsUser('/zoroz/zedazev/books', { books }).catch(() => {
+      await callAsUser('/zoroz/zedazev/books', notRefused, { body: { books } }).catch(() => {
         if (isPageThere && user.uid === uid) errorNotice(t('zuzo.errors.preferencesSaveFailed'))
       })
     })

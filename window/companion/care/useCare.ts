@@ -1,8 +1,9 @@
 import { useIntervalFn } from '@vueuse/core'
 import { t } from '@window/services/i18n'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { replyWith } from '@window/services/replySchemas'
 import { wholeNumber } from '../core/checks'
-import { postAsUser } from '../core/functionsClient'
+import { callAsUser } from '../core/functionsClient'
 import { errorNotice } from '../core/notices'
 import { createCounter, type Scope } from '../core/scope'
 import { usePause } from '../core/usePause'
@@ -74,7 +75,10 @@ export function useCare({ scope, room, preferences, celebration, motion, tapSoun
     const { path, failure } = CALLS[totem.grow ?? 'water']
     try {
       const address = `/user/preferences/zuzo/totem/${path}`
-      const reply = await postAsUser(address, { instanceId: id }, { timeout: 15_000 })
+      const reply = await callAsUser(address, replyWith({}), {
+        body: { instanceId: id },
+        timeout: 15_000,
+      })
       const growthStage = wholeNumber(reply.stage)
       if (growthStage === undefined || growthStage > (totem.growth?.maxStage ?? 0)) return undefined
       const growth = { growthStage, growthUpdatedAt: wholeNumber(reply.growthUpdatedAt, 1) }

@@ -7,7 +7,11 @@ const store = reactive({ user: { uid: 'me' }, selectedLinkedAccountId: '' })
 const post = vi.fn()
 
 vi.mock('@window/services/mainStore', () => ({ useMainStore: () => store }))
-vi.mock('@window/accounts/remote/remoteDrive', () => ({ signedInClient: async () => ({ post }) }))
+vi.mock('@window/accounts/remote/remoteDrive', () => ({
+  signedInClient: async () => ({
+    request: (_: string, address: string, body: object) => post(address, body),
+  }),
+}))
 vi.mock('@window/services/useLiveQuery', () => ({
   useLiveQuery: () =>
     ref(['a', 'b'].map((id) => ({ id, linkedAccountId: `sync-${id}`, src: 'sync' }))),

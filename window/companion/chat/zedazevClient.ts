@@ -1,7 +1,8 @@
-import { expectOk, REQUEST_TIMEOUT_MS } from '@window/accounts/clients/requests'
+import { z } from '@shared/zodWithoutEval'
+import { REQUEST_TIMEOUT_MS } from '@window/accounts/clients/requests'
 import { config } from '@window/services/config'
-import type { HttpClient, ServiceReply } from '@window/services/http'
-import { fieldsOf, listOf, textOf } from '../core/checks'
+import { callService, type HttpClient } from '@window/services/http'
+import { listOf, optional, text } from '@window/services/replySchemas'
 
 /** The conversation so far, which only the service can read. */
 export interface ChatMemory {
@@ -15,15 +16,18 @@ export interface ZedazevAnswer extends ChatMemory {
   citedEntryIds: string[]
 }
 
+const answer = z.object({
+  answer: optional(text),
+  citedEntryIds: listOf(text).catch([]),
+  encryptedPastQueries: optional(text),
+  pastQueriesHash: optional(text),
+})
+
 /** A refusal rejects, and `refusalOf` gives its reason. */
-async function post(client: HttpClient, path: string, body: object): Promise<unknown> {
-  const options = { timeout: REQUEST_TIMEOUT_MS }
-  const reply = await client.post<ServiceReply<unknown>>(
-    config.zedazevBaseUrl + path,
-    body,
-    options,
-  )
-  return expectOk(reply).data
+function call<Reply>(client: HttpClient, path: string, data: z.ZodType<Reply>, body: object) {
+  const reply = z.object({ status: z.literal('ok'), data })
+  const options = { client, body, timeout: REQUEST_TIMEOUT_MS }
+  return callService(config.zedazevBaseUrl + path, reply, options)
 }
 
 export async function askZedazev(
@@ -35,19 +39,13 @@ export async function askZedazev(
 ): Promise<ZedazevAnswer> {
   const memory = pastQueries && pastQueriesHash ? { pastQueries, pastQueriesHash } : {}
   const timezone = Intl.DateTimeFormat().resolvedOptions().timeZone
-  const data = fieldsOf(
-    await post(client, '/gpt/ask', { syncDriveId, query, agent, ...memory, timezone }),
-  )
-  return {
-    answer: textOf(data.answer),
-    citedEntryIds: listOf(data.citedEntryIds).flatMap((id) => textOf(id) || []),
-    encryptedPastQueries: textOf(data.encryptedPastQueries),
-    pastQueriesHash: textOf(data.pastQueriesHash),
-  }
+  const body = { syncDriveId, query, agent, ...memory, timezone }
+  const { data } = await call(client, '/gpt/ask', answer.nullish(), body)
+  return data ?? { citedEntryIds: [] }
 }
 
 export async function agreeZedazevTerms(client: HttpClient, syncDriveId: string): Promise<void> {
-  await post(client, '/gpt/agree', { syncDriveId })
+  await call(client, '/gpt/agree', z.unknown().optional(), { syncDriveId })
 }
 
 export async function reportZedazevReply(
@@ -55,5 +53,5 @@ export async function reportZedazevReply(
   syncDriveId: string,
   memory: ChatMemory,
 ): Promise<void> {
-  await post(client, '/gpt/report', { syncDriveId, ...memory })
+  await call(client, '/gpt/report', z.unknown().optional(), { syncDriveId, ...memory })
 }

@@ -1,9 +1,11 @@
 import { accountService } from '@window/accounts/accountService'
 import { bridge } from '@window/services/bridge'
 import { config } from '@window/services/config'
-import { HttpError } from '@window/services/http'
+import { HttpError, readReply } from '@window/services/http'
 import { t } from '@window/services/i18n'
+import type { Fields } from '../core/checks'
 import type { Drive } from '../core/useDrive'
+import { conversationAnswers } from './answers'
 import type { ConversationBodies, ZuzoConversationOp } from './requests'
 
 const DEFAULT_TIMEOUT_MS = 20_000
@@ -13,13 +15,13 @@ const TIMEOUTS_MS: Partial<Record<ZuzoConversationOp, number>> = {
   reply: 60_000,
 }
 
-/** Gives the reply's unchecked body. A refused or unanswered call rejects with an `HttpError`. */
+/** A refused or unanswered call rejects with an `HttpError`. */
 export async function sendConversationRequest<Op extends ZuzoConversationOp>(
   drive: Drive,
   driveId: string,
   operation: Op,
   body: ConversationBodies[Op],
-): Promise<unknown> {
+): Promise<Fields> {
   const user = accountService.currentUser
   if (!user || !driveId) throw new Error(t('zuzo.errors.signInAndChooseDrive'))
   if (drive.driveIssue || drive.selectedCloud?.id !== driveId) {
@@ -39,5 +41,5 @@ export async function sendConversationRequest<Op extends ZuzoConversationOp>(
       throw new HttpError(String(error), 'unreachable')
     })
   if (!ok) throw new HttpError(`Zuzo request failed (${status})`, 'status', status, data)
-  return data
+  return readReply(conversationAnswers[operation], data)
 }

@@ -41,8 +41,8 @@ export function useConversation(dependencies: Dependencies) {
       : undefined,
   )
 
-  async function request<Op extends ZuzoConversationOp>(name: Op, body: ConversationBodies[Op]) {
-    return fieldsOf(await sendConversationRequest(drive, selectedDriveId.value, name, body))
+  function request<Op extends ZuzoConversationOp>(name: Op, body: ConversationBodies[Op]) {
+    return sendConversationRequest(drive, selectedDriveId.value, name, body)
   }
 
   function rememberContext(fields: object) {

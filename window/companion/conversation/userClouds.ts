@@ -1,11 +1,13 @@
+import { z } from '@shared/zodWithoutEval'
+import { cloudAccount } from '@window/accounts/clients/clouds'
 import { useMainStore } from '@window/services/mainStore'
-import type { CloudAccount } from '@window/services/sessionState'
-import { isPlainObject } from '../core/checks'
-import { postAsUser } from '../core/functionsClient'
+import { listOf } from '@window/services/replySchemas'
+import { callAsUser } from '../core/functionsClient'
 import type { IsCurrent } from '../core/scope'
 
+const cloudList = z.object({ status: z.literal('ok'), data: listOf(cloudAccount) })
+
 export async function loadUserClouds(isCurrent: IsCurrent): Promise<void> {
-  const { status, data } = await postAsUser('/cloud/list')
-  if (!isCurrent() || status !== 'ok' || !Array.isArray(data)) return
-  useMainStore().userClouds = (data as CloudAccount[]).filter((cloud) => isPlainObject(cloud))
+  const { data } = await callAsUser('/cloud/list', cloudList)
+  if (isCurrent()) useMainStore().userClouds = data
 }

@@ -1,16 +1,28 @@
-import { postAsUser } from '../core/functionsClient'
+import { z } from '@shared/zodWithoutEval'
+import { replyWith } from '@window/services/replySchemas'
+import type { Fields } from '../core/checks'
+import { callAsUser } from '../core/functionsClient'
 import { companionLocale } from '../core/locale'
 
 const PATH = '/user/tokens'
 
-type GemCall = 'rewards/get' | 'rewards/claim' | 'rewards/pending' | 'transactions'
+const list = z.array(z.unknown())
+const ANSWERS = {
+  'rewards/get': replyWith({ rewards: list }),
+  'rewards/claim': replyWith({ claimed: z.boolean() }),
+  'rewards/pending': replyWith({ rewards: list }),
+  transactions: replyWith({ transactions: list }),
+}
+const purchaseAnswer = replyWith({ totemInventory: list })
 
 const withCompanionLocale = (body: object) => ({ ...body, locale: companionLocale() })
 
-export function callGems(call: GemCall, body: object = {}) {
-  return postAsUser(`${PATH}/${call}`, withCompanionLocale(body))
+export function callGems(call: keyof typeof ANSWERS, body: object = {}): Promise<Fields> {
+  const answer: z.ZodType<Fields> = ANSWERS[call]
+  return callAsUser(`${PATH}/${call}`, answer, { body: withCompanionLocale(body) })
 }
 
 export function requestPurchase(totemId: string) {
-  return postAsUser(`${PATH}/totems/purchase`, { totemId, operationId: crypto.randomUUID() })
+  const body = { totemId, operationId: crypto.randomUUID() }
+  return callAsUser(`${PATH}/totems/purchase`, purchaseAnswer, { body })
 }

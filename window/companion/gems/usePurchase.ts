@@ -44,7 +44,6 @@ export function usePurchase(scope: Scope, wallet: Wallet) {
     try {
       const reply = await requestPurchase(accepted.totem.id)
       if (!isCurrent()) return
-      if (!Array.isArray(reply.totemInventory)) throw new Error('The answer has no inventory')
       wallet.takeHoldings(reply)
       if (offer.value !== accepted) return
       open()

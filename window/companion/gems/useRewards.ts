@@ -38,9 +38,9 @@ export function useRewards(scope: Scope, wallet: Wallet, celebration: Celebratio
     const { offers } = lists
     if (offers.state === 'loading') return
     offers.state = 'loading'
-    const records = (await call('rewards/get'))?.rewards
-    offers.state = Array.isArray(records) ? 'loaded' : 'failed'
-    if (offers.state === 'loaded') offers.rows = rewardsOf(records)
+    const reply = await call('rewards/get')
+    offers.state = reply ? 'loaded' : 'failed'
+    if (reply) offers.rows = rewardsOf(reply.rewards)
   }
 
   function forgetHistory() {

@@ -1,6 +1,7 @@
+import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { HttpClient } from '@window/services/http'
-import { fieldsOf, isPlainObject, textOf } from '../core/checks'
+import { callService, HttpClient, HttpError } from '@window/services/http'
+import { textOf } from '../core/checks'
 
 const KEPT_MS = 24 * 60 * 60 * 1000
 
@@ -15,13 +16,16 @@ function secureLink(value: unknown): string {
   return url.href
 }
 
+const linkList = z.object({ status: z.literal('ok'), data: z.record(z.string(), z.unknown()) })
+
 async function requestLinks(address: string) {
-  const reply = await client.post(address, {}).catch((cause: unknown) => {
-    throw new Error('external_chat_unavailable', { cause })
-  })
-  const { status, data } = fieldsOf(reply)
-  if (status !== 'ok' || !isPlainObject(data)) throw new Error('external_chat_invalid_response')
-  return new Map(Object.entries(data).map(([key, link]) => [key, secureLink(link)]))
+  const list = await callService(address, linkList, { client, body: {} }).catch(
+    (cause: unknown) => {
+      const isAnswer = cause instanceof HttpError && cause.kind === 'unreadable'
+      throw new Error(`external_chat_${isAnswer ? 'invalid_response' : 'unavailable'}`, { cause })
+    },
+  )
+  return new Map(Object.entries(list.data).map(([key, link]) => [key, secureLink(link)]))
 }
 
 function linksAt(address: string) {

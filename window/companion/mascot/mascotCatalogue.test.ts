@@ -3,7 +3,7 @@ import { fetchMascotCatalogue } from './mascotCatalogue'
 import { rawMascot, rawMessages as reactionMessages } from '../testing/testMascot'
 
 const getCatalogue = vi.hoisted(() => vi.fn())
-vi.mock('../core/functionsClient', () => ({ getCatalogue }))
+vi.mock('../core/functionsClient', () => ({ callCatalogue: getCatalogue }))
 vi.mock('../core/locale', () => ({ companionLocale: () => 'en' }))
 
 function serve(mascotIds: unknown[]) {

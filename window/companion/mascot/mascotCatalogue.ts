@@ -1,5 +1,6 @@
+import { anyRecord } from '@window/services/replySchemas'
 import { ID_PATTERN, listOf, matching } from '../core/checks'
-import { getCatalogue } from '../core/functionsClient'
+import { callCatalogue } from '../core/functionsClient'
 import { companionLocale } from '../core/locale'
 import { validateMascot, validateReactionMessages, type Mascot } from './mascotRecord'
 
@@ -7,13 +8,14 @@ const MASCOTS_PATH = '/zuzo/_mascots'
 const MAX_MASCOTS = 100
 
 export async function fetchMascot(id: string, locale = companionLocale()): Promise<Mascot> {
-  const reply = await getCatalogue(`${MASCOTS_PATH}/${encodeURIComponent(id)}`, { locale })
+  const path = `${MASCOTS_PATH}/${encodeURIComponent(id)}`
+  const reply = await callCatalogue(path, anyRecord, { query: { locale } })
   return validateMascot(reply.mascot, id, reply.reactionMessages)
 }
 
 /** A mascot that fails is left out; the catalogue fails only when none is left. */
 export async function fetchMascotCatalogue(locale = companionLocale()) {
-  const list = await getCatalogue(MASCOTS_PATH, { locale })
+  const list = await callCatalogue(MASCOTS_PATH, anyRecord, { query: { locale } })
   const listed = listOf(list.mascotIds).flatMap((id) => matching(id, ID_PATTERN) ?? [])
   const ids = [...new Set(listed)].slice(0, MAX_MASCOTS)
   if (ids.length === 0 || !validateReactionMessages(list.reactionMessages)) {

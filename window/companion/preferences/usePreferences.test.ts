@@ -1,29 +1,32 @@
+import type { z } from '@shared/zodWithoutEval'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import type { Fields } from '../core/checks'
 import { errorNotice } from '../core/notices'
 import { createScope } from '../core/scope'
 import { useWallet } from '../gems/useWallet'
 import { useRoom } from '../room/useRoom'
 import { sampleTotem } from '../testing/sampleTotem'
+import { DEFAULT_STAGE } from '../totems/totem'
 import { useTotems } from '../totems/useTotems'
 import { writeOfflineRoom } from './offlineRoom'
 import { buildZuzoPreference, type ZuzoPreference } from './preferenceCodec'
 import { usePreferences } from './usePreferences'
 
 const service = vi.hoisted(() => ({
-  get: vi.fn<() => Promise<Fields>>(),
-  update: vi.fn<(preference: ZuzoPreference) => Promise<Fields>>(),
+  get: vi.fn<() => Promise<unknown>>(),
+  update: vi.fn<(preference: ZuzoPreference) => Promise<unknown>>(),
+  findTotems: vi.fn<() => Promise<unknown>>(),
 }))
 
 vi.mock('../core/locale', () => ({ companionLocale: () => 'en' }))
 vi.mock('../core/notices', () => ({ errorNotice: vi.fn() }))
 vi.mock('@window/services/i18n', () => ({ t: String }))
 vi.mock('../core/functionsClient', () => ({
-  postAsUser: service.get,
-  preparePostAsUser: (_: string, body: { preference: ZuzoPreference }) => () =>
-    service.update(body.preference),
-  postCatalogue: async () => ({ totems: [sampleTotem()] }),
+  callAsUser: async (_: string, schema: z.ZodType) => schema.parse(await service.get()),
+  prepareCallAsUser:
+    (_: string, schema: z.ZodType, body: { preference: ZuzoPreference }) => async () =>
+      schema.parse(await service.update(body.preference)),
+  callCatalogue: service.findTotems,
 }))
 
 const chairAt = (x: number) => ({
@@ -60,14 +63,15 @@ async function loaded(knows = () => true) {
   }
   const preferences = page.run(() => usePreferences(dependencies)) ?? expect.unreachable()
   await preferences.loadZuzoPreference()
-  return { room, preferences, scope }
+  return { room, preferences, scope, totems }
 }
 
 beforeEach(() => {
   storage.clear()
   vi.clearAllMocks()
   vi.stubGlobal('window', globalThis)
-  service.update.mockReset().mockResolvedValue({})
+  service.update.mockReset().mockResolvedValue({ tokenBalance: 1 })
+  service.findTotems.mockResolvedValue({ totems: [sampleTotem()] })
   vi.stubGlobal('location', { hostname: 'frontend' })
   vi.stubGlobal('localStorage', {
     getItem: storage.get.bind(storage),
@@ -75,11 +79,20 @@ beforeEach(() => {
   })
 })
 
-test('after a failed read the offline copy is shown, and nothing is saved anywhere', async () => {
+test.each([
+  [{ status: 'error' }],
+  ['<html>Sign in to this network</html>'],
+  [{}],
+  [null],
+  [{ exists: true }],
+  [{ exists: true, preference: { mascotId: 'owl', totems: 'busy' } }],
+  [{ exists: 'no' }],
+])('after the reply %j the offline copy is shown, and nothing is saved anywhere', async (reply) => {
   writeOfflineRoom('ada', chairAt(1), 5)
   const copy = new Map(storage)
-  service.get.mockRejectedValue(new Error('offline'))
+  service.get.mockResolvedValue(reply)
   const { room, preferences } = await loaded()
+  expect(errorNotice).toHaveBeenCalledWith('zuzo.errors.preferencesLoadFailed')
   expect(room.furnishing).toEqual(chairAt(1))
   room.instances = []
   await preferences.saveZuzoPreference()
@@ -96,6 +109,27 @@ test('a room that waits for its mascot is not saved over, and keeps its section 
   await preferences.applyPendingPreference()
   await preferences.saveZuzoPreference()
   expect(sent()).toEqual([existing(3.5).preference])
+})
+
+test('a room is kept when the catalogue knows none of its totems, but not held up by one', async () => {
+  const instances = ['lamp', 'shelf'].map((totemId) => ({ id: totemId, totemId }))
+  const preference = buildZuzoPreference('owl', { instances, positions: {} }, 5)
+  writeOfflineRoom('ada', { instances, positions: {} }, 5)
+  const copy = new Map(storage)
+  service.get.mockResolvedValue({ exists: true, preference })
+  service.findTotems.mockResolvedValueOnce({ totems: [] })
+  const { room, preferences, totems } = await loaded()
+  totems.head = { stage: DEFAULT_STAGE, categoryNames: new Map(), noWallpaperName: '' }
+  service.findTotems.mockResolvedValueOnce({ totems: [] })
+  await preferences.resolveRoom()
+  await preferences.saveZuzoPreference()
+  expect(sent()).toEqual([])
+  expect(storage).toEqual(copy)
+
+  service.findTotems.mockResolvedValueOnce({ totems: [sampleTotem({ id: 'lamp' })] })
+  await preferences.resolveRoom()
+  expect(preferences.resolved).toBe(true)
+  expect(room.instances).toMatchObject([{ totemId: 'lamp' }])
 })
 
 test('the offline copy becomes the first preference', async () => {
@@ -120,6 +154,17 @@ test('saves go one after another, each as it was, past one that fails', async ()
   expect(sent().map(({ totems }) => totems.instancePositions.a?.x)).toEqual([1, 2, 3])
   expect(preferences.saving).toBe(false)
 })
+
+test.each([{ status: 'error' }, 'Sign in', null])(
+  'a save answered %j has failed',
+  async (reply) => {
+    service.get.mockResolvedValue(existing(0))
+    const { preferences } = await loaded()
+    service.update.mockResolvedValueOnce(reply)
+    await preferences.saveZuzoPreference()
+    expect(errorNotice).toHaveBeenCalledExactlyOnceWith('zuzo.errors.preferencesSaveFailed')
+  },
+)
 
 test('a reload reads the room only after the saves before it, and tells of one that failed', async () => {
   service.get.mockResolvedValue(existing(0))

@@ -1,7 +1,7 @@
 import { t } from '@window/services/i18n'
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { fieldsOf, ID_PATTERN, matching, type Fields } from '../core/checks'
-import { postAsUser, preparePostAsUser } from '../core/functionsClient'
+import { callAsUser, prepareCallAsUser } from '../core/functionsClient'
 import { errorNotice } from '../core/notices'
 import type { IsCurrent, Scope } from '../core/scope'
 import { usePause } from '../core/usePause'
@@ -10,6 +10,7 @@ import { photoSchema } from '../room/roomRecords'
 import type { Room } from '../room/useRoom'
 import type { Totems } from '../totems/useTotems'
 import { readOfflineRoom, writeOfflineRoom } from './offlineRoom'
+import { loadAnswer, saveAnswer } from './preferenceAnswers'
 import {
   buildZuzoPreference,
   checkRoom,
@@ -89,7 +90,7 @@ export function usePreferences(dependencies: Dependencies) {
     // The room is the user's, whichever journal is selected by the time of the answer.
     const isCurrent = () => isPageThere && drive.uid === uid
     const preference = buildZuzoPreference(mascots.activeId(), room.furnishing, totems.sectionCount)
-    const send = preparePostAsUser(`${PATH}/update`, { preference })
+    const send = prepareCallAsUser(`${PATH}/update`, saveAnswer, { preference })
     queuedSaves.value++
     saveQueue = saveQueue.then(send).then(
       (reply) => isCurrent() && wallet.takeBalance(reply),
@@ -109,8 +110,8 @@ export function usePreferences(dependencies: Dependencies) {
     } catch {
       return false
     }
-    // A catalogue that has none of them is believed only once its head has been read too.
-    return ids.length === 0 || ids.some(totems.find) || !!totems.head
+    // Totems are retired one by one: a catalogue that has none of them has not been read.
+    return saved.instances.length === 0 || ids.some(totems.find)
   }
 
   function adopt(reply: Fields) {
@@ -149,7 +150,7 @@ export function usePreferences(dependencies: Dependencies) {
     loading.value = true
     // A read that overtook them would show an older room, which the next change would then save.
     if (queuedSaves.value > 0) await Promise.race([saveQueue, pause(SAVES_WAIT_MS)])
-    const reply = await postAsUser(`${PATH}/get`).catch(() => undefined)
+    const reply = await callAsUser(`${PATH}/get`, loadAnswer).catch(() => undefined)
     if (!isCurrent()) return
     if (reply) wallet.takeHoldings(reply)
     else reportLoadFailure()

@@ -11,7 +11,7 @@ const { postAsUser, errorNotice } = vi.hoisted(() => ({
   postAsUser: vi.fn(),
   errorNotice: vi.fn(),
 }))
-vi.mock('../core/functionsClient', () => ({ postAsUser }))
+vi.mock('../core/functionsClient', () => ({ callAsUser: postAsUser }))
 vi.mock('../core/notices', () => ({ errorNotice }))
 vi.mock('@window/services/i18n', () => ({ t: (key: string) => key }))
 vi.mock('@window/accounts/accountService', () => ({

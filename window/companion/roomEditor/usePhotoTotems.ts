@@ -1,8 +1,9 @@
 import { accountService } from '@window/accounts/accountService'
 import { t } from '@window/services/i18n'
 import { onScopeDispose, reactive, shallowRef, watch } from 'vue'
+import { anyRecord } from '@window/services/replySchemas'
 import { fieldsOf, textOf } from '../core/checks'
-import { postAsUser } from '../core/functionsClient'
+import { callAsUser } from '../core/functionsClient'
 import { errorNotice } from '../core/notices'
 import type { IsCurrent, Scope } from '../core/scope'
 import { usePause } from '../core/usePause'
@@ -17,7 +18,7 @@ const STATUS_READS = 60
 const STATUS_INTERVAL_MS = 1000
 
 const call = (name: 'initiate' | 'status' | 'cancel', body: object) =>
-  postAsUser(`/user/preferences/zuzo/photo-totem/${name}`, body)
+  callAsUser(`/user/preferences/zuzo/photo-totem/${name}`, anyRecord, { body })
 
 const cancelPhotoTotem = (photoId: string) => call('cancel', { photoId }).catch(() => {})
 

@@ -6,10 +6,10 @@ const getCatalogue = vi.hoisted(() => vi.fn())
 
 vi.mock('../core/locale', () => ({ companionLocale: () => 'en' }))
 vi.mock('../core/functionsClient', () => ({
-  getCatalogue,
-  postCatalogue: async (_: string, { ids }: { ids: string[] }) => ({
-    totems: ids.filter((id) => id !== 'retired').map((id) => sampleTotem({ id })),
-  }),
+  callCatalogue: async (_: string, __: unknown, { body }: { body?: { ids: string[] } }) =>
+    body
+      ? { totems: body.ids.filter((id) => id !== 'retired').map((id) => sampleTotem({ id })) }
+      : getCatalogue(),
 }))
 
 test.each([undefined, 12, 501])('refuses a page at 12 whose next is at %j', async (nextOffset) => {

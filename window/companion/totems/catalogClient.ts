@@ -1,5 +1,7 @@
+import { z } from '@shared/zodWithoutEval'
+import { anyRecord } from '@window/services/replySchemas'
 import { ID_PATTERN, wholeNumber } from '../core/checks'
-import { getCatalogue, postCatalogue } from '../core/functionsClient'
+import { callCatalogue } from '../core/functionsClient'
 import { companionLocale } from '../core/locale'
 import { MAX_PER_ANSWER, validateCatalogHead, validateTotemList, type Totem } from './totem'
 
@@ -8,6 +10,8 @@ const PATH = '/zuzo/_totems'
 const PAGE_SIZE = 12
 const MAX_OFFSET = 500
 const INVENTORY_CHUNK = 1000
+
+const totemList = z.object({ totems: z.array(z.unknown()) })
 
 export interface TotemPage {
   totems: Totem[]
@@ -22,14 +26,16 @@ const totemCatalogQuery = () => ({
 })
 
 export async function readCatalogHead() {
-  return validateCatalogHead(await getCatalogue(PATH, totemCatalogQuery()))
+  const query = totemCatalogQuery()
+  return validateCatalogHead(await callCatalogue(PATH, anyRecord, { query }))
 }
 
 export async function readTotems(wanted: string[], sectionCount: number): Promise<Totem[]> {
   const ids = [...new Set(wanted)].filter((id) => ID_PATTERN.test(id)).slice(0, MAX_PER_ANSWER)
   if (ids.length === 0) return []
-  const reply = await postCatalogue(`${PATH}/_batch`, { ...totemCatalogQuery(), ids })
-  return validateTotemList(reply.totems, sectionCount)
+  const body = { ...totemCatalogQuery(), ids }
+  const { totems } = await callCatalogue(`${PATH}/_batch`, totemList, { body })
+  return validateTotemList(totems, sectionCount)
 }
 
 export async function readCategoryPage(
@@ -38,7 +44,8 @@ export async function readCategoryPage(
   sectionCount: number,
 ): Promise<TotemPage> {
   const query = { ...totemCatalogQuery(), limit: PAGE_SIZE, offset }
-  const reply = await getCatalogue(`${PATH}/${encodeURIComponent(category)}`, query)
+  const path = `${PATH}/${encodeURIComponent(category)}`
+  const reply = await callCatalogue(path, anyRecord, { query })
   if (reply.category !== category) throw new Error('invalid_totem_category')
   const nextOffset = wholeNumber(reply.nextOffset, offset + 1)
   if (reply.nextOffset !== null && (!nextOffset || nextOffset > MAX_OFFSET)) {

@@ -2,8 +2,9 @@ import type { LatLng } from '@shared/journal/records'
 import { config } from '@window/services/config'
 import { t } from '@window/services/i18n'
 import { onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { replyWith } from '@window/services/replySchemas'
 import { systemTimeZone, type ZuzoConversationContext } from '../conversation/context'
-import { getAsUser } from '../core/functionsClient'
+import { callAsUser } from '../core/functionsClient'
 import { companionLocale } from '../core/locale'
 import { errorNotice } from '../core/notices'
 import { createCounter, type IsCurrent } from '../core/scope'
@@ -15,7 +16,8 @@ const FRESH_FOR_MS = 600_000
 
 async function readAt(path: string, { lat, lng }: LatLng): Promise<unknown> {
   const query = { latitude: lat, longitude: lng }
-  return (await getAsUser(path, { query, timeout: 10_000 })).data
+  const call = { method: 'GET', query, timeout: 10_000 } as const
+  return (await callAsUser(path, replyWith({}), call)).data
 }
 
 function fetchLocationName(position: LatLng): Promise<string | undefined> {

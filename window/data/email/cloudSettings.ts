@@ -1,7 +1,9 @@
 // What the functions service keeps for each linked journal: two tokens and a reminder.
+import { z } from '@shared/zodWithoutEval'
 import { accountService } from '@window/accounts/accountService'
+import { cloudAccount } from '@window/accounts/clients/clouds'
 import { FUNCTIONS_PATHS } from '@window/accounts/clients/paths'
-import { expectOk, postToFunctions } from '@window/accounts/clients/requests'
+import { callFunctions } from '@window/accounts/clients/requests'
 import { http } from '@window/services/http'
 import type { CloudAccount } from '@window/services/sessionState'
 
@@ -15,10 +17,8 @@ export async function changeCloudSetting(
   fields: object,
 ): Promise<CloudAccount> {
   const body = { linkedAccountId, ...fields }
-  const { data } = expectOk(
-    await postToFunctions<CloudAccount>(http, FUNCTIONS_PATHS[setting], body),
-  )
-  if (!data) throw new Error('The service did not confirm the change')
+  const reply = z.object({ status: z.literal('ok'), data: cloudAccount })
+  const { data } = await callFunctions(http, FUNCTIONS_PATHS[setting], reply, body)
   await accountService.fetchUserClouds()
   return data
 }

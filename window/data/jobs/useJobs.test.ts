@@ -4,10 +4,8 @@ import { effectScope } from 'vue'
 import { printJobs, type JobKind } from './jobKinds'
 import { useJobs } from './useJobs'
 
-const listOf = (...statuses: string[]) => ({
-  status: 'ok',
-  data: statuses.map((status): SyncDriveJob => ({ id: status, status, createdAt: '' })),
-})
+const listOf = (...statuses: string[]) =>
+  statuses.map((status): SyncDriveJob => ({ id: status, status, createdAt: '' }))
 
 function watchJobs() {
   const list = vi.fn<JobKind['list']>().mockResolvedValue(listOf('pending'))

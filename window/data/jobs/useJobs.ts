@@ -24,11 +24,11 @@ export function useJobs(kind: JobKind, driveId: () => string) {
   async function read() {
     const number = ++lastAsked
     try {
-      const { data } = await kind.list(http, driveId())
+      const listed = await kind.list(http, driveId())
       // An overtaken list would bring back a deleted job, or hide a new one.
       if (number < lastShown) return
       lastShown = number
-      jobs.value = data ?? []
+      jobs.value = listed
     } catch (error) {
       reportFailure('Reading the jobs', error)
     }

@@ -1,7 +1,9 @@
 // The public pages on which the sync service shows chosen entries of a drive.
+import { z } from '@shared/zodWithoutEval'
 import { SYNC_PATHS } from '@window/accounts/clients/paths'
-import { postToSync } from '@window/accounts/clients/requests'
+import { callSync } from '@window/accounts/clients/requests'
 import { http } from '@window/services/http'
+import { flag, listOf, notRefused, optional, replyWith, text } from '@window/services/replySchemas'
 import type { Page } from '../controls/usePagedList'
 
 export interface WebLink {
@@ -12,12 +14,21 @@ export interface WebLink {
   hasPassphrase: boolean
 }
 
+const webLink: z.ZodType<WebLink> = z.object({
+  id: text,
+  title: text.catch(''),
+  description: text.catch(''),
+  url: optional(text),
+  hasPassphrase: flag.catch(false),
+})
+const webLinkPage = replyWith({ data: listOf(webLink).nullish(), lastId: optional(text) })
+
 export async function listWebLinks(syncDriveId: string, lastId: string): Promise<Page<WebLink>> {
   const body = { syncDriveId, lastId }
-  const reply = await postToSync<WebLink[], { lastId: string }>(http, SYNC_PATHS.listWebLinks, body)
+  const reply = await callSync(http, SYNC_PATHS.listWebLinks, webLinkPage, body)
   return { items: reply.data ?? [], lastId: reply.lastId ?? '' }
 }
 
 export function deleteWebLink(syncDriveId: string, webLinkId: string) {
-  return postToSync(http, SYNC_PATHS.deleteWebLink, { syncDriveId, webLinkId })
+  return callSync(http, SYNC_PATHS.deleteWebLink, notRefused, { syncDriveId, webLinkId })
 }

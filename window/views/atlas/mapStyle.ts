@@ -1,5 +1,6 @@
+import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { HttpClient } from '@window/services/http'
+import { callService, HttpClient } from '@window/services/http'
 import type { FeatureCollection, MultiPolygon, Polygon, Position } from 'geojson'
 import type { StyleSpecification } from 'maplibre-gl'
 import { feature } from 'topojson-client'
@@ -51,9 +52,16 @@ async function outlineStyle(dark: boolean): Promise<StyleSpecification> {
   }
 }
 
+const mapStyle = z.custom<StyleSpecification>(
+  (style) =>
+    z.object({ sources: z.object({}), layers: z.array(z.object({})) }).safeParse(style).success,
+)
+
 async function providerStyle(dark: boolean, key: string): Promise<StyleSpecification> {
   const name = dark ? 'streets-v2-dark' : 'streets-v2'
-  return new HttpClient().get(`${config.mapTilesBaseUrl}/maps/${name}/style.json`, {
+  return callService(`${config.mapTilesBaseUrl}/maps/${name}/style.json`, mapStyle, {
+    client: new HttpClient(),
+    method: 'GET',
     query: { key },
     timeout: PROVIDER_TIMEOUT_MS,
   })

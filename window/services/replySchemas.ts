@@ -1,0 +1,60 @@
+// How replies are read. Peers differ: numbers come as texts and the other way round, null stands for
+// an absent field, and fields that are unknown here are passed over.
+import { z } from '@shared/zodWithoutEval'
+
+export const text = z.union([z.string(), z.number().transform(String)])
+
+export const number = z.union([
+  z.number(),
+  z.string().regex(/\d/).transform(Number).pipe(z.number()),
+])
+
+export const flag = z.union([z.boolean(), z.number().transform(Boolean)])
+
+/** A field that does without its value when it cannot be read. */
+export const optional = <Value>(schema: z.ZodType<Value>) =>
+  schema
+    .nullish()
+    .transform((value) => value ?? undefined)
+    .catch(undefined)
+
+/** A record that cannot be read costs only itself. What is no list at all fails. */
+export const listOf = <Item>(schema: z.ZodType<Item>) =>
+  z.array(z.unknown()).transform((items) =>
+    items.flatMap((item) => {
+      const { success, data } = schema.safeParse(item)
+      return success ? [data] : []
+    }),
+  )
+
+/** Some replies name no status. One that does is a refusal unless it is "ok". */
+const status = z.literal('ok').nullish()
+
+export const replyWith = <Shape extends z.ZodRawShape>(shape: Shape) =>
+  z.looseObject({ status, ...shape })
+
+/** For a reply that is checked field by field afterwards. */
+export const anyRecord = z.record(z.string(), z.unknown())
+
+/** The reply's `data`. */
+export const replyData = <Data>(schema: z.ZodType<Data>) =>
+  z.object({ status, data: schema }).transform(({ data }) => data)
+
+/**
+ * The reply to a change, with its `data` if they can be read. Only an "ok", or data where no status
+ * is named, tell that the change was made.
+ */
+export const confirmation = <Data>(schema: z.ZodType<Data>) =>
+  z
+    .object({ status, data: z.unknown().optional() })
+    .refine(({ status, data }) => status === 'ok' || data != null)
+    .transform(({ data }) => schema.safeParse(data).data)
+
+export const confirmed = confirmation(z.unknown())
+
+/** For a call whose reply holds nothing: whatever is neither a refusal nor another site's page. */
+export const notRefused = z.union([
+  z.literal(''),
+  z.null(),
+  z.object({ status, error: z.null().optional() }),
+])
