@@ -11,6 +11,7 @@ import type {
   TrashV1,
   TrashV2,
 } from './records'
+import { readEntryV1, readEntryV2, readMediaFile, readTag } from './storedRows'
 
 const DATE_TOKENS = 'yearToken, monthToken, dayToken, hourToken, minuteToken'
 
@@ -67,5 +68,9 @@ export class JournalDatabase extends Dexie {
     // A save is reported only once it is on disk: for a local journal there is no other copy.
     super(name, { chromeTransactionDurability: 'strict' })
     this.version(1).stores(SCHEMA)
+    this.entriesV1.hook('reading', readEntryV1)
+    this.entriesV2.hook('reading', readEntryV2)
+    this.tagWordsV2.hook('reading', readTag)
+    this.mediaFilesV2.hook('reading', readMediaFile)
   }
 }
