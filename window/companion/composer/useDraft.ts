@@ -1,7 +1,7 @@
 import { t } from '@window/services/i18n'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { errorNotice } from '../core/notices'
-import { MAX_ATTACHMENTS } from '../core/records'
+import { MAX_ATTACHMENTS, MAX_MESSAGE_LENGTH } from '../core/records'
 import type { Scope } from '../core/scope'
 import { MAX_FILE_BYTES, prepareAttachment, type ComposerAttachment } from './attachments'
 
@@ -79,6 +79,30 @@ export function useDraft(scope: Scope) {
     composerAttachments.value = [...attachments, ...composerAttachments.value]
   }
 
+  /** Takes out a message that has arrived after all. Answers whether it was here, unchanged. */
+  function withdraw({ text, attachments }: DraftContent): boolean {
+    const typedSince = composerText.value.slice(text.length)
+    const isHere =
+      composerText.value.startsWith(text) &&
+      (!text || !typedSince || typedSince.startsWith('\n')) &&
+      attachments.every((attachment) => composerAttachments.value.includes(attachment))
+    if (!isHere) return false
+    composerText.value = text ? typedSince.slice(1) : typedSince
+    composerAttachments.value = composerAttachments.value.filter(
+      (attachment) => !attachments.includes(attachment),
+    )
+    return true
+  }
+
+  /** A message that was put back before another can make the two too long for one. */
+  const excess = computed(() => {
+    if (composerText.value.trim().length > MAX_MESSAGE_LENGTH) {
+      return t('validation.maxChars', { count: MAX_MESSAGE_LENGTH })
+    }
+    const isOverfull = composerAttachments.value.length > MAX_ATTACHMENTS
+    return isOverfull ? t('zuzo.errors.invalidImages', { count: MAX_ATTACHMENTS }) : ''
+  })
+
   /** A draft is never carried over to another user or journal. The user is known first. */
   function belongTo(uid: string, driveId = owner.driveId) {
     if (uid !== owner.uid || driveId !== owner.driveId) clearComposer()
@@ -97,6 +121,8 @@ export function useDraft(scope: Scope) {
     clearComposer,
     holds,
     restore,
+    withdraw,
+    excess,
     belongTo,
     abandon: () => void (preparing.value = false),
   })

@@ -11,6 +11,8 @@ import { inPage, openFakeSession } from '../testing/fakeDatabase'
 import { useDraft } from './useDraft'
 import { useSending } from './useSending'
 
+vi.mock('./uploads', () => ({ uploadAttachments: async () => [], deleteAttachmentUploads() {} }))
+
 const unanswered = new HttpError('Timed out', 'unreachable')
 const refused = (code: string) => new HttpError('Refused', 'status', 429, { status: code })
 
@@ -93,6 +95,44 @@ test.each([
   await call.end(outcome)
   expect(draft.composerText).toBe(left)
   expect(sending.deliveryUncertain).toBe(false)
+})
+
+test.each(['while the companion is at work', 'after it has been put back'])(
+  'an unanswered message that arrives %s leaves the next one in the composer',
+  async (when) => {
+    const { draft, sending, send, becomeBusy, becomeIdle } = setUp()
+    await draft.addAttachments([new File([], 'first.wav')])
+    const call = await send('First')
+    await becomeBusy()
+    draft.composerText = 'Second'
+    await draft.addAttachments([new File([], 'second.wav')])
+    await call.end(unanswered)
+    expect(draft.composerText).toBe('Second')
+    if (when.startsWith('after')) {
+      becomeIdle()
+      await nextTick()
+      expect(draft.composerText).toBe('First\nSecond')
+      expect(draft.composerAttachments).toHaveLength(2)
+    }
+    call.arrive()
+    expect(draft.composerText).toBe('Second')
+    expect(draft.composerAttachments.map(({ name }) => name)).toEqual(['second.wav'])
+    expect(sending.deliveryUncertain).toBe(false)
+    becomeIdle()
+    expect((await send('Second')).body.clientId).not.toBe(call.body.clientId)
+  },
+)
+
+test('a message that is put back before a long one makes both too long to send', async () => {
+  const { draft, send, becomeBusy } = setUp()
+  const call = await send('x'.repeat(3990))
+  await becomeBusy()
+  draft.composerText = 'Second thought'
+  await call.end(refused('conversation_busy'))
+  expect(draft.composerText).toMatch(/x\nSecond thought$/)
+  expect(draft.excess).toBe('Maximum 4000 characters.')
+  draft.composerText = draft.composerText.slice(5)
+  expect(draft.excess).toBe('')
 })
 
 test('a held send is repeated only for an unchanged composer', async () => {

@@ -1,5 +1,5 @@
 import { t } from '@window/services/i18n'
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { describeServiceError, responseOf, TOKEN_LIMIT } from '../conversation/errorTexts'
 import { userMessageId } from '../conversation/messageOrder'
@@ -29,7 +29,7 @@ interface Dependencies {
   wantsVoice: () => boolean
 }
 
-/** A message that has left the page, and of which it is not yet known whether it arrived. */
+/** A message as it was sent, with all that it takes to send it again or to put it back. */
 interface Outgoing {
   payload: ZuzoReplyRequest
   messageId: string
@@ -45,23 +45,32 @@ function messageOf(id: string, { payload, sessionVersion }: Outgoing, fields?: o
   return normalizeZuzoMessage(id, { ...record, createdAt: Date.now(), ...fields })
 }
 
+/**
+ * Where the latest send stands. `setAside` tells that the composer is free for the next message; if
+ * this one turns out not to have arrived, it comes back before what was typed since.
+ */
+type Phase =
+  | { name: 'idle' }
+  | { name: 'preparing'; before: Phase }
+  | { name: 'calling' | 'uncertain'; send: Outgoing; setAside: boolean }
+
+const IDLE: Phase = { name: 'idle' }
+
 export function useSending(dependencies: Dependencies) {
   const { scope, events, drive, conversation, live, draft, previews, sendSound } = dependencies
-  const sending = ref(false)
-  const clearedEarly = ref(false)
-  // Set before the call is made, so that a reload in mid-call leaves a send that can be repeated.
-  const outgoing = shallowRef<Outgoing>()
+  const phase = shallowRef<Phase>(IDLE)
   const accepted = shallowRef<ZuzoMessage>()
-  let calling = false
+  const sending = computed(() => ['preparing', 'calling'].includes(phase.value.name))
 
   /** Sending it again cannot make a duplicate. It counts only for an unchanged composer. */
-  const deliveryUncertainSend = computed(() => {
-    const held = outgoing.value
+  function repeatable(of: Phase): Outgoing | undefined {
+    if (of.name !== 'uncertain' || of.setAside) return undefined
+    const { payload, sessionVersion, content } = of.send
     const isSameSession =
-      held?.payload.conversationId === conversation.conversationId &&
-      held.sessionVersion === live.sessionVersion
-    return isSameSession && draft.holds(held.content) ? held : undefined
-  })
+      payload.conversationId === conversation.conversationId &&
+      sessionVersion === live.sessionVersion
+    return isSameSession && draft.holds(content) ? of.send : undefined
+  }
 
   const pendingUserMessage = computed(() => {
     const id = live.pendingReplyId
@@ -95,18 +104,12 @@ export function useSending(dependencies: Dependencies) {
     return { payload, messageId, sessionVersion, content, place }
   }
 
-  /** What was typed after the early clear is the next message, and stays. */
-  function letGo() {
-    if (!clearedEarly.value) draft.clearComposer()
-    outgoing.value = undefined
-    void conversation.usage.refreshUsage()
-  }
-
   function takeAsDelivered(send: Outgoing, messageId: string) {
+    phase.value = IDLE
     conversation.mergeContext(send.payload.context)
     rememberAttachments(messageId, send.content)
     accepted.value = messageOf(messageId, send)
-    letGo()
+    void conversation.usage.refreshUsage()
     live.awaitAnswerTo(messageId)
   }
 
@@ -114,45 +117,67 @@ export function useSending(dependencies: Dependencies) {
     const id = `local_${send.sessionVersion ?? 'session'}_${send.payload.clientId}`
     const message = messageOf(id, send, { status: 'error', error: TOKEN_LIMIT })
     if (message) live.addLocalMessage(message)
+    phase.value = IDLE
     sendSound.play()
-    letGo()
+    void conversation.usage.refreshUsage()
     events.emit('scrollToEnd')
   }
 
+  const isSetAside = () => 'setAside' in phase.value && phase.value.setAside
+
+  /** What was typed since it was set aside is the next message, and stays. */
+  function leaveComposer(send: Outgoing) {
+    if (!isSetAside()) draft.withdraw(send.content)
+  }
+
+  function returnToComposer(send: Outgoing) {
+    if (isSetAside()) draft.restore(send.content)
+  }
+
+  /** No answer came. While the companion is busy, that may well be with this message. */
+  function hold(send: Outgoing) {
+    const setAside = isSetAside() && live.companionBusy
+    if (!setAside) returnToComposer(send)
+    phase.value = { name: 'uncertain', send, setAside }
+  }
+
   async function handleFailure(send: Outgoing, error: unknown) {
-    // Only the answer was lost.
-    if (live.hasMessage(send.messageId)) return takeAsDelivered(send, send.messageId)
     const response = responseOf(error)
+    const hasArrived = live.hasMessage(send.messageId)
+    if (hasArrived || response?.code === TOKEN_LIMIT) leaveComposer(send)
+    // Only the answer was lost.
+    if (hasArrived) return takeAsDelivered(send, send.messageId)
+
+    const mayArrive = !response || response.status >= 500
     if (response?.code === TOKEN_LIMIT) {
       takeAsOverLimit(send)
     } else {
-      undoEarlyClear()
       errorNotice(describeServiceError(error))
-      if (response?.status === 429) void conversation.usage.refreshUsage()
+      if (mayArrive) return hold(send)
+      returnToComposer(send)
+      phase.value = IDLE
+      if (response.status === 429) void conversation.usage.refreshUsage()
     }
-    if (!response || response.status >= 500) return
-    outgoing.value = undefined
-    await deleteAttachmentUploads(send.place, send.payload.attachmentUploads)
+    if (!mayArrive) await deleteAttachmentUploads(send.place, send.payload.attachmentUploads)
   }
 
-  async function deliver(isCurrent: IsCurrent) {
+  async function deliver(held: Outgoing | undefined, isCurrent: IsCurrent) {
     const version = live.sessionVersion
     const isValid = () => isCurrent() && (!version || live.sessionVersion === version)
-    const held = deliveryUncertainSend.value
     const send = held ?? (await prepare(draft.content))
     if (!isValid()) {
       if (!held) await deleteAttachmentUploads(send.place, send.payload.attachmentUploads)
       return
     }
-    outgoing.value = send
     rememberAttachments(send.messageId, send.content)
-    calling = true
+    // Before the call, so that a reload in its midst leaves a send that can be repeated.
+    phase.value = { name: 'calling', send, setAside: false }
     try {
       const messageId = textOf((await conversation.request('reply', send.payload)).messageId)
       if (!isValid()) return
-      if (!messageId) throw new Error(t('zuzo.errors.connectionFailed'))
       sendSound.play()
-      takeAsDelivered(send, messageId)
+      leaveComposer(send)
+      takeAsDelivered(send, messageId ?? send.messageId)
     } catch (error) {
       if (isValid()) await handleFailure(send, error)
     }
@@ -161,63 +186,79 @@ export function useSending(dependencies: Dependencies) {
   async function sendComposedMessage() {
     if (!dependencies.canSend()) return
     const isCurrent = scope.capture()
+    const before = phase.value
     sendSound.prime()
-    sending.value = true
+    phase.value = { name: 'preparing', before }
     try {
       if (!conversation.conversationId) await conversation.initiate(isCurrent)
       if (!isCurrent()) return
       if (live.companionBusy) successNotice(t('zuzo.notices.finishingPreviousMessage'))
-      else await deliver(isCurrent)
+      else await deliver(repeatable(before), isCurrent)
     } catch (error) {
       if (isCurrent()) errorNotice(describeServiceError(error))
     }
-    if (isCurrent()) finish()
+    if (isCurrent()) endRun()
+  }
+
+  /** For a send that got no further than its preparation, or whose session was replaced. */
+  function endRun() {
+    if (phase.value.name === 'preparing') phase.value = phase.value.before
+    if (phase.value.name === 'calling') phase.value = IDLE
+    adoptDeliveredMessage()
   }
 
   function adoptDeliveredMessage() {
-    const held = outgoing.value
-    if (sending.value || !held || !live.hasMessage(held.messageId)) return
-    if (draft.holds(held.content)) takeAsDelivered(held, held.messageId)
+    if (phase.value.name !== 'uncertain' || !live.hasMessage(phase.value.send.messageId)) return
+    const { send, setAside } = phase.value
+    if (setAside || draft.withdraw(send.content)) takeAsDelivered(send, send.messageId)
     // The same words, typed once more, must count as a new message.
-    outgoing.value = undefined
-  }
-
-  /** The companion may have been busy with another device's message, and not with this one. */
-  function undoEarlyClear() {
-    if (clearedEarly.value && outgoing.value) draft.restore(outgoing.value.content)
-    clearedEarly.value = false
-  }
-
-  function finish() {
-    calling = false
-    sending.value = false
-    clearedEarly.value = false
+    else phase.value = IDLE
   }
 
   /** For a send whose drive or session is going: its own flow will not touch the page again. */
   function abandon() {
-    if (outgoing.value && !live.hasMessage(outgoing.value.messageId)) undoEarlyClear()
-    finish()
+    if (phase.value.name === 'preparing') phase.value = phase.value.before
+    if (!('send' in phase.value)) return
+    const { send } = phase.value
+    if (live.hasMessage(send.messageId)) {
+      leaveComposer(send)
+      phase.value = IDLE
+    } else {
+      returnToComposer(send)
+      phase.value = { name: 'uncertain', send, setAside: false }
+    }
   }
 
-  // The service has taken the message: the composer is free for the next one.
+  /** With its session, a message that was put aside is gone. */
+  function forget() {
+    if (phase.value.name === 'uncertain') phase.value = IDLE
+  }
+
   watch(
     () => live.companionBusy,
     (busy) => {
-      if (!busy || !calling || !outgoing.value || clearedEarly.value) return
-      draft.clearComposer()
-      clearedEarly.value = true
+      const { value } = phase
+      if (!('send' in value)) return
+      if (busy && value.name === 'calling' && !value.setAside) {
+        // The service has taken the message: the composer is free for the next one.
+        draft.clearComposer()
+        phase.value = { ...value, setAside: true }
+      } else if (!busy && value.name === 'uncertain') {
+        // It was busy with another device's message.
+        hold(value.send)
+      }
     },
   )
 
   return reactive({
     sending,
     /** The composer still shows the message that is being sent. */
-    holdsComposer: computed(() => sending.value && !clearedEarly.value),
-    deliveryUncertain: computed(() => !sending.value && !!deliveryUncertainSend.value),
+    holdsComposer: computed(() => sending.value && !isSetAside()),
+    deliveryUncertain: computed(() => !!repeatable(phase.value)),
     pendingUserMessage,
     sendComposedMessage,
     adoptDeliveredMessage,
     abandon,
+    forget,
   })
 }

@@ -58,7 +58,7 @@ export function useGates({ conversation, live, draft, doing }: Dependencies): Ga
 
   return reactive({
     pageBusy,
-    canSend: computed(() => takesMessage() && !draft.isEmpty && !any('recording')),
+    canSend: computed(() => takesMessage() && !draft.isEmpty && !draft.excess && !any('recording')),
     canType: computed(() => !pageBusy.value && !any('resetting', 'sendHoldsComposer')),
     canAttach: computed(
       () =>

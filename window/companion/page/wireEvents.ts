@@ -16,10 +16,14 @@ function wireConversation(companion: Companion) {
   })
   events.on('userLoaded', weather.refreshWeatherQuietly)
   events.on('driveSelected', ({ uid, driveId }) => draft.belongTo(uid, driveId))
-  events.on('conversationReset', draft.clearComposer)
+  const clearComposer = () => {
+    draft.clearComposer()
+    sending.forget()
+  }
+  events.on('conversationReset', clearComposer)
   events.on('sessionReplaced', () => {
     previews.forget()
-    draft.clearComposer()
+    clearComposer()
   })
   events.on('liveSessionClosed', activity.clear)
   events.on('messagesChanged', sending.adoptDeliveredMessage)
