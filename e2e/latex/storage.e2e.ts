@@ -34,15 +34,17 @@ test('an article passes through the editor whole, and is downloaded', async ({ e
   expect(await editor.body()).toBe(spannedByMacro)
 })
 
-test('a source that cannot be read is saved as it came, until an edit', async ({ editor }) => {
-  const broken = '\\begin{document}\n\\textbf{years of work\n\\end{document}\n'
-  await editor.frame.call('setupText', broken, 'latex')
-  expect(await editor.frame.sent('textHandled')).toHaveLength(1)
-  await expect(editor.surface).toHaveText('')
-  expect(await editor.source()).toBe(broken)
+test('source that cannot be read outlasts an edit', async ({ editor, page }) => {
+  await editor.load('years \\textbf{of work')
+  await page.keyboard.type(' and a day')
+  expect(await editor.body()).toBe('years \\textbf{of work and a day')
 
-  await editor.frame.call('insert', 'symbol', 'TeX')
-  expect(await editor.body()).toBe('\\TeX{}')
+  const chapter = '\\section{One}\nIt was a_dark night.\n'
+  await editor.frame.call('setupText', chapter, 'latex')
+  expect(await editor.source()).toBe(chapter)
+  await editor.frame.call('requestFocusAt', 'end')
+  await page.keyboard.type('!')
+  expect(await editor.body()).toBe('\\section{One}\nIt was a\\_dark night.!')
 })
 
 test('the host reads and replaces the preamble', async ({ editor }) => {

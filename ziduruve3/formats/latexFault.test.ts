@@ -22,13 +22,15 @@ test.each([
   ['command', '{a}', 'Invalid command'],
   ['environment', '\\begin{align}a\\end{align}', undefined],
   ['environment', '\\begin{verbatim}a\\end{verbatim}', undefined],
+  ['environment', '\\begin{itemize}\\item a', 'Invalid environment'],
+  ['command', `\\a{${'Let $x \\in [0,1)$ be. '.repeat(40)}}`, undefined],
+  ['preamble', '\\newcommand{\\be}{\\begin{equation}}', undefined],
   ['group', '{a}', undefined],
   ['group', 'a', 'Invalid group'],
 ])('%s %j', (kind, text, fault) => {
   expect(latexFault(text, kind)).toBe(fault)
 })
 
-test('gives up on environments that are left open many times over', () => {
-  const unclosed = '\\begin{itemize}\\item a\n'.repeat(40)
-  expect(() => latexFault(unclosed, 'environment')).toThrow('too tangled')
+test.each(['{a', 'a}', '\\a{\\begin{b}{\\end{b}}'])('refuses the loose brace in %s', (text) => {
+  expect(() => latexFault(text, 'group')).toThrow('brace')
 })

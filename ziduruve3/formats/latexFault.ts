@@ -1,44 +1,47 @@
-import type { latexParser } from 'latex-utensils'
-import { boundedParse } from './latex/boundedParse'
+import { matchDelimiters } from './latex/reader/delimiters'
+import { readTree } from './latex/reader/readTree'
+import { Tokenizer } from './latex/reader/tokens'
+import type { SyntaxNode } from './latex/syntaxTree'
 
-type LatexNode = latexParser.Node
+const isKind: Record<string, (node: SyntaxNode) => boolean> = {
+  command: ({ kind, source }) =>
+    ['command', 'raw', 'link'].includes(kind) && /^\\(?!begin|end)/.test(source),
+  environment: ({ kind, source }) => kind !== 'raw' && source.startsWith('\\begin'),
+  group: ({ source }) => source.startsWith('{'),
+}
 
-const expectedKinds = new Map([
-  ['command', /^command/],
-  ['environment', /^env/],
-  ['group', /^arg\.group$/],
-])
-
-/** Why a piece of LaTeX is not the given kind of content. Throws when it cannot be parsed. */
+/** Why a piece of LaTeX is not the given kind of content. Throws when its braces do not match. */
 export function latexFault(text: string, kind: string): string | undefined {
-  const nodes = topLevelNodes(text)
+  const source = text.trim()
+  if (matchDelimiters(source, new Tokenizer(source)).hasLooseBrace) {
+    throw new Error('A brace is not closed or not opened')
+  }
+  if (kind === 'fragment' || kind === 'commandfragment') return fragmentFault(source, kind)
+  const nodes = readTree(source)
   if (kind === 'preamble') return preambleFault(nodes)
-  if (kind === 'fragment' || kind === 'commandfragment') return fragmentFault(text, kind)
   const [only] = nodes
   if (!only || nodes.length > 1) return `Invalid ${kind}: Additional/Empty content`
-  if (expectedKinds.get(kind)?.test(only.kind) === false) return `Invalid ${kind}`
+  if (isKind[kind]?.(only) === false) return `Invalid ${kind}`
 }
 
-function topLevelNodes(text: string): LatexNode[] {
-  return boundedParse(text.trim())
-}
-
-function preambleFault(nodes: LatexNode[]): string | undefined {
+function preambleFault(nodes: SyntaxNode[]): string | undefined {
   if (nodes.length === 0) return 'Invalid preamble: Cannot be empty'
-  if (nodes.some((node) => node.kind === 'env' && node.name === 'document')) {
+  if (nodes.some((node) => node.kind === 'environment' && node.name === 'document')) {
     return 'Invalid preamble: Cannot have document environment'
   }
 }
 
-/** A fragment is a command's arguments, so it is parsed behind a command. */
+/** A fragment is a command's arguments, so it is read behind a command. */
 function fragmentFault(text: string, kind: string): string | undefined {
-  const [command, ...further] = topLevelNodes(`\\fakecommand${text}`)
+  // Of a command that the editor shows as a box, the arguments are told apart.
+  const name = kind === 'fragment' ? 'command' : 'quill'
+  const [command, ...further] = readTree(`\\${name}${text}`)
   if (further.length > 0) {
     const groups = kind === 'fragment' ? ' and/or group args {}' : ''
     return `Invalid ${kind}: Additional content. Can only contain optional args []${groups}`
   }
-  if (command?.kind !== 'command' || command.name !== 'fakecommand') return `Invalid ${kind}`
-  if (kind === 'commandfragment' && command.args.some((arg) => arg.kind !== 'arg.optional')) {
+  if (!command || !('name' in command) || command.name !== name) return `Invalid ${kind}`
+  if (command.kind === 'command' && command.groups.length > 0) {
     return `Invalid ${kind}: Can only contain optional args []`
   }
 }

@@ -1,44 +1,20 @@
 /** Seeded documents in the editor form, for the converters' round-trip tests. */
+import { SeededChoice } from './seededChoice'
 
 const noise = [
   ...'. , ! ? : ; ( ) [ ] * _ ~ ~~ # - + = | $ $$ \\ ` &amp; &lt; &gt; " @ ^ é 日本 🙂'.split(' '),
   ...['1. ', '- [ ] ', '---', '$ 5 $', '[^n]', '[@id]', '&amp;copy;', '&lt;b&gt;', '&nbsp;'],
 ]
 
-export class RandomDocument {
-  /** Every word of the document; no two are alike. */
-  readonly words: string[] = []
+export class RandomDocument extends SeededChoice {
   readonly html: string
 
   constructor(
-    private state: number,
+    seed: number,
     private readonly schema: 'md' | 'html',
   ) {
+    super(seed)
     this.html = this.several(8, () => this.block(0))
-  }
-
-  private below(limit: number): number {
-    this.state = (this.state + 0x9e3779b9) | 0
-    let mixed = Math.imul(this.state ^ (this.state >>> 16), 0x21f0aaad)
-    mixed = Math.imul(mixed ^ (mixed >>> 15), 0x735a2d97)
-    return ((mixed ^ (mixed >>> 15)) >>> 0) % limit
-  }
-
-  private pick<Choice>(choices: Choice[]): Choice {
-    return choices[this.below(choices.length)] as Choice
-  }
-
-  private oneOf(...makers: (() => string)[]): string {
-    return this.pick(makers)()
-  }
-
-  private several(most: number, make: () => string): string {
-    return Array.from({ length: 1 + this.below(most) }, make).join('')
-  }
-
-  private word(): string {
-    this.words.push(`w${this.words.length}z`)
-    return this.words.at(-1) ?? ''
   }
 
   private text(): string {

@@ -9,6 +9,7 @@ import { LatexDialogCommands } from './dialogs'
 import { INSERTIONS, UPDATES } from './editingKeys'
 import { TOGGLES } from './toggles'
 
+const WHOLE_DOCUMENT = /\\begin\{document\}[^]*\\end\{document\}/
 const OUTLINE_ELEMENTS = 'h1, h2, h3, [data-type="part"], [data-type="chapter"]'
 
 function download(text: string, fileName: string): void {
@@ -20,8 +21,8 @@ function download(text: string, fileName: string): void {
 }
 
 class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
-  /** A source that could not be read, and the empty document that is shown for it. */
-  private unreadable: { source: string; shown: Node } | null = null
+  /** A text that is no whole document, such as a chapter's, and what is shown for it. */
+  private partial: { source: string; shown: Node } | null = null
 
   toggle(id: string, value?: string): void {
     runKey(this.editor, TOGGLES, id, value)
@@ -35,7 +36,7 @@ class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
     const name = id.toLowerCase()
     if (name === 'preamble' && first) {
       this.editor.storage.preambleStorage.preamble = first
-      this.unreadable = null
+      this.partial = null
     }
     runKey(this.editor, UPDATES, name, first, second)
     if (name === 'preamble' || name === 'a') this.callback.didUpdate()
@@ -57,11 +58,11 @@ class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
       kind === 'latex' && text.trim()
         ? (await import('./readLatex')).readLatex(text)
         : { html: kind === 'html' ? text : '', preamble: '' }
-    const html = read?.html ?? ''
-    limitSpellCheck(this.editor, html)
-    if (read?.preamble) this.editor.storage.preambleStorage.preamble = read.preamble
-    const loading = this.loadText(html)
-    this.unreadable = read ? null : { source: text, shown: this.editor.state.doc }
+    limitSpellCheck(this.editor, read.html)
+    if (read.preamble) this.editor.storage.preambleStorage.preamble = read.preamble
+    const loading = this.loadText(read.html)
+    const isPartial = kind === 'latex' && text.trim() && !WHOLE_DOCUMENT.test(text)
+    this.partial = isPartial ? { source: text, shown: this.editor.state.doc } : null
     await loading
   }
 
@@ -101,8 +102,8 @@ class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
 
   protected async storedText(kind: string): Promise<string> {
     if (kind !== 'latex') return ''
-    // Saving the empty stand-in would wipe the file.
-    if (this.unreadable?.shown.eq(this.editor.state.doc)) return this.unreadable.source
+    // Only an edit turns it into a document of its own.
+    if (this.partial?.shown.eq(this.editor.state.doc)) return this.partial.source
     const [html, preamble] = [this.editor.getHTML(), this.preamble()]
     const { LatexFormatter } = await import('../../formats/latex/formatter')
     return new LatexFormatter().format(html, preamble)

@@ -12,13 +12,7 @@ function standardiseColor(name: string): string | undefined {
   return context.fillStyle.startsWith('#') ? context.fillStyle : undefined
 }
 
-/** Null for a text that cannot be read. */
-export function readLatex(text: string): { html: string; preamble: string } | null {
-  try {
-    const { metadata, root } = new LatexParser().parse(text)
-    return { html: new LatexConverter(standardiseColor).convert(root), preamble: metadata }
-  } catch (error) {
-    console.warn('The LaTeX source cannot be read', error)
-    return null
-  }
+export function readLatex(text: string): { html: string; preamble: string } {
+  const { metadata, root } = new LatexParser().parse(text)
+  return { html: new LatexConverter(standardiseColor).convert(root), preamble: metadata }
 }

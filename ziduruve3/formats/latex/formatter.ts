@@ -1,7 +1,7 @@
 import type { Element, Parents } from 'hast'
-import { attribute, isTag, parseHtml } from '../html/tree'
+import { attribute, parseHtml } from '../html/tree'
 import { handleFragileInFrame } from './sourceText'
-import { leavesLineOpen, LIST_TAGS, SECTION_NAMES, typeOf } from './vocabulary'
+import { LIST_TAGS, needsLineBreak, SECTION_NAMES, typeOf } from './vocabulary'
 import { childElements, environment } from './writer/environment'
 import { formatInlines, formatLine, formatOption } from './writer/inlines'
 import { formatBlockTex, formatLstlisting, formatMinted, formatPre } from './writer/mathAndCode'
@@ -39,9 +39,6 @@ function holdsCode(node: Element): boolean {
   return childElements(node).some(holdsCode)
 }
 
-const isOpenLine = (node?: Element) =>
-  isTag(node, 'p') && !typeOf(node).startsWith('latex-') && leavesLineOpen(node.children)
-
 /** Writes the editor's HTML and a preamble as one document, adding the packages that it needs. */
 export class LatexFormatter {
   private preamble = new Preamble('')
@@ -58,9 +55,7 @@ export class LatexFormatter {
       const text = this.formatBlock(node)
       if (text === undefined) return []
       this.preamble.checkAndAddPackage('ragged2e')
-      const next = siblings[index + 1]
-      const continues = isOpenLine(node) && isTag(next, 'p') && next.children.length > 0
-      return [{ node, text, lineEnd: continues ? '\\\\' : '' }]
+      return [{ node, text, lineEnd: needsLineBreak(node, siblings[index + 1]) ? '\\\\' : '' }]
     })
   }
 
@@ -144,7 +139,7 @@ export class LatexFormatter {
     const parts = childElements(item).flatMap((node, index, siblings) => {
       const text = this.formatBlock(node)
       if (text === undefined) return []
-      return node.tagName === 'p' && isOpenLine(siblings[index - 1]) ? `\\\\${text}` : text
+      return needsLineBreak(siblings[index - 1], node) ? `\\\\${text}` : text
     })
     return `\\item${formatOption(item)} ${parts.join('\n')}`
   }

@@ -1,5 +1,5 @@
-import { readBody } from './reader/readTree'
-import type { LatexRoot } from './syntaxTree'
+import { readTree } from './reader/readTree'
+import type { LatexRoot, SyntaxNode } from './syntaxTree'
 
 const BEGIN = '\\begin{document}'
 const END = '\\end{document}'
@@ -12,13 +12,28 @@ function documentStart(text: string): number {
   return text.length
 }
 
+/** Source so deeply nested that reading it overflows the stack travels in one piece. */
+function readBody(body: string, source: string): SyntaxNode[] {
+  try {
+    return readTree(body, source)
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error
+    return [{ kind: 'environment', source: body.trim(), name: '', args: [], content: [] }]
+  }
+}
+
 /** Cuts the preamble off as text, and reads the body into a tree. */
 export class LatexParser {
-  /** Throws when the text holds no document that can be read. */
   parse(text: string): { metadata: string; root: LatexRoot } {
     const source = this.lexer(text)
-    const body = this.preprocessDoc(source.slice(documentStart(source)))
-    return { metadata: this.getPreamble(source), root: { source, content: readBody(body) } }
+    const start = documentStart(source)
+    // A text without a document or a class, such as a chapter's, is all body.
+    const isBody = start === source.length && !source.includes('\\documentclass')
+    const body = isBody ? source : this.preprocessDoc(source.slice(start + BEGIN.length))
+    return {
+      metadata: isBody ? '' : this.getPreamble(source),
+      root: { source, content: readBody(body, source) },
+    }
   }
 
   lexer(text: string): string {
@@ -29,8 +44,9 @@ export class LatexParser {
     return text.slice(0, documentStart(text)).replace(/(^|\n)[ \t]*$/, '')
   }
 
+  /** A document that breaks off is read as far as it goes. */
   preprocessDoc(text: string): string {
     const end = text.lastIndexOf(END)
-    return end < 0 ? '' : text.slice(0, end + END.length)
+    return end < 0 ? text : text.slice(0, end)
   }
 }

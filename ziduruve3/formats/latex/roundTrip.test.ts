@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { LatexConverter } from './converter'
 import { LatexFormatter } from './formatter'
 import { LatexParser } from './parser'
+import { RandomSource } from './randomSource'
 
 const tex = String.raw
 const inEnvironment = (name: string, body: string, args = '') =>
@@ -60,6 +61,14 @@ test.each([
   inEnvironment('description', '\\setlength{\\itemsep}{0pt}\n\\item[a, b] c'),
   item('{[}a] b\\\\\n{[}c]'),
   item('{\\bf a} b'),
+  item('{\\color{red} one} two'),
+  item(`a\n${inEnvironment('theorem', 'b')}\nc`),
+  tex`\frametitle<presentation>{a}${'\n'}\only<handout:0>{b} \textbf<2>{c} \lstinline{d$e} f`,
+  tex`\item <1-| alert@1>a`,
+  inEnvironment('alltt', 'a $ {b'),
+  'a\\\\\n' + inEnvironment('theorem', 'b'),
+  inEnvironment('figure', `\\centering\n${inEnvironment('subfigure', 'a', '{2cm}')}`),
+  '\\parskip 6pt plus 1pt\na\n\\hrule height 1pt\nb \\vskip 3 pt\nc',
   item(`a\n\\[x\\]\nb\n${inEnvironment('verbatim', 'c')}\n${table('l', 'd')}\n\\newpage\ne`),
   table('@{}>{\\centering}m{2cm}*{2}{|c}', '\\hline\n\\hline\na & b & c\\\\[1ex]\n\\hline'),
   table('lll', '\\multicolumn{2}{c}{a} & b\\\\\n\\multicolumn{3}{c}{c}\\\\\n\\bottomrule'),
@@ -109,6 +118,12 @@ test('blank lines beside a section go, and what is modelled becomes rich text', 
   )
 })
 
+test('verbatim text that the document declares is not read', () => {
+  const body = inEnvironment('document', '|a_b$| c\n' + inEnvironment('code', '$ {d'))
+  const preamble = '\\MakeShortVerb{\\|}\\lstnewenvironment{code}{}{}\n'
+  expect(reload(preamble + body)).toContain('\\verb|a_b$| c\n' + inEnvironment('code', '$ {d'))
+})
+
 test('a colour that the document defines is not taken for the web colour', () => {
   const body = inEnvironment('document', tex`\textcolor{red}{a}`)
   expect(reload(tex`\definecolor{red}{gray}{0.5}` + body)).toContain(tex`\textcolor{red}{a}`)
@@ -125,7 +140,44 @@ test.each([
   expect(toHtml(source)).toEqual({ html: '<p>b</p>', preamble })
 })
 
-test.each(['a', '\\begin{document}a', '\\begin{document}{a\\end{document}'])(
-  'refuses %j',
-  (source) => expect(() => toHtml(source)).toThrow(),
+test.each([
+  ['a \\textbf{b', 'a \\textbf{b'],
+  ['costs $5 or\n\na_b', 'costs $5 or\n\na\\_b'],
+  ['a } b \\end{c}', 'a } b \\end{c}'],
+  ['{a % b\n\nc', '{a\n\nc'],
+  [tex`\begin{itemize} \item a_b`, tex`\begin{itemize} \item a_b`],
+])('what %j leaves open travels as source', (body, expected) => {
+  expect(saved(body)).toBe(expected)
+  expect(saved(expected)).toBe(expected)
+})
+
+test.each(['a_b', '\\begin{document}a_b', '\\begin{document}a_b\\end{document} c'])(
+  'reads as much of a document as there is in %j',
+  (source) => expect(toHtml(source).html).toBe('<p>a_b</p>'),
 )
+
+test('source that is nested too deeply to be read is kept whole', () => {
+  const deep = '{'.repeat(50_000) + 'a' + '}'.repeat(50_000)
+  expect(saved(deep)).toBe(deep)
+})
+
+/** The words as TeX prints them, with a blank wherever they are apart. */
+function printed(source: string): string {
+  return source
+    .replace(/%.*\n\s*|\\(?:begin|end)\{math\}/g, '')
+    .replace(/\\begin\{(?:tabular|minipage)\}\{(?:\{3cm\}|[^{}])*\}/g, ' ')
+    .replace(/\\(?:begin|end)\{\w+\}|\\\\(?:\[2mm\])?|\\(?:item|section|hline|par|[[\]])|&/g, ' ')
+    .replace(/\\[a-zA-Z]+\s*|\\[()@]|[{}$]/g, '')
+    .replace(/(\d) pt/g, '$1pt')
+    .replace(/\s+/g, ' ')
+    .trim()
+}
+
+test('words keep their boundaries in any source, and a second save equals the first', () => {
+  for (let seed = 1; seed <= 500; seed++) {
+    const { body } = new RandomSource(seed)
+    const first = saved(body)
+    expect.soft(printed(first), `seed ${seed}`).toBe(printed(body))
+    expect.soft(saved(first), `seed ${seed}`).toBe(first)
+  }
+})

@@ -20,14 +20,16 @@ export function trimSource(source: string): string {
   return backslashes % 2 === 1 ? `${trimmed} ` : trimmed
 }
 
-/** The position of the brace that closes the one at `open`; -1 when there is none. */
-export function closingBrace(source: string, open: number): number {
+/** Where the argument that opens there is closed; -1 when it is not. */
+export function closingDelimiter(source: string, open: number): number {
+  const closer = source[open] === '[' ? ']' : '}'
   let depth = 0
   for (let position = open; position < source.length; position++) {
     const character = source[position]
     if (character === '\\') position++
     else if (character === '{') depth++
-    else if (character === '}' && --depth === 0) return position
+    else if (character === '}') depth--
+    if (depth === 0 && character === closer) return position
   }
   return -1
 }

@@ -6,8 +6,6 @@ export interface Argument {
   /** With its brackets or braces. */
   source: string
   inner: string
-  /** The blanks between it and what it follows. */
-  gap: string
   content: SyntaxNode[]
 }
 
@@ -30,10 +28,7 @@ interface Fields {
   math: { name: string; formula: string }
   code: { name: string; options: string; language: string; text: string }
   verb: { starred: boolean; escape: string; text: string }
-  label: { name: string; key: string }
   link: { url: string; options: string; content: SyntaxNode[] | null }
-  def: { token: string; definition: string }
-  vskip: { name: string; sizing: string; unit: string }
 }
 
 export type NodeOf<Kind extends keyof Fields> = { kind: Kind; source: string } & Fields[Kind]

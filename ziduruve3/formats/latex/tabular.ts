@@ -1,5 +1,5 @@
 // The columns and rules of a table, and their form in a column specification.
-import { closingBrace, withoutComments } from './sourceText'
+import { closingDelimiter, withoutComments } from './sourceText'
 
 /** No rule, a single one or a double one. */
 export type BorderLevel = 0 | 1 | 2
@@ -42,7 +42,7 @@ function scan(spec: string): Token[] {
     while (/\s/.test(spec.charAt(position))) position++
     if (spec[position] !== '{') throw new Error('Missing open bracket {')
     const start = position + 1
-    position = closingBrace(spec, position) + 1
+    position = closingDelimiter(spec, position) + 1
     if (position === 0) throw new Error('Missing close bracket }')
     return spec.slice(start, position - 1)
   }

@@ -60,24 +60,57 @@ export function typeOf(node: ElementContent | undefined): string {
   return node?.type === 'element' ? attribute(node, 'dataType') : ''
 }
 
-export function isDoubleBackslash(node: ElementContent | undefined): node is Element {
+function isDoubleBackslash(node: Element): boolean {
   return isTag(node, 'br') && /^(\\\*?)?$/.test(attribute(node, 'name'))
 }
 
-const MAY_PRINT_NOTHING = new Set(['command', 'environment', 'group', 'def', 'vskip'])
-
-function setsText(node: ElementContent): boolean {
-  if (node.type !== 'element') return node.value.trim() !== ''
-  if (typeOf(node) === 'label') return attribute(node, 'name') !== 'label'
-  if (typeOf(node) && node.tagName === 'span') return !MAY_PRINT_NOTHING.has(typeOf(node))
-  return node.tagName === 'img' || node.children.some(setsText)
-}
+/** TeX ends the paragraph at these, so that no line is left that could be ended. */
+const ENDS_PARAGRAPH =
+  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|bibliography|eject|endgraf)(?![a-zA-Z@])|^\{[^]*\\par\s*\}$/
 
 /**
- * Whether `\\` can be added to this inline content. TeX refuses it where no line has begun,
- * so after content that may print nothing it is only written where the author put it.
+ * What the last of the given inline content does to the line that it stands in: text opens it,
+ * `\\` and whatever ends the paragraph close it. Undefined when it may print nothing.
  */
+function effectOnLine(node: ElementContent): 'opens' | 'closes' | undefined {
+  if (node.type !== 'element') return node.value.trim() ? 'opens' : undefined
+  if (isDoubleBackslash(node)) return 'closes'
+  if (node.tagName === 'img') return 'opens'
+  const value = (name: string) => attribute(node, name)
+  switch (node.tagName === 'span' && typeOf(node)) {
+    case 'environment':
+      return 'closes'
+    case 'vskip':
+      return value('name') === 'vspace' ? undefined : 'closes'
+    case 'command':
+    case 'group':
+      return ENDS_PARAGRAPH.test(value('command') || value('group')) ? 'closes' : undefined
+    case 'def':
+      return undefined
+    case 'label':
+      return value('name') === 'label' ? undefined : 'opens'
+    case 'inline-tex':
+    case 'symbol':
+    case 'citation':
+      return 'opens'
+    default:
+      return node.children.map(effectOnLine).findLast(Boolean)
+  }
+}
+
+/** Whether `\\` can be added to this inline content. TeX refuses it where no line has begun. */
 export function leavesLineOpen(content: ElementContent[]): boolean {
-  const last = content.findLast((node) => node.type !== 'text' || node.value.trim())
-  return !isDoubleBackslash(last) && typeOf(last) !== 'environment' && content.some(setsText)
+  return content.map(effectOnLine).findLast(Boolean) === 'opens'
+}
+
+const isLine = (block?: Element) => isTag(block, 'p') && !typeOf(block)
+
+export function isBlankLine(block?: Element): boolean {
+  return isLine(block) && !block?.children.some((node) => node.type !== 'text' || node.value)
+}
+
+/** Whether the formatter ends the first of two blocks with `\\`, to keep them on lines of their own. */
+export function needsLineBreak(line?: Element, next?: Element): boolean {
+  if (!line || !next || !isLine(line) || !isLine(next) || isBlankLine(next)) return false
+  return leavesLineOpen(line.children) && next.children.map(effectOnLine).find(Boolean) !== 'closes'
 }

@@ -2,39 +2,59 @@ import type { Element } from 'hast'
 import { element, text } from '../../html/tree'
 import { handleFragileInFrame } from '../sourceText'
 import { type NodeOf, sourceOf, type SyntaxNode, withoutOuterBlanks } from '../syntaxTree'
-import { leavesLineOpen, LIST_TAGS, SECTION_NAMES } from '../vocabulary'
+import { isBlankLine, leavesLineOpen, LIST_TAGS, needsLineBreak } from '../vocabulary'
+import { SECTION_NAMES, typeOf } from '../vocabulary'
 import { convertArgument, convertInline, lineBreak } from './inlines'
 import { convertList } from './lists'
 import { convertBlockMath, convertCode } from './mathAndCode'
-import { asContent } from './readTree'
-import { alignmentStyle, div, environmentSpan, paragraph, type Scope } from './scope'
-import { FRAGMENT_ENVIRONMENTS, isBlockCommand, isFragmentCommand } from './signatures'
+import { alignmentStyle, commandSpan, div, environmentSpan, paragraph, type Scope } from './scope'
+import {
+  ALIGNMENT_ENVIRONMENTS,
+  FRAGMENT_ENVIRONMENTS,
+  isBlockCommand,
+  isFragmentCommand,
+} from './signatures'
 import { convertTabular } from './tables'
 
-const ALIGNMENT_ENVIRONMENTS = new Map(
-  Object.entries({
-    justify: 'justify',
-    center: 'center',
-    Center: 'center',
-    flushleft: 'left',
-    FlushLeft: 'left',
-    flushright: 'right',
-    FlushRight: 'right',
-  }),
-)
+function collapseBlankLines(blocks: Element[]): Element[] {
+  return blocks.filter((block, index) => !isBlankLine(block) || !isBlankLine(blocks[index - 1]))
+}
+
+function trimSection(blocks: Element[]): Element[] {
+  const besideSection = (index: number) =>
+    typeOf(blocks[index - 1]) === 'section' || typeOf(blocks[index + 1]) === 'section'
+  return blocks.filter((block, index) => !isBlankLine(block) || !besideSection(index))
+}
+
+/** The editor has no alignment for these, so the command before them stays a command. */
+const ignoresAlignment = (block: Element) =>
+  typeOf(block) === 'fragment' || [...LIST_TAGS.values()].includes(block.tagName)
 
 /** A container's nodes as blocks: each line is a paragraph, and each blank line an empty one. */
 export function convertContent(nodes: SyntaxNode[], { colorOf }: Pick<Scope, 'colorOf'>) {
   const scope: Scope = { level: { align: '' }, colorOf }
   const blocks: Element[] = []
+  const ended = new Set<Element>()
   let run: SyntaxNode[] = []
 
   function endRun(end?: NodeOf<'linebreak'>) {
     const content = convertInline(withoutOuterBlanks(run), scope)
-    // The formatter restores a plain `\\` between lines of text by itself.
-    if (end && (end.option || !leavesLineOpen(content))) content.push(lineBreak('\\', end.option))
-    if (content.length > 0) blocks.push(paragraph(content, scope))
+    const isRestorable = !end?.option && leavesLineOpen(content)
+    if (end && !isRestorable) content.push(lineBreak('\\', end.option))
+    const line = paragraph(content, scope)
+    if (end && isRestorable) ended.add(line)
+    if (content.length > 0) addBlocks([line])
     run = []
+  }
+  function addBlocks(added: Element[]) {
+    const { level } = scope
+    if (level.unplaced && added.some(ignoresAlignment)) {
+      blocks.push(element('p', {}, [commandSpan(level.unplaced)]))
+      level.unplaced = undefined
+    } else if (added.some(({ tagName, properties }) => properties.style || tagName === 'table')) {
+      level.unplaced = undefined
+    }
+    blocks.push(...added)
   }
 
   for (const node of withoutOuterBlanks(nodes)) {
@@ -42,11 +62,18 @@ export function convertContent(nodes: SyntaxNode[], { colorOf }: Pick<Scope, 'co
     else if (node.kind === 'softbreak') endRun()
     else if (isBlock(node)) {
       endRun()
-      blocks.push(...(convertBlock(node, scope) ?? []))
+      addBlocks(convertBlock(node, scope) ?? [])
     } else run.push(node)
   }
   endRun()
-  return blocks
+
+  // Between lines of text, the formatter writes a plain `\\` by itself.
+  blocks.forEach((block, index) => {
+    const next = blocks[index + 1]
+    const isRestored = !next || isBlankLine(next) || needsLineBreak(block, next)
+    if (ended.has(block) && !isRestored) block.children.push(lineBreak('\\'))
+  })
+  return trimSection(collapseBlankLines(blocks))
 }
 
 function isBlock(node: SyntaxNode): boolean {
@@ -135,9 +162,7 @@ function convertEnvironment(
 
   const dataTextAlign = ALIGNMENT_ENVIRONMENTS.get(name)
   if (dataTextAlign) {
-    // These take no arguments: a title in braces on their first line is their text.
-    const body = containerBody([...asContent(node.args, false), ...content], scope)
-    return div('text-align-env', { dataTextAlign }, body)
+    return div('text-align-env', { dataTextAlign }, containerBody(content, scope))
   }
   // After an overlay such as `<2>`, the parser takes a slide's arguments for its text.
   if (/^\\begin\{\w+\}</.test(node.source)) return undefined

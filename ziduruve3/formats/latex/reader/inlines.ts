@@ -5,9 +5,12 @@ import { FONT_FAMILIES, LIGATURES, NO_BREAK_SPACE, typeOf } from '../vocabulary'
 import { convertInlineMath } from './mathAndCode'
 import { commandSpan, environmentSpan, type Scope, span } from './scope'
 import { ALIGNMENT_COMMANDS, CHARACTER_COMMANDS, CITATIONS } from './signatures'
-import { COLOR_COMMANDS, FONT_STYLES } from './signatures'
+import { COLOR_COMMANDS, FONT_STYLES, REFERENCES } from './signatures'
 
 type Command = NodeOf<'command'>
+
+const AMOUNT = /^\s*([-+]?(?:\d+\.?\d*|\.\d+))\s*(pt|pc|in|bp|cm|mm|dd|cc|sp|em|ex)\s*$/
+const DEFINITION = /^\\def\s*(\\(?:[a-zA-Z@]+|.))([^]+)$/
 
 const LIGATURE = new RegExp([...LIGATURES.keys(), '"'].join('|'), 'g')
 const NOT_IN_CAPTIONS = new Set('br img citation symbol group vskip def environment'.split(' '))
@@ -15,6 +18,9 @@ const NOT_IN_CAPTIONS = new Set('br img citation symbol group vskip def environm
 function convertTextString(source: string): string {
   return source.replace(LIGATURE, (match) => LIGATURES.get(match) ?? '”')
 }
+
+/** Of several such in a row TeX prints one. */
+const isBlankText = (node?: ElementContent) => node?.type === 'text' && node.value === ' '
 
 export function convertInline(nodes: SyntaxNode[], scope: Scope): ElementContent[] {
   return nodes
@@ -24,6 +30,7 @@ export function convertInline(nodes: SyntaxNode[], scope: Scope): ElementContent
         return scope.inCaption && NOT_IN_CAPTIONS.has(kind) ? commandSpan(node.source) : result
       }),
     )
+    .filter((result, index, all) => !isBlankText(result) || !isBlankText(all[index - 1]))
     .filter((result) => result.type !== 'text' || result.value)
 }
 
@@ -50,6 +57,7 @@ function convertNode(node: SyntaxNode, scope: Scope): ElementContent | ElementCo
     case 'command':
       return convertCommand(node, scope) ?? commandSpan(node.source)
     case 'raw':
+      return convertRaw(node) ?? commandSpan(node.source)
     case 'alignmentTab':
       return commandSpan(node.source)
     case 'math':
@@ -59,12 +67,6 @@ function convertNode(node: SyntaxNode, scope: Scope): ElementContent | ElementCo
       return environmentSpan(node.source)
     case 'group':
       return span('group', { group: node.source })
-    case 'label':
-      return span('label', { name: node.name, raw: node.key })
-    case 'def':
-      return span('def', { token: node.token, raw: node.definition })
-    case 'vskip':
-      return span('vskip', { name: node.name, sizing: node.sizing, unit: node.unit })
     case 'link': {
       const content = node.content ? convertArgument(node.content, scope) : [text(node.url)]
       if (content.length === 0) return commandSpan(node.source)
@@ -77,6 +79,18 @@ function convertNode(node: SyntaxNode, scope: Scope): ElementContent | ElementCo
         text(node.text),
       ])
   }
+}
+
+function convertVerticalSpace(name: string, amount: string): Element | undefined {
+  const [, sizing, unit] = AMOUNT.exec(amount) ?? []
+  return sizing && unit ? span('vskip', { name, sizing, unit }) : undefined
+}
+
+/** The commands with arguments outside of braces for which the editor has a dialog. */
+function convertRaw({ name, source }: NodeOf<'raw'>): Element | undefined {
+  if (name === 'vskip') return convertVerticalSpace(name, source.slice('\\vskip'.length))
+  const [, token, raw] = (name === 'def' && DEFINITION.exec(source)) || []
+  return token ? span('def', { token, raw }) : undefined
 }
 
 /** Undefined when the command has to travel as source. */
@@ -93,12 +107,14 @@ function convertCommand(
   if (family) return element('span', { style: `font-family: ${family}` }, argument())
   const align = ALIGNMENT_COMMANDS.get(name)
   if (align && !scope.keepsAlignmentCommands) {
-    if (!scope.inCaption) scope.level.align = align
+    if (!scope.inCaption) Object.assign(scope.level, { align, unplaced: node.source })
     return []
   }
   if (FONT_STYLES.includes(name)) return convertFontStyles(node, scope)
   if (COLOR_COMMANDS.includes(name)) return convertColor(node, scope)
   if (CITATIONS.includes(name)) return convertCite(node)
+  if (REFERENCES.includes(name)) return span('label', { name, raw: groups[0]?.inner })
+  if (name === 'vspace') return convertVerticalSpace(name, groups[0]?.inner ?? '')
   if (name === 'textsuperscript') return element('sup', {}, argument())
   if (name === 'textsubscript') return element('sub', {}, argument())
   if (name === 'LaTeX' || name === 'TeX') return span('symbol', { symbol: name })

@@ -5,17 +5,19 @@ import { withoutOuterBlanks } from '../syntaxTree'
 import { leavesLineOpen } from '../vocabulary'
 import { convertInline, lineBreak } from './inlines'
 import type { Scope } from './scope'
+import { ALIGNMENT_COMMANDS } from './signatures'
 
 /** Undefined for a node that is inline. */
 type ConvertBlock = (node: SyntaxNode, scope: Scope) => Element[] | undefined
 
 const isPlainBreak = (node: SyntaxNode) => node.source === '\\\\'
-const isDeclaration = (node: SyntaxNode) => /^\\[a-z]+$/i.test(node.source)
+const mayDeclare = (node: SyntaxNode) =>
+  node.kind === 'raw' || (node.kind === 'command' && ALIGNMENT_COMMANDS.has(node.name))
 
-/** The braces of `\item{text}` mean nothing, unless they confine something like `\bf`. */
+/** The braces of `\item{text}` mean nothing, unless they may confine something like `\bf`. */
 function withoutItemBraces([first, ...rest]: SyntaxNode[]): SyntaxNode[] {
   if (!first) return []
-  const isIdle = first.kind === 'group' && !first.content.some(isDeclaration)
+  const isIdle = first.kind === 'group' && !first.content.some(mayDeclare)
   return [...(isIdle ? first.content : [first]), ...rest]
 }
 

@@ -1,6 +1,6 @@
 import type { Element } from 'hast'
 import { element, text } from '../../html/tree'
-import { closingBrace, LANGUAGE_OPTION, optionEntries, trimSource } from '../sourceText'
+import { closingDelimiter, LANGUAGE_OPTION, optionEntries, trimSource } from '../sourceText'
 import type { NodeOf } from '../syntaxTree'
 import { div, span } from './scope'
 
@@ -12,7 +12,7 @@ function splitLabels(formula: string): { tex: string; labels: string[] } {
   let from = 0
   for (const { 0: match, index } of formula.matchAll(LABEL_OR_SKIPPED)) {
     const open = index + match.length - 1
-    const close = match.startsWith('\\label') ? closingBrace(formula, open) : -1
+    const close = match.startsWith('\\label') ? closingDelimiter(formula, open) : -1
     if (close < 0 || index < from) continue
     labels.push(formula.slice(open + 1, close))
     tex += formula.slice(from, index)

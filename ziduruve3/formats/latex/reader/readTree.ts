@@ -1,238 +1,283 @@
-// From the parser's nodes to our own, slicing each one's source by its position.
-import type { latexParser } from 'latex-utensils'
-import { boundedParse } from '../boundedParse'
-import { type Argument, sourceOf, type SyntaxNode } from '../syntaxTree'
-import { signatureOf } from './signatures'
+// Reads TeX source into our tree. Everything gives a node: what is never closed travels as source.
+import { type Argument, type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
+import { matchDelimiters } from './delimiters'
+import { listingNode } from './listingNode'
+import { primitiveAt } from './primitives'
+import { ANY_ARGUMENTS, commandSignature, environmentSignature } from './signatures'
+import { isFragmentCommand, type Signature } from './signatures'
+import { blankOf, type Token, Tokenizer } from './tokens'
 
-type Parsed = latexParser.Node
-type ParsedArgument = latexParser.Group | latexParser.OptionalArg
-type Located = Pick<latexParser.Group, 'location'>
-
-const AMOUNT = /^\s*([-+]?(?:\d+\.?\d*|\.\d+))\s*(pt|pc|in|bp|cm|mm|dd|cc|sp|em|ex)\s*$/
-/** The slides on which a presentation shows something, as in `\item<2->`. */
-const OVERLAY = /^<[-+.,()\d]+>/
+/** The slides on which a presentation shows something, as in `\item<2-| alert@1>`. */
+const OVERLAY =
+  /\s*<(?:[-+.,()\d\s|:*]|all|presentation|article|beamer|handout|trans|second|[a-z]+@)+>\*?/y
 /** How the formatter shields a character from the command before it. */
 const SHIELDED = /^\{[[*]\}$/
+const ACCENTS = [...`'\`^"~=.`]
+const FORMULAS = ['math', 'displaymath', 'equation', 'equation*']
 
-const start = (node: Located) => node.location.start.offset
-const end = (node: Located) => node.location.end.offset
 const textNode = (source: string): SyntaxNode => ({ kind: 'text', source })
+const rawNode = (source: string, name = ''): SyntaxNode => ({ kind: 'raw', name, source })
 
-const INLINE_LISTING = /\\(?:lstinline|mintinline\{\w+\})(?:\[[^\]\n]*\])?([^\s\w{}[]).*?\1/g
-
-function parse(source: string): Parsed[] {
-  // The parser would read such code as text. A `\verb` of the same length keeps the positions.
-  const masked = source.replace(
-    INLINE_LISTING,
-    (code) => `${'\\verb|'.padEnd(code.length - 1, 'x')}|`,
-  )
-  return boundedParse(masked)
+function blankNode(source: string): SyntaxNode | undefined {
+  const blank = blankOf(source)
+  if (blank === '\n\n') return { kind: 'parbreak', source: blank }
+  if (blank) return { kind: blank === '\n' ? 'softbreak' : 'space', source: blank }
 }
 
-/** The nodes of the `document` environment with which the source begins. */
-export function readBody(source: string): SyntaxNode[] {
-  const [body] = new TreeReader(source).nodes(parse(source).slice(0, 1))
-  if (body?.kind !== 'environment') throw new Error('The text holds no complete document')
-  return [...asContent(body.args, false), ...body.content]
-}
-
-function groupNode(source: string, content: SyntaxNode[]): SyntaxNode {
-  return SHIELDED.test(source) ? textNode(source.charAt(1)) : { kind: 'group', source, content }
-}
-
-/** Arguments that their command does not take are what follows it. */
-export function asContent(args: Argument[], keepsFirstGap: boolean): SyntaxNode[] {
-  return args.flatMap(({ optional, source, inner, gap, content }, index) => {
-    // The parser drops the blanks of an optional argument, so its text is read anew.
-    const nodes = optional
-      ? [textNode('['), ...new TreeReader(inner).nodes(parse(inner)), textNode(']')]
-      : [groupNode(source, content)]
-    if (!gap || (index === 0 && !keepsFirstGap)) return nodes
-    return [{ kind: gap.includes('\n') ? 'softbreak' : 'space', source: gap }, ...nodes]
-  })
-}
-
-function verticalSpace(name: string, amount: string, source: string): SyntaxNode | undefined {
-  const [, sizing, unit] = AMOUNT.exec(amount) ?? []
-  return sizing && unit ? { kind: 'vskip', source, name, sizing, unit } : undefined
-}
-
-/** `\vskip` takes its amount from the text after it: "12pt", or "12", a blank and "pt". */
-function joinVskips(nodes: SyntaxNode[]): SyntaxNode[] {
-  const joined: SyntaxNode[] = []
-  let consumed = 0
-  nodes.forEach((node, index) => {
-    if (consumed-- > 0) return
-    for (const length of node.source === '\\vskip' ? [1, 3] : []) {
-      const amount = sourceOf(nodes.slice(index + 1, index + 1 + length))
-      const vskip = verticalSpace('vskip', amount, `\\vskip ${amount}`)
-      if (!vskip) continue
-      consumed = length
-      return void joined.push(vskip)
-    }
-    joined.push(node)
-  })
-  return joined
+/** Reads a part of a document. */
+export function readTree(source: string, document = source): SyntaxNode[] {
+  return new TreeReader(source, new Tokenizer(document)).nodes(source.length)
 }
 
 class TreeReader {
-  constructor(private readonly text: string) {}
+  private position = 0
+  private readonly closers: Map<number, Token>
 
-  nodes(parsed: Parsed[]): SyntaxNode[] {
-    return joinVskips(parsed.flatMap((node, index) => this.node(node, parsed[index - 1])))
+  constructor(
+    private readonly source: string,
+    private readonly tokenizer: Tokenizer,
+  ) {
+    this.closers = matchDelimiters(source, tokenizer).closers
   }
 
-  private node(node: Parsed, previous?: Parsed): SyntaxNode | SyntaxNode[] {
-    if (node.kind === 'space') return { kind: 'space', source: ' ' }
-    if (node.kind === 'softbreak') return { kind: 'softbreak', source: '\n' }
-    if (node.kind === 'ignore' || node.kind === 'math.character') return []
+  nodes(end: number): SyntaxNode[] {
+    const nodes: SyntaxNode[] = []
+    while (this.position < end) nodes.push(...[this.node(end)].flat())
+    return nodes
+  }
 
-    const source = this.slice(node)
-    switch (node.kind) {
-      case 'text.string': {
-        const follows = previous?.kind === 'command' && previous.args.length === 0
-        const [overlay] = (follows && OVERLAY.exec(source)) || []
-        if (!overlay) return textNode(source)
-        return [{ kind: 'raw', name: '', source: overlay }, textNode(source.slice(overlay.length))]
-      }
-      case 'superscript':
-      case 'subscript':
+  /** Reads the piece at the position and moves behind it. */
+  private node(end: number): SyntaxNode | SyntaxNode[] {
+    const token = this.token()
+    this.position = token.end
+    const source = this.since(token.start)
+    switch (token.kind) {
+      case 'text':
         return textNode(source)
-      case 'parbreak':
-      case 'alignmentTab':
-        return { kind: node.kind, source }
-      case 'activeCharacter':
-        return { kind: 'tie', source }
-      case 'linebreak': {
-        const option = this.slice(node.arg).slice(1, -1)
-        return { kind: 'linebreak', source, name: [node.name].flat().join(''), option }
-      }
-      case 'arg.group':
-        return groupNode(source, this.nodes(node.content))
-      case 'command':
-        return this.command(node, source)
-      case 'command.label':
-        return { kind: 'label', source, name: node.name, key: node.label }
-      case 'command.url':
-        return { kind: 'link', source, url: node.url, options: '', content: null }
-      case 'command.href': {
-        const content = this.nodes(node.content)
-        return { kind: 'link', source, url: node.url, options: this.slice(node.arg), content }
-      }
-      case 'command.def': {
-        const { token } = node
-        const definition = source.slice(source.indexOf(token, '\\def'.length) + token.length)
-        return { kind: 'def', source, token, definition }
-      }
-      case 'verb': {
-        if (!source.startsWith('\\verb')) return { kind: 'raw', name: '', source }
-        const { name, escape } = node
-        const text = source.slice(name.length + 2, -1)
-        return { kind: 'verb', source, starred: name.includes('*'), escape, text }
-      }
-      case 'inlineMath':
-      case 'displayMath': {
-        const name = node.kind === 'inlineMath' ? 'math' : 'displaymath'
-        const delimiter = name === 'math' && source.startsWith('$') ? 1 : 2
-        return { kind: 'math', source, name, formula: source.slice(delimiter, -delimiter) }
-      }
-      case 'env.math.align':
-      case 'env.math.aligned':
-        return { kind: 'math', source, name: node.name, formula: this.inside(node) }
-      case 'env.verbatim':
-      case 'env.lstlisting':
-      case 'env.minted':
-        return this.code(node, source)
-      case 'env': {
-        const args = this.args(node.args, this.afterBegin(node))
-        const content = this.nodes(node.content)
-        return { kind: 'environment', source, name: node.name, args, content }
-      }
+      case 'blank':
+        return blankNode(source) ?? []
+      case 'verbatim':
+        return this.verbatim(token, source)
+      case 'listing':
+        return listingNode(token.name, source)
+      case 'begin':
+        return this.environment(token, end)
+      case 'end':
+        return rawNode(source)
+      case 'special':
+        return this.special(token, end)
+      case 'word':
+        return this.word(token, end)
+      case 'symbol':
+        return this.symbol(token, end)
+    }
+  }
+
+  private special({ name, start }: Token, end: number): SyntaxNode {
+    switch (name) {
+      case '{':
+        return this.group(start, end)
+      case '$':
+        return this.formula(start, end)
+      case '~':
+        return { kind: 'tie', source: name }
+      case '&':
+        return { kind: 'alignmentTab', source: name }
+      case '#':
+      case '}':
+        return rawNode(name)
       default:
-        return source.startsWith('\\begin')
-          ? { kind: 'environment', source, name: '', args: [], content: [] }
-          : { kind: 'raw', name: '', source }
+        return textNode(name)
     }
   }
 
-  private command(node: latexParser.Command, source: string): SyntaxNode | SyntaxNode[] {
-    const { name } = node
-    const signature = signatureOf(name)
-    const raw: SyntaxNode = { kind: 'raw', name, source }
-    if (name === 'vspace') {
-      const amount = source.slice('\\vspace{'.length, -1)
-      return (node.args.length === 1 && verticalSpace(name, amount, source)) || raw
-    }
-    if (!signature) return raw
+  private group(start: number, end: number): SyntaxNode {
+    const closer = this.closers.get(start)
+    if (!closer) return this.unclosed(start, end)
+    const content = this.inside(start + 1, closer)
+    const source = this.since(start)
+    return SHIELDED.test(source) ? textNode(source.charAt(1)) : { kind: 'group', source, content }
+  }
 
-    const rest = this.args(node.args, start(node) + 1 + name.length)
-    const take = (optional: boolean, most: number) => {
-      const count = rest.findIndex((arg, index) => arg.optional !== optional || index >= most)
-      return rest.splice(0, count < 0 ? rest.length : count)
+  private formula(start: number, end: number): SyntaxNode {
+    const closer = this.closers.get(start)
+    if (!closer) return this.unclosed(start, end)
+    this.position = closer.end
+    const source = this.since(start)
+    const name = ['$', ')'].includes(closer.name) ? 'math' : 'displaymath'
+    const delimiter = closer.end - closer.start
+    return { kind: 'math', source, name, formula: source.slice(delimiter, -delimiter) }
+  }
+
+  private symbol({ name, start }: Token, end: number): SyntaxNode {
+    if (name === '(' || name === '[') return this.formula(start, end)
+    if (name === '\\') {
+      const isStarred = this.source[this.position] === '*'
+      if (isStarred) this.position++
+      return this.lineBreak(isStarred ? '\\*' : name, start)
     }
-    const options = take(true, signature.options)
-    const groups = take(false, signature.groups)
-    if (groups.length < signature.required) return raw
+    if (commandSignature(name) !== undefined) return this.modelled(name, start, [])
+    if (ACCENTS.includes(name)) this.arguments('g')
+    return rawNode(this.since(start), name)
+  }
+
+  private word({ name, start }: Token, end: number): SyntaxNode | SyntaxNode[] {
+    const primitive = primitiveAt(this.source, start)
+    if (primitive) {
+      this.position = primitive.end
+      if (primitive.takesArguments) this.arguments('oog')
+      return rawNode(this.since(start), name)
+    }
+    const overlay = this.overlay()
+    if (this.source[this.position] === '{' && !this.closers.has(this.position)) {
+      return this.unclosed(start, end)
+    }
+    if (name === 'newline' || name === 'linebreak') return this.lineBreak(name, start)
+
+    const signature = commandSignature(name)
+    const takesOverlay = name === 'item' || isFragmentCommand(name)
+    const isModelled = signature !== undefined && (!overlay || takesOverlay)
+    const args = isModelled ? this.arguments(signature) : undefined
+    if (!args) {
+      const taken = this.arguments(ANY_ARGUMENTS)
+      const source = this.since(start)
+      if (taken?.length === 0 && !overlay) this.skipBlank()
+      return rawNode(source, name)
+    }
+    if (name === 'item') return this.item(start, args, overlay)
+    const shown = overlay ? [{ optional: true, source: overlay, inner: '', content: [] }] : []
+    return this.modelled(name, start, [...shown, ...args])
+  }
+
+  private modelled(name: string, start: number, args: Argument[]): NodeOf<'command'> {
     // An empty group only ends the control word.
-    const terminator = signature.groups === 0 && rest[0]?.source === '{}' ? rest.splice(0, 1) : []
-
-    const taken = [...options, ...groups, ...terminator]
-    return [
-      { kind: 'command', source: `\\${name}${sourceOf(taken)}`, name, options, groups },
-      ...asContent(rest, taken.length > 0),
-    ]
+    const isEnded = args.length === 0 && this.source.startsWith('{}', this.position)
+    if (isEnded) this.position += 2
+    const source = this.since(start)
+    if (args.length === 0 && !isEnded && /\w$/.test(name)) this.skipBlank()
+    const options = args.filter(({ optional }) => optional)
+    const groups = args.filter(({ optional }) => !optional)
+    return { kind: 'command', source, name, options, groups }
   }
 
-  private code(
-    node: latexParser.Verbatim | latexParser.Lstlisting | latexParser.Minted,
-    source: string,
-  ): SyntaxNode {
-    // Brackets and braces on the first line of the code reach us as arguments, too.
-    let taken: ParsedArgument[] = []
-    if (node.kind === 'env.minted') {
-      // A single argument comes without a list around it.
-      const given = [node.args].flat()
-      taken = given.slice(0, given.findIndex(({ kind }) => kind === 'arg.group') + 1)
-    } else if (node.kind === 'env.lstlisting' && node.arg) {
-      const gap = this.text.slice(start(node), start(node.arg))
-      if (!gap.includes('\n')) taken = [node.arg]
-    }
-    const args = this.args(taken, this.afterBegin(node))
-    const last = taken.at(-1)
-    return {
-      kind: 'code',
-      source,
-      name: node.name,
-      options: sourceOf(args.filter(({ optional }) => optional)),
-      language: args.find(({ optional }) => !optional)?.inner ?? '',
-      text: this.inside(node, last && end(last)),
-    }
+  /** An item can have its overlay on either side of its label. */
+  private item(start: number, args: Argument[], before: string): SyntaxNode[] {
+    const overlay = before + this.overlay()
+    const item = this.modelled('item', start, args)
+    return overlay ? [{ ...item, source: `\\item${sourceOf(args)}` }, rawNode(overlay)] : [item]
   }
 
-  private args(args: ParsedArgument[], from: number): Argument[] {
-    return args.map((arg, index) => {
-      const previous = args[index - 1]
-      const optional = arg.kind === 'arg.optional'
-      const source = this.slice(arg)
-      return {
-        optional,
-        source,
-        inner: source.slice(1, -1),
-        gap: this.text.slice(previous ? end(previous) : from, start(arg)),
-        content: optional ? [] : this.nodes(arg.content),
+  private lineBreak(name: string, start: number): SyntaxNode {
+    const [option] = this.arguments(name === 'newline' ? '' : 'o') ?? []
+    const source = this.since(start)
+    this.skipBlank()
+    return { kind: 'linebreak', source, name, option: option?.inner ?? '' }
+  }
+
+  private overlay(): string {
+    OVERLAY.lastIndex = this.position
+    const overlay = OVERLAY.exec(this.source)?.[0] ?? ''
+    this.position += overlay.length
+    return overlay.trim()
+  }
+
+  private verbatim({ name, start }: Token, source: string): SyntaxNode {
+    if (!name) {
+      const escape = source.charAt(0)
+      return { kind: 'verb', source, starred: false, escape, text: source.slice(1, -1) }
+    }
+    if (name.startsWith('verb')) {
+      const escape = source.charAt(name.length + 1)
+      const text = source.slice(name.length + 2, -1)
+      return { kind: 'verb', source, starred: name.includes('*'), escape, text }
+    }
+    const open = source.indexOf('{')
+    const url = source.slice(open + 1, -1)
+    if (name === 'url') return { kind: 'link', source, url, options: '', content: null }
+    const text = name === 'href' && this.arguments('m')?.[0]
+    if (!text) return rawNode(source, name)
+    const options = source.slice('\\href'.length, open).trim()
+    return { kind: 'link', source: this.since(start), url, options, content: text.content }
+  }
+
+  private environment({ name, start }: Token, end: number): SyntaxNode {
+    const closer = this.closers.get(start)
+    if (!closer) return this.unclosed(start, end)
+    if (FORMULAS.includes(name)) {
+      const formula = this.source.slice(this.position, closer.start)
+      this.position = closer.end
+      return { kind: 'math', source: this.since(start), name, formula }
+    }
+    const args = this.arguments(environmentSignature(name)) ?? []
+    const content = this.inside(this.position, closer)
+    return { kind: 'environment', source: this.since(start), name, args, content }
+  }
+
+  /** Up to the end of its paragraph, without the comments there. */
+  private unclosed(start: number, end: number): SyntaxNode {
+    let last = start
+    for (this.position = start; this.position < end;) {
+      const token = this.token()
+      this.position = token.end
+      if (token.kind !== 'blank') last = token.end
+      else if (blankOf(this.since(token.start)) === '\n\n') break
+    }
+    this.position = last
+    return rawNode(this.since(start))
+  }
+
+  /** The arguments that follow, blanks before them included; undefined when one is missing. */
+  private arguments(signature: Signature): Argument[] | undefined {
+    const from = this.position
+    const taken: { open: number; closer: Token }[] = []
+    const take = (openers: string) => {
+      const back = this.position
+      this.skipBlank()
+      const open = this.position
+      const closer = openers.includes(this.source.charAt(open)) && this.closers.get(open)
+      this.position = closer ? closer.end : back
+      if (closer) taken.push({ open, closer })
+      return Boolean(closer)
+    }
+    for (const kind of signature) {
+      if (kind === '*') while (take('[{'));
+      else if (!take(kind === 'o' ? '[' : '{') && kind === 'm') {
+        this.position = from
+        return undefined
       }
-    })
+    }
+    const end = this.position
+    const args = taken.map(({ open, closer }) => this.argument(open, closer))
+    this.position = end
+    return args
   }
 
-  private slice(node?: Located | null): string {
-    return node ? this.text.slice(start(node), end(node)) : ''
+  private argument(open: number, closer: Token): Argument {
+    const optional = this.source[open] === '['
+    const source = this.source.slice(open, closer.end)
+    const content = optional ? [] : this.inside(open + 1, closer)
+    return { optional, source, inner: source.slice(1, -1), content }
   }
 
-  private afterBegin(environment: Located): number {
-    return this.text.indexOf('}', start(environment)) + 1
+  /** The nodes up to a closer, behind which it moves. */
+  private inside(start: number, closer: Token): SyntaxNode[] {
+    this.position = start
+    const nodes = this.nodes(closer.start)
+    this.position = closer.end
+    return nodes
   }
 
-  private inside(environment: Located, from = this.afterBegin(environment)): string {
-    return this.text.slice(from, this.text.lastIndexOf('\\end', end(environment) - 1))
+  private skipBlank(): void {
+    if (!/[ \t\n%]/.test(this.source.charAt(this.position))) return
+    const { start, end } = this.token()
+    if (blankOf(this.source.slice(start, end)) !== '\n\n') this.position = end
+  }
+
+  private token(): Token {
+    return this.tokenizer.at(this.source, this.position)
+  }
+
+  private since(start: number): string {
+    return this.source.slice(start, this.position)
   }
 }

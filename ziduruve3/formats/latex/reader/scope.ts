@@ -4,7 +4,11 @@ import { element } from '../../html/tree'
 /** Where in the document the conversion stands. */
 export interface Scope {
   /** The alignment in force. The commands change it for the rest of their level. */
-  level: { align: string }
+  level: {
+    align: string
+    /** Its command, until a block carries the alignment. */
+    unplaced?: string
+  }
   /** The hash form of a colour name; undefined for one that only the document knows. */
   colorOf(name: string): string | undefined
   /** In list items and cells the editor has no alignment, so the commands stay commands. */

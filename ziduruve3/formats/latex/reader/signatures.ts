@@ -1,7 +1,6 @@
-// The commands that the editor models, and the arguments that each takes. The parser knows no
-// signatures: it attaches every bracket and brace that follows a command.
+// The commands and environments that the editor models, and the arguments that each takes.
 import { ESCAPED_CHARACTERS, FIGURE_SPACE, FONT_FAMILIES, NAMED_CHARACTERS } from '../vocabulary'
-import { SECTION_NAMES } from '../vocabulary'
+import { LIST_TAGS, SECTION_NAMES } from '../vocabulary'
 
 const words = (text: string) => text.trim().split(/\s+/)
 
@@ -29,10 +28,23 @@ export const ALIGNMENT_COMMANDS = new Map(
   }),
 )
 
+export const ALIGNMENT_ENVIRONMENTS = new Map(
+  Object.entries({
+    justify: 'justify',
+    center: 'center',
+    Center: 'center',
+    flushleft: 'left',
+    FlushLeft: 'left',
+    flushright: 'right',
+    FlushRight: 'right',
+  }),
+)
+
 export const FONT_STYLES = words('textbf textit emph underline')
 export const CITATIONS = words(
   'cite cite* citet citet* citep citep* citeauthor citeauthor* citeyear',
 )
+export const REFERENCES = words('label ref eqref autoref cref')
 export const COLOR_COMMANDS = words('textcolor colorbox qkcolorboxrgb qkcolorboxhtml')
 
 const TITLED = [
@@ -59,28 +71,47 @@ export function isBlockCommand(name: string): boolean {
   return BLOCKS.has(name) || isFragmentCommand(name)
 }
 
-/** At most `options` optional arguments, then `groups` groups, of which `required` must be there. */
-interface Signature {
-  options: number
-  groups: number
-  required: number
+/**
+ * The arguments in their order: "o" is an optional one, "m" a group that must be there, "g" one
+ * that need not, and "*" any number of both.
+ */
+export type Signature = string
+
+function taking(signature: Signature, names: string[]): [string, Signature][] {
+  return names.map((name) => [name, signature])
 }
 
-function taking(options: number, groups: number, names: string[]): [string, Signature][] {
-  return names.map((name) => [name, { options, groups, required: groups }])
-}
-
-const SIGNATURES = new Map([
-  ...taking(0, 0, [...CHARACTER_COMMANDS.keys(), ...ALIGNMENT_COMMANDS.keys()]),
-  ...taking(0, 0, words('LaTeX TeX hline maketitle tableofcontents newpage')),
-  ...taking(1, 0, words('item pagebreak')),
-  ...taking(0, 1, [...FONT_STYLES, ...FONT_FAMILIES.keys(), 'textsuperscript', 'textsubscript']),
-  ...taking(1, 1, TITLED),
-  ...taking(2, 1, [...CITATIONS, 'includegraphics']),
-  ...taking(1, 2, COLOR_COMMANDS),
+const COMMANDS = new Map([
+  ...taking('', [...CHARACTER_COMMANDS.keys(), ...ALIGNMENT_COMMANDS.keys()]),
+  ...taking('', words('LaTeX TeX hline maketitle tableofcontents newpage')),
+  ...taking('o', words('item pagebreak')),
+  ...taking('m', [...REFERENCES, 'vspace']),
+  ...taking('m', [...FONT_STYLES, ...FONT_FAMILIES.keys(), 'textsuperscript', 'textsubscript']),
+  ...taking('om', TITLED),
+  ...taking('oom', [...CITATIONS, 'includegraphics']),
+  ...taking('omm', COLOR_COMMANDS),
 ])
 
-export function signatureOf(name: string): Signature | undefined {
-  if (!isFragmentCommand(name)) return SIGNATURES.get(name)
-  return { options: Infinity, groups: MOST_FRAGMENT_ARGUMENTS, required: 0 }
+const ENVIRONMENTS = new Map([
+  ...taking('', [...ALIGNMENT_ENVIRONMENTS.keys(), ...words('quote abstract titlepage')]),
+  ...taking('o', [...LIST_TAGS.keys(), ...words('figure table columns')]),
+  ...taking('m', words('letter thebibliography block')),
+  ...taking('om', words('tabular column subfigure')),
+  ...taking('mom', words('tabularx tabulary')),
+  ...taking('moo', words('multicols')),
+  ...taking('ooom', words('minipage')),
+  ...taking('oogg', words('frame')),
+])
+
+/** What a command takes of which nothing is known. */
+export const ANY_ARGUMENTS: Signature = '*'
+const FRAGMENT_ARGUMENTS = `oooo${'g'.repeat(MOST_FRAGMENT_ARGUMENTS)}`
+
+/** Undefined for a command that the editor does not model. */
+export function commandSignature(name: string): Signature | undefined {
+  return isFragmentCommand(name) ? FRAGMENT_ARGUMENTS : COMMANDS.get(name)
+}
+
+export function environmentSignature(name: string): Signature {
+  return ENVIRONMENTS.get(name) ?? ANY_ARGUMENTS
 }

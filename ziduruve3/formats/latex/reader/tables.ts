@@ -5,7 +5,6 @@ import { withoutOuterBlanks } from '../syntaxTree'
 import { type BorderLevel, borderLevel, type ColumnSpec, DEFAULT_TABULAR_SPEC } from '../tabular'
 import { DEFAULT_TABULAR_COLUMNS, parseColumnSpec, rowBordersFromLevels } from '../tabular'
 import { convertInline } from './inlines'
-import { asContent } from './readTree'
 import { paragraph, type Scope } from './scope'
 
 interface Row {
@@ -69,7 +68,7 @@ export function convertTabular(
   const specIndex = spec ? args.indexOf(spec) : args.length
   const columns = spec ? parseColumnSpec(spec.inner) : DEFAULT_TABULAR_COLUMNS
 
-  const { rows, levels } = readRows([...asContent(args.slice(specIndex + 1), false), ...content])
+  const { rows, levels } = readRows(content)
   if (rows.length === 0) return []
   const converted = rows.flatMap((row) => convertRow(row, columns, scope) ?? [])
   if (converted.length < rows.length) return undefined

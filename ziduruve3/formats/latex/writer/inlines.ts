@@ -1,5 +1,5 @@
 import type { Element, ElementContent } from 'hast'
-import { attribute, isTag } from '../../html/tree'
+import { attribute, isTag, textOf } from '../../html/tree'
 import { bracketed, closeComment, trimSource } from '../sourceText'
 import { FONT_FAMILIES, typeOf } from '../vocabulary'
 import { escapeText, shieldStart } from './escapeText'
@@ -70,8 +70,9 @@ function formatHardBreak(node: Element): string {
 function formatLink(node: Element, preamble: Preamble): string {
   preamble.checkAndAddPackage('hyperref')
   const address = attribute(node, 'href').trim()
+  const isPlain = node.children.every(({ type }) => type === 'text')
+  if (isPlain && textOf(node).trim() === address) return `\\url{${address}}`
   const text = trimSource(formatInlines(node.children, preamble))
-  if (text === address) return `\\url{${address}}`
   return `\\href${attribute(node, 'attribute')}{${address}}{${text}}`
 }
 
