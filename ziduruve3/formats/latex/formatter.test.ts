@@ -21,6 +21,10 @@ test.each([
   ['<p>a</p><p>[b]</p><p></p><p>c</p>', 'a\\\\\n{[}b]\n\nc'],
   [`${centred('A')}${centred('B')}<p>C</p>`, '\\Centering\nA\\\\\nB\\\\\n\n\\RaggedRight\nC'],
   ['<p><code escape="|">a|b!</code></p>', tex`\verb+a|b!+`],
+  [
+    '<h1 data-type="section" numbered="true">A <code>b_--c"</code></h1><pre><code>d</code></pre>',
+    '\\section{A \\texttt{b\\_--c"}}\n\\begin{verbatim}\nd\n\\end{verbatim}',
+  ],
   ['<p><code>a<span data-type="inline-tex" tex="x"></span></code></p>', tex`\verb|a|$x$`],
   [
     '<p><span style="color: rgb(1, 2, 3);">a</span><mark>b</mark></p>',

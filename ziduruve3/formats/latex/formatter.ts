@@ -1,5 +1,5 @@
 import type { Element, Parents } from 'hast'
-import { attribute, parseHtml } from '../html/tree'
+import { attribute, element, isTag, parseHtml, rewriteElements } from '../html/tree'
 import { handleFragileInFrame } from './sourceText'
 import { LIST_TAGS, needsLineBreak, SECTION_NAMES, typeOf } from './vocabulary'
 import { childElements, environment } from './writer/environment'
@@ -39,13 +39,31 @@ function holdsCode(node: Element): boolean {
   return childElements(node).some(holdsCode)
 }
 
+const ARGUMENTS = ['section', 'chapter', 'part', 'latex-paragraph', 'latex-subparagraph']
+
+const isArgument = (node: Element) =>
+  node.tagName === 'figcaption' || [...ARGUMENTS, 'command-fragment-arg'].includes(typeOf(node))
+
+/** TeX refuses `\verb` in the argument of a command. */
+function withoutVerb(tree: Parents): Parents {
+  rewriteElements(tree, (node) => {
+    if (!isArgument(node)) return
+    rewriteElements(node, (child, parent) =>
+      child.tagName === 'code' && !isTag(parent, 'pre')
+        ? element('span', { dataType: 'texttt' }, child.children)
+        : undefined,
+    )
+  })
+  return tree
+}
+
 /** Writes the editor's HTML and a preamble as one document, adding the packages that it needs. */
 export class LatexFormatter {
   private preamble = new Preamble('')
 
   format(html: string, preamble: string): string {
     this.preamble = new Preamble(preamble)
-    const body = this.formatChildren(parseHtml(html)).trimStart()
+    const body = this.formatChildren(withoutVerb(parseHtml(html))).trimStart()
     return `${this.preamble.text}\n${environment('document', '', body)}`
   }
 

@@ -45,7 +45,7 @@ export function lineBreak(name: string, option = ''): Element {
 function convertNode(node: SyntaxNode, scope: Scope): ElementContent | ElementContent[] {
   switch (node.kind) {
     case 'text':
-      return text(convertTextString(node.source))
+      return text(scope.isTypewriter ? node.source : convertTextString(node.source))
     case 'space':
     case 'softbreak':
     case 'parbreak':
@@ -104,7 +104,11 @@ function convertCommand(
   const character = CHARACTER_COMMANDS.get(name)
   if (character) return text(character)
   const family = FONT_FAMILIES.get(name)
-  if (family) return element('span', { style: `font-family: ${family}` }, argument())
+  if (family) {
+    const inner = { ...scope, isTypewriter: name === 'texttt' }
+    const style = `font-family: ${family}`
+    return element('span', { style }, convertArgument(groups[0]?.content, inner))
+  }
   const align = ALIGNMENT_COMMANDS.get(name)
   if (align && !scope.keepsAlignmentCommands) {
     if (!scope.inCaption) Object.assign(scope.level, { align, unplaced: node.source })

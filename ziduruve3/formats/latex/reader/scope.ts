@@ -15,6 +15,8 @@ export interface Scope {
   keepsAlignmentCommands?: boolean
   inArgument?: boolean
   inCaption?: boolean
+  /** Typewriter fonts join no hyphens or quotes. */
+  isTypewriter?: boolean
   /** In an l, c or r column there is only one line. */
   singleLine?: boolean
 }
