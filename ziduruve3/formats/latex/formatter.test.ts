@@ -65,6 +65,24 @@ test.each([
   expect(format(html, preamble).added).toBe(added)
 })
 
+const use = (...names: string[]) => names.map((name) => `\\usepackage{${name}}\n`).join('')
+const formulaAndLink = '<p><span data-type="inline-tex" tex="x"></span> <a href="u">v</a></p>'
+
+test.each([
+  [use('hyperref', 'cleveref'), use('amsmath', 'amssymb', 'ragged2e', 'hyperref', 'cleveref')],
+  [use('cleveref'), use('amsmath', 'amssymb', 'ragged2e', 'hyperref', 'cleveref')],
+  [
+    '% \\usepackage{hyperref}\n',
+    `% \\usepackage{hyperref}\n\n${use('amsmath', 'amssymb', 'ragged2e', 'hyperref')}`,
+  ],
+  [
+    `${use('hyperref')}\\usepackage[fleqn]{amsmath}`,
+    `${use('amssymb', 'ragged2e', 'hyperref')}\\usepackage[fleqn]{amsmath}\n${use('amsmath')}`,
+  ],
+])('in %j, packages are added before those that must come last', (preamble, expected) => {
+  expect(format(formulaAndLink, preamble).head.trimEnd()).toBe(expected.trimEnd())
+})
+
 test('the highlight commands are defined once, clear of a comment', () => {
   const html = '<p><mark>a</mark> <mark>b</mark></p>'
   const { head } = format(html, '\\usepackage{xcolor} % a\u00a0b')

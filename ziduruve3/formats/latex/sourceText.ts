@@ -1,6 +1,6 @@
 // Operations on LaTeX source that must respect its escapes, comments and braces.
 
-const ESCAPE_OR_COMMENT = /\\.|%.*/g
+export const ESCAPE_OR_COMMENT = /\\.|%.*/g
 
 export function withoutComments(source: string): string {
   return source.replace(ESCAPE_OR_COMMENT, (match) => (match.startsWith('%') ? '' : match))

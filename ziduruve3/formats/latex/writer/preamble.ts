@@ -1,4 +1,4 @@
-import { withoutComments } from '../sourceText'
+import { ESCAPE_OR_COMMENT, withoutComments } from '../sourceText'
 
 const HIGHLIGHT_COMMANDS = String.raw`
 \newcommand{\qkcolorboxrgb}[2]{{\fboxsep0pt\colorbox[RGB]{#1}{\strut #2}}}
@@ -8,6 +8,19 @@ const HIGHLIGHT_COMMANDS = String.raw`
 const LOADING = /\\(?:usepackage|RequirePackage|documentclass)\s*(?:\[[^\]]*\])?\s*\{([^}]*)\}/g
 /** These load xcolor themselves, after which any option would clash. */
 const XCOLOR_USERS = ['beamer', 'moderncv', 'tikz', 'pgfplots', 'tcolorbox', 'minted', 'todonotes']
+/** These change the commands of what is loaded before them, so they stay last, in this order. */
+const LATE_PACKAGES = ['hyperref', 'bookmark', 'glossaries', 'glossaries-extra', 'cleveref']
+
+/** What a preamble loads, and where; the comments are blanked out, so the positions hold. */
+function readLoadings(preamble: string): { position: number; names: string[] }[] {
+  const code = preamble.replace(ESCAPE_OR_COMMENT, (match) =>
+    match.startsWith('%') ? ' '.repeat(match.length) : match,
+  )
+  return [...code.matchAll(LOADING)].map(({ index, 1: list = '' }) => ({
+    position: index,
+    names: list.split(',').map((name) => name.trim()),
+  }))
+}
 
 /** A copy of the preamble, to which is added what the body turns out to need. */
 export class Preamble {
@@ -17,24 +30,24 @@ export class Preamble {
 
   checkAndAddPackage(name: string): void {
     const line = `\\usepackage{${name}}`
-    this.once(name, (code) => (code.includes(line) ? '' : `\n${line}`))
+    if (!this.isNew(name) || withoutComments(this.text).includes(line)) return
+    this.load(name, line)
   }
 
   checkAndAddColors(): void {
-    this.once('xcolor', (code) => {
-      const lists = [...code.matchAll(LOADING)].map(([, list = '']) => list)
-      const loaded = lists.flatMap((list) => list.split(',').map((name) => name.trim()))
-      if (loaded.includes('xcolor')) return ''
-      const isImplied = loaded.some((name) => XCOLOR_USERS.includes(name))
-      return `\n\\usepackage${isImplied ? '' : '[dvipsnames,svgnames]'}{xcolor}`
-    })
+    if (!this.isNew('xcolor')) return
+    const loaded = readLoadings(this.text).flatMap(({ names }) => names)
+    if (loaded.includes('xcolor')) return
+    const isImplied = loaded.some((name) => XCOLOR_USERS.includes(name))
+    this.load('xcolor', `\\usepackage${isImplied ? '' : '[dvipsnames,svgnames]'}{xcolor}`)
   }
 
   checkAndAddHighlightCommand(): void {
     this.checkAndAddColors()
-    this.once('highlight', (code) =>
-      code.includes('\\newcommand{\\qkcolorbox') ? '' : HIGHLIGHT_COMMANDS,
-    )
+    if (!this.isNew('highlight')) return
+    if (!withoutComments(this.text).includes('\\newcommand{\\qkcolorbox')) {
+      this.text += HIGHLIGHT_COMMANDS
+    }
   }
 
   checkAndAddMath(): void {
@@ -42,9 +55,22 @@ export class Preamble {
     this.checkAndAddPackage('amssymb')
   }
 
-  private once(need: string, addition: (code: string) => string): void {
-    if (this.ensured.has(need)) return
+  private isNew(need: string): boolean {
+    const isNew = !this.ensured.has(need)
     this.ensured.add(need)
-    this.text += addition(withoutComments(this.text))
+    return isNew
+  }
+
+  private load(name: string, line: string): void {
+    const loadings = readLoadings(this.text)
+    const later = LATE_PACKAGES.slice(LATE_PACKAGES.indexOf(name) + 1)
+    const next = loadings.find(({ names }) => names.some((other) => later.includes(other)))
+    // Loaded with options further down, it must not come before those.
+    const isLoaded = loadings.some(({ names }) => names.includes(name))
+    if (!next || isLoaded) this.text += `\n${line}`
+    else {
+      const { position } = next
+      this.text = `${this.text.slice(0, position)}${line}\n${this.text.slice(position)}`
+    }
   }
 }
