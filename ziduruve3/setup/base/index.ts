@@ -4,6 +4,7 @@ import { keyboardShortcuts } from './keyboardShortcuts'
 import { placeholder } from './placeholder'
 import { search } from './search'
 import { trailingNode } from './trailingNode'
+import { undoEnterRule } from './undoEnterRule'
 
 /** What the page shell and `EditorCommands` count on in every mode. */
 export const baseExtensions: AnyExtension[] = [
@@ -13,6 +14,7 @@ export const baseExtensions: AnyExtension[] = [
   trailingNode,
   keyboardShortcuts,
   placeholder,
+  undoEnterRule,
 ]
 
 /** The `Setup` of a mode: its schema and behaviour. */

@@ -2,8 +2,16 @@ import { Node } from '@tiptap/core'
 import { Paragraph } from '@tiptap/extension-paragraph'
 import { TextAlign } from '@tiptap/extension-text-align'
 import { BEFORE_PARAGRAPH, isUnforcedTopLine, lineRule } from './lines'
+import { releaseLine } from './plainParagraph'
 
 export const paragraph = Paragraph.extend({
+  addCommands: () => ({
+    setParagraph:
+      () =>
+      ({ commands }) =>
+        commands.first([releaseLine, () => commands.setNode('paragraph')]),
+  }),
+
   addInputRules: () => [
     lineRule(
       /^>.+<$/,

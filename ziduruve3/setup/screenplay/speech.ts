@@ -52,9 +52,10 @@ function mayBecomeCue({ depth, parent }: ResolvedPos): boolean {
 /** The pattern's groups are the cue and the character that ended it. */
 function cueRule(find: RegExp) {
   return lineRule(find, mayBecomeCue, ({ tr, from, to, match: [, cue = '', ending] }) => {
-    const text = ending === '(' || ending === ' ' ? cue + ending : cue
+    const staysInCue = ending === '(' || ending === ' '
+    const text = staysInCue ? cue + ending : cue
     const cueEnd = placeSpeech(tr.delete(from, to), text, '', ending === '^')
-    if (ending === ' ') moveCaret(tr, cueEnd)
+    if (staysInCue) moveCaret(tr, cueEnd)
   })
 }
 

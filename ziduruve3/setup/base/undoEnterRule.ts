@@ -1,0 +1,22 @@
+import { Extension } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
+
+/**
+ * Backspace right after a typing rule takes the rule back and puts the typed character in. Where
+ * that was Enter, the core would leave a line feed in the text.
+ */
+export const undoEnterRule = Extension.create({
+  name: 'undoEnterRule',
+
+  addKeyboardShortcuts: () => ({
+    Backspace: ({ editor }) =>
+      editor.commands.command(({ state, tr, commands }) => {
+        const rules = state.plugins.filter(({ spec }) => spec.isInputRules)
+        const applied = rules.map((plugin) => plugin.getState(state)).find(Boolean)
+        if (applied?.text !== '\n' || !commands.undoInputRule()) return false
+        tr.delete(applied.from, applied.from + 1)
+        tr.setSelection(TextSelection.create(tr.doc, applied.from))
+        return true
+      }),
+  }),
+})
