@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from '../harness'
+import { expect, ORIGIN, test } from '../harness'
 import { recordMessages } from './messages'
 
 test('settings, browser storage and the window size outlast a restart', async ({ app }) => {
@@ -21,6 +21,16 @@ test('settings, browser storage and the window size outlast a restart', async ({
   expect(await page.evaluate(() => localStorage.getItem('note'))).toBe('kept')
   expect(await page.evaluate(() => [outerWidth, outerHeight])).toEqual([1111, 777])
   expect(readFileSync(join(app.userData, 'settings.bin'), 'latin1')).not.toContain('marigold')
+})
+
+test('going back never leads out of the application', async ({ app }) => {
+  // A launch that left the way back open did so by chance, so one alone would prove little.
+  for (const launch of [1, 2, 3]) {
+    if (launch > 1) await app.restart()
+    const session = await app.page.context().newCDPSession(app.page)
+    const { entries } = await session.send('Page.getNavigationHistory')
+    expect(entries.map(({ url }) => url)).toEqual([`${ORIGIN}/`])
+  }
 })
 
 test('a second launch hands its arguments over and quits', async ({ app, page }) => {

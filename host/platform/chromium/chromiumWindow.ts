@@ -41,8 +41,6 @@ export class ChromiumWindow implements AppWindow {
       if (!closable) this.options.onCloseRefused()
     })
     await linkToPage(page, topFrameId, (message, sender) => this.receive(message, sender))
-    // Going back must not lead to the empty page on which the browser started.
-    page.once('Page.frameNavigated', () => this.command(page.send('Page.resetNavigationHistory')))
     await page.send('Page.navigate', { url: this.options.url.replace(PAGES_URL, `${ORIGIN}/`) })
   }
 
@@ -70,6 +68,8 @@ export class ChromiumWindow implements AppWindow {
         return this.resized()
       case 'loaded':
         this.document = sender
+        // Going back must not lead to the empty page on which the browser started.
+        this.command(this.session?.page.send('Page.resetNavigationHistory'))
         return this.updatePage({ closable: true })
     }
   }
