@@ -1,26 +1,29 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { appendFile, mkdir, rm, symlink } from 'node:fs/promises'
+import { appendFile, mkdir, rm, statfs, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { App } from '../harness'
 
+const MEGABYTE = 1024 * 1024
+const CHUNK = 8 * MEGABYTE
+
 const PRIVATE_MOUNTS = ['--user', '--map-root-user', '--mount']
-const MOUNT = 'mount -t tmpfs -o size=128m tmpfs'
+const mount = (megabytes: number) => `mount -t tmpfs -o size=${megabytes}m tmpfs`
 
 /** Linux lets any user mount in a namespace of their own, unless that has been turned off. */
 export function canMountSmallDisk(): boolean {
-  return spawnSync('unshare', [...PRIVATE_MOUNTS, 'sh', '-c', `${MOUNT} /tmp`]).status === 0
+  return spawnSync('unshare', [...PRIVATE_MOUNTS, 'sh', '-c', `${mount(1)} /tmp`]).status === 0
 }
 
 /**
  * Starts the application again with its data on a small disk. Only the application and a holder
  * see the mount, and the holder ends with this process: not even a killed test leaves it behind.
  */
-export async function moveToSmallDisk(app: App) {
+export async function moveToSmallDisk(app: App, megabytes = 128) {
   await app.quit()
   const disk = join(app.files, 'disk')
   await mkdir(disk)
-  const script = `${MOUNT} "$1" && cp -a "$2" "$1/data" && echo mounted && exec cat`
+  const script = `${mount(megabytes)} "$1" && cp -a "$2" "$1/data" && echo mounted && exec cat`
   const holder = spawn('unshare', [...PRIVATE_MOUNTS, 'sh', '-c', script, '-', disk, app.userData])
   await once(holder.stdout, 'readable')
   if (!holder.stdout.read()) throw new Error('The small disk could not be mounted')
@@ -36,9 +39,14 @@ export async function moveToSmallDisk(app: App) {
 
   const ballast = join(fromOutside, 'ballast')
   return {
-    async fill() {
+    /** Leaves this much free; nothing, unless told. */
+    async fill(megabytesFree = 0) {
+      const { bavail, bsize } = await statfs(fromOutside)
+      let room = megabytesFree ? bavail * bsize - megabytesFree * MEGABYTE : Infinity
       try {
-        for (;;) await appendFile(ballast, Buffer.alloc(8 * 1024 * 1024))
+        for (; room > 0; room -= CHUNK) {
+          await appendFile(ballast, Buffer.alloc(Math.min(room, CHUNK)))
+        }
       } catch (error) {
         if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error
       }

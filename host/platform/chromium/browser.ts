@@ -8,6 +8,7 @@ import { DICTIONARY_HOST, allowsDictionaryDownloads } from '../system/dictionari
 import type { Size } from '../window'
 import { findBrowser } from './findBrowser.js'
 import { HOST_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
+import { settlePreferences } from './preferences'
 
 const LAUNCH_ATTEMPTS = 5
 
@@ -41,14 +42,6 @@ const QUIET_SWITCHES = [
   '--test-type',
 ]
 
-const QUIET_PREFERENCES = {
-  credentials_enable_service: false,
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-  translate: { enabled: false },
-  safebrowsing: { enabled: false },
-  signin: { allowed: false },
-}
-
 export const isHeadless = process.env.RIDEVA_HEADLESS === '1'
 
 interface BrowserOptions {
@@ -72,6 +65,8 @@ function switchesFor(profile: string, { serverPort, size, settings }: BrowserOpt
     '--block-new-web-contents',
     '--class=Rideva',
     '--enable-experimental-web-platform-features',
+    // The preference for lasting storage says the same, in case a release ignores one of the two.
+    '--unlimited-storage',
     // The browser ends by itself when this pipe closes, so it cannot outlive a killed host.
     '--remote-debugging-pipe',
     ...(debugPort ? [`--remote-debugging-port=${debugPort}`] : []),
@@ -104,9 +99,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   }
   const executablePath = await browserFor(userDataFolder)
   const profile = join(userDataFolder, 'browser')
-  const preferences = join(profile, 'Default', 'Preferences')
-  if (!existsSync(preferences))
-    await writeAtomically(preferences, JSON.stringify(QUIET_PREFERENCES))
+  await settlePreferences(join(profile, 'Default', 'Preferences'))
 
   for (let attempt = 1; ; attempt++) {
     try {

@@ -3,8 +3,7 @@ import type { HeaderRewriter } from '../web'
 import { rewriteHeaders, routePageRequests } from './interception'
 import { COOKIE_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
 
-// Persistent storage keeps the browser from evicting the journal when the disk runs low.
-const PERMISSIONS = ['persistent-storage', 'camera', 'microphone', 'geolocation', 'clipboard-read']
+const PERMISSIONS = ['camera', 'microphone', 'geolocation', 'clipboard-read']
 
 export interface BrowserSession {
   page: CDPSession

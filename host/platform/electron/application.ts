@@ -18,6 +18,8 @@ function settleUserDataFolder({ RIDEVA_USER_DATA }: Settings): string {
 }
 
 function prepareSystem({ RIDEVA_GOOGLE_API_KEY }: Settings): void {
+  // Keeps the engine from deleting the journal on a nearly full disk.
+  app.commandLine.appendSwitch('unlimited-storage')
   if (operatingSystem === 'win32') {
     app.commandLine.appendSwitch('enable-features', 'WinrtGeolocationImplementation')
     app.setAppUserModelId(app.name || 'Rideva Desktop')
