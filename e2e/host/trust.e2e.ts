@@ -52,6 +52,27 @@ test('the window stays on its pages, and only web links reach the system', async
   expect(page.context().pages()).toHaveLength(1)
 })
 
+test('a link in a frame cannot put another own page in the place of the application', async ({
+  page,
+}) => {
+  const isRefused = await page.evaluate(async () => {
+    const frame = Object.assign(document.createElement('iframe'), { src: '/config.json' })
+    await new Promise((resolve) =>
+      document.body.appendChild(frame).addEventListener('load', resolve),
+    )
+    const link = document.createElement('a')
+    frame.contentDocument!.body.append(
+      Object.assign(link, { href: '/captcha.html', target: '_top' }),
+    )
+    return new Promise((resolve) => {
+      const report = ({ defaultPrevented }: Event) => resolve(defaultPrevented)
+      window.navigation.addEventListener('navigate', report)
+      link.click()
+    })
+  })
+  expect(isRefused).toBe(true)
+})
+
 test('a page runs no inline script, except the captcha page, which has no origin', async ({
   page,
 }) => {

@@ -61,6 +61,29 @@ test('draws diagrams and mind maps in frames of their own', async ({ preview, pa
   await expect(page.locator('pre')).toHaveText('K:C')
 })
 
+test('follows the links of diagrams like those of the text', async ({ preview, page }) => {
+  const web = new URL('../index.html', page.url()).href
+  const entry = 'rideva://view/a/1%20'
+  const clicks = ['click A href "/captcha.html" _top', `click B href "${web}" _self`]
+  const diagrams = {
+    mermaid: ['flowchart LR', 'A[Own] --> B[Web]', ...clicks].join('\n'),
+    markmap: `# [Web](${web})\n- <a href="/captcha.html" target="_top">Own</a>\n- [Entry](${entry})`,
+  }
+  for (const [kind, source] of Object.entries(diagrams)) {
+    await preview.call('setupText', `~~~text renderAs=${kind}\n${source}\n~~~`, 'md')
+    const diagram = page.locator('iframe.embed').contentFrame()
+    await diagram.getByText('Own').click()
+    const opening = page.waitForEvent('popup')
+    await diagram.getByText('Web').click()
+    const opened = await opening
+    await expect(opened).toHaveURL(web)
+    await opened.close()
+    await expect(diagram.getByText('Own')).toBeVisible()
+  }
+  await page.locator('iframe.embed').contentFrame().getByText('Entry').click()
+  await expect.poll(() => preview.sent('open')).toEqual([{ what: 'internalLink', val: entry }])
+})
+
 test('reports entry links, scrolls to headings and keeps tasks as they are', async ({
   preview,
   page,

@@ -41,7 +41,8 @@ export function driveWindow(window: BrowserWindow, options: WindowOptions): AppW
   webContents.on('did-navigate', () => (closable = true))
   webContents.on('render-process-gone', () => (closable = true))
   webContents.on('will-navigate', (event) => {
-    if (!isOwnPage(event.url)) event.preventDefault()
+    // A link in a frame must not even lead the window to another of its own pages.
+    if (!isOwnPage(event.url) || event.initiator?.parent) event.preventDefault()
   })
   webContents.on('context-menu', (_event, { dictionarySuggestions, misspelledWord }) =>
     options.onContextMenu({ suggestions: dictionarySuggestions, misspelledWord }),

@@ -15,7 +15,8 @@ export function useSignOut(onFailure: () => void) {
       await accountService.signOut()
       // An editor beneath the lock would hold up the restart for a journal that is gone.
       await bridge.invoke('renderer->main:handle', { key: 'setClosable', closable: true })
-      location.assign('/')
+      history.replaceState(null, '', '/')
+      location.reload()
     } catch (error) {
       console.error(error)
       working.value = false

@@ -6,7 +6,10 @@ export interface EmbedRequest {
 }
 
 export type EmbedReport = { frameId: string } & (
-  { ready: true } | { resize: true; width: number; height: number }
+  | { ready: true }
+  | { resize: true; width: number; height: number }
+  /** A link to another entry was clicked. */
+  | { open: string }
 )
 
 export function isEmbedType(type: unknown): type is EmbedRequest['type'] {

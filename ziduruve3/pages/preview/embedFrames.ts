@@ -1,3 +1,4 @@
+import type { OpenInternalLink } from '../../ui/followLink'
 import { randomId } from '../diagrams/useDrawing'
 import { isEmbedType, type EmbedReport, type EmbedRequest } from '../embed/protocol'
 
@@ -22,7 +23,10 @@ export function replaceDiagramBlocks(viewer: HTMLElement, isDark: boolean): void
 }
 
 /** Answers the frames made above, and nobody else. */
-export function relayEmbedReport(event: MessageEvent<EmbedReport | null>): void {
+export function relayEmbedReport(
+  event: MessageEvent<EmbedReport | null>,
+  openInternal: OpenInternalLink,
+): void {
   const report = event.data
   if (event.origin !== location.origin || !report?.frameId) return
   const frame = document.getElementById(report.frameId)
@@ -31,6 +35,8 @@ export function relayEmbedReport(event: MessageEvent<EmbedReport | null>): void 
   if (!request) return
   if ('ready' in report) {
     frame.contentWindow?.postMessage(request, location.origin)
+  } else if ('open' in report) {
+    openInternal(report.open)
   } else if (report.resize && report.width && report.height) {
     frame.style.cssText = `width: ${report.width}px !important; height: ${report.height}px !important;`
   }

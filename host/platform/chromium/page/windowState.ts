@@ -19,12 +19,17 @@ function* documentsUnder(root: Document): Generator<Document> {
   }
 }
 
-function refuseOutsideNavigation(): void {
+/**
+ * The application only ever reloads: its pages change within the document. Whatever else would
+ * replace it, such as a link in a frame, also one to an own address, is refused.
+ */
+function refuseNavigation(): void {
   window.navigation.addEventListener('navigate', (event) => {
-    const { url } = event.destination
-    if (event.downloadRequest !== null || url.startsWith(`${location.origin}/`)) return
+    const { destination, navigationType, downloadRequest, userInitiated } = event
+    if (destination.sameDocument || navigationType === 'reload' || downloadRequest !== null) return
     event.preventDefault()
-    if (event.userInitiated) post({ type: 'openLink', url })
+    const isOutside = !destination.url.startsWith(`${location.origin}/`)
+    if (userInitiated && isOutside) post({ type: 'openLink', url: destination.url })
   })
 }
 
@@ -72,7 +77,7 @@ export function createWindowState() {
   addEventListener('beforeunload', (event) => {
     if (!state.closable) event.preventDefault()
   })
-  refuseOutsideNavigation()
+  refuseNavigation()
 
   return {
     update,
