@@ -103,7 +103,7 @@ test('another mascot and two books are chosen, and kept', async ({ app, page, st
   expect(await accessibilityFaults(page)).toEqual([])
 
   await button(page, 'Rideva for WhatsApp').click()
-  await expect.poll(() => app.openedLinks()).toEqual(['https://chat.rideva.invalid/zuzo'])
+  await expect.poll(() => app.openedLinks()).toEqual(['https://chat.example/zuzo'])
 
   await goTo(await app.restart(), 'Zuzo')
   await expect(composer(app.page)).toHaveAccessibleName('Message Mirel')

@@ -31,19 +31,21 @@ test('the preview shows the chosen font and size', async ({ page }) => {
   expect(await sample.evaluate(async () => (await document.fonts.load('1em Jost')).length)).toBe(1)
 })
 
-test('features and help open in the system browser; Escape closes nothing', async ({
-  app,
-  page,
-}) => {
+test('features and help open in the system browser; Escape closes nothing', async ({ launch }) => {
+  const app = await launch({ env: { RIDEVA_WEBSITE_URL: 'https://www.rideva.example' } })
+  const { page } = app
   await openSettings(page)
   await page.keyboard.press('Escape')
   await button(page, 'Plugins').click()
   await page.getByRole('link', { name: 'Zapier' }).click()
   await expect
     .poll(() => app.openedLinks())
-    .toEqual([expect.stringMatching(/\/app\/plugins\/zapier$/)])
+    .toEqual(['https://www.rideva.example/app/plugins/zapier'])
 
   await page.getByRole('tab', { name: 'Help' }).click()
+  await page.getByRole('link', { name: 'Blog', exact: true }).click()
+  await expect(page.getByRole('dialog').getByText("There's a problem")).toBeVisible()
+  expect(app.openedLinks()).toHaveLength(1)
   await expect(page.getByText(/^Version \d+\.\d+\.\d+ \[\w+\]$/)).toBeVisible()
   await button(page, 'Live Chat').click()
   await expect(page.getByRole('dialog', { name: 'Live Chat' })).toContainText('Please login')

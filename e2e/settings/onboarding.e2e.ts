@@ -18,7 +18,10 @@ test('a first start without a network leads through onboarding, once', async ({ 
   }
 
   await page.getByRole('link', { name: 'Terms of Use' }).click()
-  await expect.poll(() => app.openedLinks()).toEqual([expect.stringMatching(/\/termsGeneral$/)])
+  await expect(
+    page.getByRole('dialog').getByText("There's a problem connecting to the server."),
+  ).toBeVisible()
+  expect(app.openedLinks()).toEqual([])
   expect(await accessibilityFaults(page)).toEqual([])
   await button(page, 'Later').click()
   await expect(heading('Congratulations!')).toBeVisible()

@@ -1,13 +1,23 @@
 import { bridge } from './bridge'
+import { AppEvent, bus } from './bus'
+import { isConfigured } from './config'
 
 const OPENABLE = /^(?:https?:\/\/|mailto:|tel:|x-apple\.systempreferences:)/i
 
 /**
  * Opens an address in the system's browser, mail program or settings. Addresses come from entries
- * and services too, so any other scheme, which could start a program, is refused with false.
+ * and services too, so any other scheme, which could start a program, is refused with false. So is
+ * an address that the build does not name.
  */
 export function openExternal(address: string): boolean {
-  const isOpenable = OPENABLE.test(address)
-  if (isOpenable) bridge.openLinkInBrowser(address)
-  return isOpenable
+  if (!OPENABLE.test(address)) return false
+  if (!isConfigured(address)) {
+    const notice = { messageKey: 'error.errorMessageServerError' } as const
+    bus.emit(AppEvent.SHOW_APP_WHISPER, notice)
+    // The settings cover the window's own notices.
+    bus.emit(AppEvent.SHOW_SETTINGS_WHISPER, notice)
+    return false
+  }
+  bridge.openLinkInBrowser(address)
+  return true
 }

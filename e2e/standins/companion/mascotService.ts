@@ -48,7 +48,7 @@ export class MascotService {
       return ok()
     })
     server.route('POST', `${FUNCTIONS_PREFIX}/externalChat/_list`, () =>
-      ok({ whatsapp: 'https://chat.rideva.invalid/zuzo' }),
+      ok({ whatsapp: 'https://chat.example/zuzo' }),
     )
     server.route('GET', /^\/voices\/(\d+)\.wav$/, (_, [seconds]) =>
       bytesResponse(hum(Number(seconds)), 'audio/wav'),
