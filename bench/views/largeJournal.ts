@@ -5,6 +5,8 @@ import { longJournal } from '../../e2e/views/seed/longJournal'
 export const RARE_WORD = 'zeppelin'
 export const RARE_MATCHES = 5
 export const COMMON_WORD = 'morning'
+export const RARE_TAG = 'lighthouse'
+export const TAGGED = 100
 export const ENTRIES = 10_000
 
 async function install(): Promise<App> {
@@ -12,6 +14,7 @@ async function install(): Promise<App> {
   process.once('beforeExit', () => void app.dispose())
   const entries = longJournal(ENTRIES, 300)
   for (const [index, entry] of entries.entries()) {
+    if (index % (ENTRIES / TAGGED) === 0) entry.tags = [RARE_TAG]
     if ((index + 1) % (ENTRIES / RARE_MATCHES) === 0) entry.text += `<p>${RARE_WORD}</p>`
   }
   try {

@@ -1,10 +1,10 @@
 import { defineBenchmark } from '../measure'
 import { COMMON_WORD } from './largeJournal'
-import { compareSearch } from './timeSearch'
+import { compareSearch, searchFor } from './timeSearch'
 
 /** The first results for a common word, against one bare read of all entries. */
 export default defineBenchmark({
   unit: 'ms',
   limit: 0.25,
-  run: () => compareSearch(COMMON_WORD, '[aria-busy] [role=option]'),
+  run: () => compareSearch(searchFor(COMMON_WORD), '[aria-busy] [role=option]'),
 })

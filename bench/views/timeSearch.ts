@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { ElementHandle, Page } from '@playwright/test'
 import { compare, type Figures } from '../measure'
 import { ENTRIES, largeJournal } from './largeJournal'
 
@@ -18,36 +18,56 @@ async function bareRead(expected: number): Promise<number> {
   return time
 }
 
-/** From Enter in the search field to the frame that shows what the selector describes. */
-async function pressEnterUntil(selector: string): Promise<number> {
+type Start = (page: Page) => Promise<ElementHandle<Element>>
+
+/** From the element's event to the frame that shows what the selector describes. */
+async function timeUntil([element, selector]: readonly [Element, string]): Promise<number> {
   const start = performance.now()
-  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
-  document.activeElement?.dispatchEvent(enter)
+  if (element instanceof HTMLInputElement) {
+    element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  } else {
+    element.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  }
   while (!document.querySelector(selector)) await new Promise(requestAnimationFrame)
   return performance.now() - start
 }
 
-async function timeOneSearch(page: Page, word: string, selector: string): Promise<number> {
-  const field = page.getByPlaceholder('Search')
-  await field.click()
-  await page.getByRole('heading', { name: 'Filters' }).waitFor()
-  await field.fill(word)
-  const time = await page.evaluate(pressEnterUntil, selector)
+/** Enter in the search field. */
+export const searchFor =
+  (word: string): Start =>
+  async (page) => {
+    const field = page.getByPlaceholder('Search')
+    await field.click()
+    await page.getByRole('heading', { name: 'Filters' }).waitFor()
+    await field.fill(word)
+    return field.elementHandle()
+  }
+
+/** A click on a tag of the drawer. */
+export const chooseTag =
+  (tag: string): Start =>
+  (page) =>
+    page.getByRole('navigation').getByText(tag).elementHandle()
+
+async function timeOneSearch(page: Page, start: Start, selector: string): Promise<number> {
+  const time = await page.evaluate(timeUntil, [await start(page), selector] as const)
   // The search must be over before the baseline is timed.
   await page.locator('[role=listbox][aria-busy=false]').waitFor()
+  // The menu of a tag's filter covers the drawer.
+  await page.keyboard.press('Escape')
   await page.getByRole('link', { name: 'Calendar' }).click()
   await page.getByRole('button', { name: 'Today' }).waitFor()
   return time
 }
 
-export async function compareSearch(word: string, selector: string): Promise<Figures> {
+export async function compareSearch(start: Start, selector: string): Promise<Figures> {
   const app = await largeJournal()
   try {
     const page = await app.start()
     page.setDefaultTimeout(120_000)
     return await compare(
       7,
-      () => timeOneSearch(page, word, selector),
+      () => timeOneSearch(page, start, selector),
       () => page.evaluate(bareRead, ENTRIES),
     )
   } finally {

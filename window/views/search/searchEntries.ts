@@ -52,6 +52,18 @@ function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => 
     (!text || phrase.test(plainText(entry.text ?? entry.previewText, entry.type)))
 }
 
+async function visitEntries(
+  journal: string,
+  ids: EntryId[],
+  visit: (entry: Entry) => void,
+  signal?: AbortSignal,
+) {
+  for (let from = 0; from < ids.length && !signal?.aborted; from += BATCH) {
+    const rows = await entriesTable(journal).bulkGet(ids.slice(from, from + BATCH))
+    for (const entry of rows) if (entry) visit(entry)
+  }
+}
+
 /**
  * Visits the table's rows, some twice. Rows are far faster to read by their own keys than through
  * an index, and with a reader at each end the database works while a batch is being visited.
@@ -85,16 +97,24 @@ export async function searchEntries(
   criteria: SearchCriteria,
   { onFirst, signal }: SearchOptions = {},
 ): Promise<EntryId[]> {
-  const matches = matcher(criteria, await localTagIds(journal, criteria.tags))
-  const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
-  if (first.length > 0) await onFirst?.(first.map(entryIdOf))
+  const tagIds = await localTagIds(journal, criteria.tags)
+  const matches = matcher(criteria, tagIds)
+  const tagged =
+    criteria.tags.length > 0 &&
+    (await entriesTable(journal).where('tagWordIds').anyOf(tagIds).distinct().primaryKeys())
+  // A short answer comes whole as fast as its head.
+  if (!tagged || tagged.length > BATCH) {
+    const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
+    if (first.length > 0) await onFirst?.(first.map(entryIdOf))
+  }
 
   const found = new Map<EntryId, number>()
   const keepMatch = (entry: Entry) => {
     if (entry.linkedAccountId === journal && matches(entry))
       found.set(entryIdOf(entry), instantOf(entry))
   }
-  await scanEntries(journal, keepMatch, signal)
+  if (tagged) await visitEntries(journal, tagged, keepMatch, signal)
+  else await scanEntries(journal, keepMatch, signal)
   // The timeline's order: entries of one instant go by their keys.
   return [...found]
     .sort(([a, aTime], [b, bTime]) => bTime - aTime || (a < b ? 1 : -1))
