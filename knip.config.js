@@ -25,8 +25,8 @@ export default {
   ],
   // Reached from scripts, by path or by command.
   ignoreDependencies: ['@bybas/weather-icons', '@img/sharp-wasm32', 'vue-tsc'],
-  // The system's own, for installing a browser and for the scenario with a full disk.
-  ignoreBinaries: ['apt-get', 'unshare'],
+  // The system's own, for installing a browser and for the scenarios with a full disk or real keys.
+  ignoreBinaries: ['apt-get', 'unshare', 'Xvfb'],
   ignoreExportsUsedInFile: true,
   compilers: {
     css: (text) =>

@@ -8,6 +8,8 @@ const INSTALL_COMMANDS = {
   linux: 'sudo apt-get update && sudo apt-get install -y chromium',
 }
 
+const isRootOnDebian = process.getuid?.() === 0 && existsSync('/etc/debian_version')
+
 /** A failure is not the end: one unreachable package source fails an update that served its turn. */
 function aptGet(...args) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
@@ -22,7 +24,7 @@ export function ensureBrowser() {
     console.error(`RIDEVA_BROWSER names ${process.env.RIDEVA_BROWSER}, which does not exist.`)
     process.exit(1)
   }
-  if (process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
+  if (isRootOnDebian) {
     aptGet('update')
     aptGet('install', '-y', 'chromium')
     if (findBrowser()) return
@@ -30,4 +32,11 @@ export function ensureBrowser() {
   const command = INSTALL_COMMANDS[process.platform] ?? INSTALL_COMMANDS.linux
   console.error(`Rideva needs Chromium, Chrome or Edge. Install one with:\n\n  ${command}\n`)
   process.exit(1)
+}
+
+/** For the scenarios with a real window and real keys. Without these programs they are skipped. */
+export function ensureDisplay() {
+  if (!isRootOnDebian || spawnSync('which', ['Xvfb', 'xdotool']).status === 0) return
+  aptGet('update')
+  aptGet('install', '-y', 'xvfb', 'xdotool')
 }

@@ -98,6 +98,15 @@ test('shortcuts are held only while the window has the focus', async () => {
   expect(platform.shortcuts.size).toBe(0)
 })
 
+test.each([false, true])(
+  'a development server gets its tools; packaged: %j',
+  async (isPackaged) => {
+    const settings = { RIDEVA_DEV_SERVER: 'http://127.0.0.1:9' }
+    const { window } = await startTestHost({ isPackaged, settings })
+    expect(window.options.devTools).toBe(!isPackaged)
+  },
+)
+
 test('only web, mail and phone links and two settings panes are opened', async () => {
   const { platform, bridge } = await startTestHost({ os: 'darwin' })
   const pane = 'x-apple.systempreferences:com.apple.preference.'

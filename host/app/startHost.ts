@@ -44,11 +44,10 @@ async function runHooks(hooks: Hook[], failureLabel: string): Promise<boolean> {
   return succeeded
 }
 
-function connectWeb(context: HostContext, mainWindow: MainWindow): void {
-  const { platform, channels, config, settings } = context
+function connectWeb(context: HostContext, mainWindow: MainWindow, devServer?: string): void {
+  const { platform, channels, config } = context
   const { app, web } = platform
   const handleSignal = createSignalHandler(context, mainWindow)
-  const devServer = app.isPackaged ? undefined : settings.RIDEVA_DEV_SERVER
   const pagesFolder = join(app.appFolder, '.output', 'public')
 
   web.handleScheme('rideva-assets', servePages(pagesFolder, config, devServer))
@@ -74,7 +73,10 @@ export async function startHost({ platform, config, settings, features }: HostOp
   const secrets = await loadSecrets(userDataFolder, platform.credentials, settings)
   console.log(`Native Module Version: ${secrets.version}`)
   const store = await SettingsStore.open(userDataFolder, secrets.encryptionKey)
-  const mainWindow = new MainWindow(platform, store, () => unregisterAccelerators())
+  const devServer = app.isPackaged ? undefined : settings.RIDEVA_DEV_SERVER
+  const mainWindow = new MainWindow(platform, store, Boolean(devServer), () =>
+    unregisterAccelerators(),
+  )
   if (app.os === 'win32') mainWindow.pendingAction = jumpActionIn(app.args)
 
   const quitHooks: Hook[] = []
@@ -120,7 +122,7 @@ export async function startHost({ platform, config, settings, features }: HostOp
   await app.whenReady()
   mainWindow.applyStoredTheme()
   buildApplicationMenu(context)
-  connectWeb(context, mainWindow)
+  connectWeb(context, mainWindow, devServer)
   mainWindow.createWindow()
   app.on('activate', () => {
     if (!mainWindow.current) mainWindow.createWindow()

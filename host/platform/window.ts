@@ -30,6 +30,8 @@ export interface WindowOptions extends Size {
   minHeight: number
   titleBar: TitleBarOptions
   spellcheck: boolean
+  /** Opens the developer tools too, for the pages of a development server. */
+  devTools: boolean
   onResize(outerSize: Size): void
   onContextMenu(facts: SpellingFacts): void
   /** The user tried to close a window that is not closable. */

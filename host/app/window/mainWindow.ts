@@ -17,6 +17,7 @@ export class MainWindow {
   constructor(
     private readonly platform: DesktopPlatform,
     private readonly store: SettingsStore,
+    private readonly isDevelopment: boolean,
     private readonly onClosed: () => void,
   ) {}
 
@@ -30,6 +31,7 @@ export class MainWindow {
       minHeight,
       titleBar: this.titleBar(),
       spellcheck: this.store.get('spellchecker') !== 'NO',
+      devTools: this.isDevelopment,
       onResize: (size) => this.rememberSize(size),
       onContextMenu: (facts) => void (this.lastSpellingFacts = facts),
       // A close control that did nothing would look broken: save the entry that holds it back.

@@ -64,6 +64,10 @@ function switchesFor(profile: string, { serverPort, size, settings }: BrowserOpt
     '--autoplay-policy=no-user-gesture-required',
     '--block-new-web-contents',
     '--class=Rideva',
+    // The developer tools are closed as soon as they open; without their pages they are empty, too.
+    ...(settings.RIDEVA_DEV_TOOLS_KEY || settings.RIDEVA_DEV_SERVER
+      ? []
+      : ['--custom-devtools-frontend=file:///none']),
     '--enable-experimental-web-platform-features',
     // The preference for lasting storage says the same, in case a release ignores one of the two.
     '--unlimited-storage',

@@ -2,6 +2,7 @@ import type { Browser, CDPSession } from 'puppeteer-core'
 import type { HeaderRewriter } from '../web'
 import { rewriteHeaders, routePageRequests } from './interception'
 import { COOKIE_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
+import { refuseOtherPages } from './otherPages'
 
 const PERMISSIONS = ['camera', 'microphone', 'geolocation', 'clipboard-read']
 
@@ -9,11 +10,13 @@ export interface BrowserSession {
   page: CDPSession
   topFrameId: string
   windowId: number
+  toggleDevTools(): Promise<void>
 }
 
 interface SessionOptions {
   token: string
   rewriter: HeaderRewriter | null
+  isDevelopment: boolean
   openLink(url: string): void
   onClosed(): void
   onCrashed(): void
@@ -22,7 +25,7 @@ interface SessionOptions {
 /** Takes over the browser's one window, and sees to it that there is never another. */
 export async function takeOverWindow(
   browser: Browser,
-  { token, rewriter, openLink, onClosed, onCrashed }: SessionOptions,
+  { token, rewriter, isDevelopment, openLink, onClosed, onCrashed }: SessionOptions,
 ): Promise<BrowserSession> {
   const target = await browser.waitForTarget((each) => each.url() === ORIGIN + LAUNCH_PATH)
   const [page, root] = await Promise.all([
@@ -39,16 +42,10 @@ export async function takeOverWindow(
   browser.on('targetdestroyed', (destroyed) => destroyed === target && onClosed())
   page.on('Inspector.targetCrashed', onCrashed)
   page.on('Page.windowOpen', ({ url }) => openLink(url))
-  // A middle click gets past the switch that blocks new windows.
-  browser.on('targetcreated', async (stray) => {
-    const url = stray.url()
-    const isOurs = stray.browserContext() === browser.defaultBrowserContext()
-    if (!isOurs || stray.type() !== 'page' || url.startsWith('devtools:')) return
-    await stray
-      .page()
-      .then((opened) => opened?.close())
-      .catch(console.error)
-    if (!url.startsWith(ORIGIN)) openLink(url)
+  const toggleDevTools = await refuseOtherPages(root, {
+    windowTargetId: topFrameId,
+    isDevelopment,
+    openLink,
   })
 
   await Promise.all([
@@ -67,5 +64,5 @@ export async function takeOverWindow(
         .catch((error) => console.warn(`Could not grant "${name}":`, error)),
     ),
   ])
-  return { page, topFrameId, windowId }
+  return { page, topFrameId, windowId, toggleDevTools }
 }

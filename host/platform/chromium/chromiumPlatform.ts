@@ -57,10 +57,15 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
       const { port, token } = await startLoopbackServer(schemes)
       const { userDataFolder } = app
       browser = await launchBrowser({ userDataFolder, serverPort: port, size: options, settings })
-      await opened.load(
-        await takeOverWindow(browser, { token, rewriter, openLink, onClosed, onCrashed }),
-        theme,
-      )
+      const session = await takeOverWindow(browser, {
+        token,
+        rewriter,
+        isDevelopment: options.devTools,
+        openLink,
+        onClosed,
+        onCrashed,
+      })
+      await opened.load(session, theme)
     }
 
     window = opened

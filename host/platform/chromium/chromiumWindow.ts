@@ -42,6 +42,7 @@ export class ChromiumWindow implements AppWindow {
     })
     await linkToPage(page, topFrameId, (message, sender) => this.receive(message, sender))
     await page.send('Page.navigate', { url: this.options.url.replace(PAGES_URL, `${ORIGIN}/`) })
+    if (this.options.devTools) this.toggleDevTools()
   }
 
   private async receive(message: PageMessage, sender: TopDocument): Promise<void> {
@@ -130,12 +131,7 @@ export class ChromiumWindow implements AppWindow {
     return windowState === 'minimized' || windowState === 'maximized' ? windowState : 'normal'
   }
 
-  toggleDevTools(): void {
-    if (!this.session) return
-    const { page, topFrameId } = this.session
-    this.command(page.send('Target.openDevTools', { targetId: topFrameId }))
-  }
-
+  toggleDevTools = () => void this.session?.toggleDevTools().catch(console.error)
   focus = () => this.command(this.session?.page.send('Page.bringToFront'))
   minimize = () => this.setBounds({ windowState: 'minimized' })
   maximize = () => this.setBounds({ windowState: 'maximized' })

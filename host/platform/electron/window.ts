@@ -50,6 +50,7 @@ export function driveWindow(window: BrowserWindow, options: WindowOptions): AppW
   // The session's switch, unlike the window's preference, can be turned on again later.
   webContents.session.setSpellCheckerEnabled(options.spellcheck)
   window.loadURL(options.url).catch(console.error)
+  if (options.devTools) webContents.openDevTools()
 
   return {
     post(channel, payload) {
