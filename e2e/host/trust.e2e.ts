@@ -73,6 +73,27 @@ test('a link in a frame cannot put another own page in the place of the applicat
   expect(isRefused).toBe(true)
 })
 
+test('a link that the system hands back to this browser opens once, apart from the journal', async ({
+  app,
+  page,
+}) => {
+  const url = 'http://127.0.0.1:9/returned'
+  await page.evaluate((link) => window.ridevaBridge.openLinkInBrowser(link), url)
+  await expect.poll(() => app.openedLinks()).toEqual([url])
+
+  const browser = await page.context().browser()!.newBrowserCDPSession()
+  const shownPages = async () =>
+    (await browser.send('Target.getTargets')).targetInfos.filter(({ type }) => type === 'page')
+  const [journal] = await shownPages()
+  await browser.send('Target.createTarget', { url })
+
+  const apart = async () =>
+    (await shownPages()).filter((each) => each.browserContextId !== journal?.browserContextId)
+  await expect.poll(async () => (await apart()).map((each) => each.url)).toEqual([url])
+  await expect.poll(async () => (await shownPages()).length).toBe(2)
+  expect(app.openedLinks()).toEqual([url])
+})
+
 test('a page runs no inline script, except the captcha page, which has no origin', async ({
   page,
 }) => {

@@ -1,11 +1,10 @@
-import { spawn } from 'node:child_process'
 import type { EventEmitter } from 'node:events'
-import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Application, ThemeSource } from '../desktopPlatform'
 import { appFolder, operatingSystem } from '../system/installation'
+import { openExternal } from './externalLinks'
 import { requestSingleInstance } from './singleInstance'
 
 interface ApplicationOptions {
@@ -20,17 +19,6 @@ function applicationDataFolder(): string {
   if (operatingSystem === 'win32') return APPDATA || join(homedir(), 'AppData', 'Roaming')
   if (operatingSystem === 'darwin') return join(homedir(), 'Library', 'Application Support')
   return XDG_CONFIG_HOME || join(homedir(), '.config')
-}
-
-async function openExternal(url: string): Promise<void> {
-  const [command = '', ...args] = {
-    darwin: ['open'],
-    linux: ['xdg-open'],
-    win32: ['rundll32', 'url.dll,FileProtocolHandler'],
-  }[operatingSystem]
-  const opener = spawn(command, [...args, url], { detached: true, stdio: 'ignore' })
-  opener.unref()
-  await once(opener, 'spawn')
 }
 
 export function createApplication(options: ApplicationOptions): Application {

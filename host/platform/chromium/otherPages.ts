@@ -1,4 +1,5 @@
 import type { CDPSession } from 'puppeteer-core'
+import { hasComeBack } from './externalLinks'
 import { ORIGIN } from './loopbackServer'
 
 const isDevTools = ({ url }: { url: string }) => url.startsWith('devtools:')
@@ -20,21 +21,34 @@ export async function refuseOtherPages(
   browser: CDPSession,
   { windowTargetId, isDevelopment, openLink }: OtherPagesOptions,
 ): Promise<() => Promise<void>> {
+  const readingContexts = new Set<string | undefined>()
   /** The page of the developer tools that the host last opened. */
   let hostsDevTools = Promise.resolve('')
 
   const close = (targetId: string) =>
     browser.send('Target.closeTarget', { targetId }).catch(console.error)
 
+  /** Without the journal's storage and cookie, since this window has an address bar. */
+  async function showApart(url: string): Promise<void> {
+    const { browserContextId } = await browser.send('Target.createBrowserContext', {
+      disposeOnDetach: true,
+    })
+    readingContexts.add(browserContextId)
+    await browser.send('Target.createTarget', { url, browserContextId, newWindow: true })
+  }
+
   browser.on('Target.targetCreated', async ({ targetInfo }) => {
-    const { targetId, type, url } = targetInfo
+    const { targetId, type, url, browserContextId } = targetInfo
     if (isDevTools(targetInfo)) {
       if (!isDevelopment && (await hostsDevTools) !== targetId) void close(targetId)
       return
     }
     if (type !== 'page' || targetId === windowTargetId) return
+    if (readingContexts.has(browserContextId)) return
     void close(targetId)
-    if (/^https?:/.test(url) && !url.startsWith(ORIGIN)) openLink(url)
+    if (!/^https?:/.test(url) || url.startsWith(ORIGIN)) return
+    if (hasComeBack(url)) showApart(url).catch(console.error)
+    else openLink(url)
   })
   await browser.send('Target.setDiscoverTargets', { discover: true })
 
