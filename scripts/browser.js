@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { findBrowser } from '../host/platform/chromium/findBrowser.js'
+import { findBrowsers } from '../host/platform/chromium/findBrowser.js'
 
 const INSTALL_COMMANDS = {
   darwin: 'brew install --cask google-chrome',
@@ -19,15 +19,15 @@ function aptGet(...args) {
 
 /** Installs Debian's Chromium when there is no browser and we are root; otherwise says how. */
 export function ensureBrowser() {
-  if (findBrowser()) return
+  if (findBrowsers().length > 0) return
   if (process.env.RIDEVA_BROWSER) {
-    console.error(`RIDEVA_BROWSER names ${process.env.RIDEVA_BROWSER}, which does not exist.`)
+    console.error(`RIDEVA_BROWSER names ${process.env.RIDEVA_BROWSER}, which cannot be run.`)
     process.exit(1)
   }
   if (isRootOnDebian) {
     aptGet('update')
     aptGet('install', '-y', 'chromium')
-    if (findBrowser()) return
+    if (findBrowsers().length > 0) return
   }
   const command = INSTALL_COMMANDS[process.platform] ?? INSTALL_COMMANDS.linux
   console.error(`Rideva needs Chromium, Chrome or Edge. Install one with:\n\n  ${command}\n`)

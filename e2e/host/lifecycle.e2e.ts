@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { delimiter, dirname, join } from 'node:path'
 import { expect, ORIGIN, test } from '../harness'
 import { recordMessages } from './messages'
 
@@ -100,4 +100,23 @@ test('a browser installed later does not take the journal over', async ({ app })
   writeFileSync(join(app.userData, '../bin/chromium'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
   await app.start()
   expect(await app.invoke('renderer->main:retrieve', 'platform')).toBe(process.platform)
+})
+
+test('a browser that cannot start is passed over, but never once it holds the journal', async ({
+  launch,
+}, testInfo) => {
+  const broken = testInfo.outputPath('chromium')
+  writeFileSync(broken, '#!/bin/sh\necho "a library is missing" >&2\nexit 127\n', { mode: 0o755 })
+  const PATH = [dirname(broken), process.env.PATH].join(delimiter)
+  const app = await launch({ env: { PATH } })
+  const record = join(app.userData, 'browser.txt')
+  await expect.poll(() => existsSync(record)).toBe(true)
+  expect(readFileSync(record, 'utf8')).not.toBe(broken)
+
+  await app.quit()
+  writeFileSync(record, broken)
+  await expect(app.start()).rejects.toThrow(
+    /a library is missing[^]*\/chromium could not be started/,
+  )
+  expect(readFileSync(record, 'utf8')).toBe(broken)
 })

@@ -6,7 +6,7 @@ import { launch, type Browser } from 'puppeteer-core'
 import { writeAtomically } from '../../disk/writeAtomically'
 import { DICTIONARY_HOST, allowsDictionaryDownloads } from '../system/dictionaries'
 import type { Size } from '../window'
-import { findBrowser } from './findBrowser.js'
+import { findBrowsers } from './findBrowser.js'
 import { HOST_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
 import { settlePreferences } from './preferences'
 
@@ -36,6 +36,8 @@ const QUIET_SWITCHES = [
   '--component-updater=url-source=https://127.0.0.1:9',
   '--optimization-guide-service-get-models-url=https://127.0.0.1:9',
   '--hide-crash-restore-bubble',
+  // Edge may otherwise start itself anew, and the pipe would be lost.
+  '--edge-skip-compat-layer-relaunch',
   '--password-store=basic',
   '--use-mock-keychain',
   // Keeps the bar about unsupported switches out of the window.
@@ -80,36 +82,30 @@ function switchesFor(profile: string, { serverPort, size, settings }: BrowserOpt
   ]
 }
 
+const recordPath = (userDataFolder: string) => join(userDataFolder, 'browser.txt')
+
 /**
  * A journal stays with the browser that it was last opened in. Another one, installed later, may be
  * an older version, and a browser discards a database that a newer version wrote.
  */
-async function browserFor(userDataFolder: string): Promise<string> {
-  const record = join(userDataFolder, 'browser.txt')
+export const bindToBrowser = (userDataFolder: string, path: string): Promise<void> =>
+  writeAtomically(recordPath(userDataFolder), path)
+
+function browsersFor(userDataFolder: string, profile: string): string[] {
+  const record = recordPath(userDataFolder)
   const last = existsSync(record) ? readFileSync(record, 'utf8') : undefined
-  const path = findBrowser(last)
-  if (!path) {
-    throw new Error('No Chromium, Chrome or Edge was found. Install one, or set RIDEVA_BROWSER.')
-  }
-  if (path !== last) await writeAtomically(record, path)
-  return path
+  const found = findBrowsers(last)
+  const hasJournal = existsSync(join(profile, 'Default', 'IndexedDB'))
+  return hasJournal && found[0] === last ? found.slice(0, 1) : found
 }
 
-export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
-  const { userDataFolder } = options
-  if (Buffer.byteLength(userDataFolder) > LONGEST_FOLDER_PATH) {
-    const limit = `${LONGEST_FOLDER_PATH} bytes`
-    throw new Error(`No entry can be stored in a folder whose path is longer than ${limit}.`)
-  }
-  const executablePath = await browserFor(userDataFolder)
-  const profile = join(userDataFolder, 'browser')
-  await settlePreferences(join(profile, 'Default', 'Preferences'))
-
+async function start(executablePath: string, args: string[]): Promise<Browser> {
   for (let attempt = 1; ; attempt++) {
+    const isLast = attempt === LAUNCH_ATTEMPTS
     try {
       return await launch({
         executablePath,
-        args: switchesFor(profile, options),
+        args,
         ignoreDefaultArgs: true,
         defaultViewport: null,
         handleSIGINT: false,
@@ -118,11 +114,44 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
         timeout: 120_000,
         // A menu or a dialog answers whenever the user does.
         protocolTimeout: 0,
+        // Only the browser itself can say why it does not start.
+        dumpio: isLast,
       })
     } catch (error) {
       // The browser of a host that has just been killed may still hold the profile.
-      if (attempt === LAUNCH_ATTEMPTS) throw error
+      if (isLast) throw error
       await delay(attempt * 300)
     }
   }
+}
+
+interface LaunchedBrowser {
+  browser: Browser
+  path: string
+}
+
+/** Starts the first browser that can be started. */
+export async function launchBrowser(options: BrowserOptions): Promise<LaunchedBrowser> {
+  const { userDataFolder } = options
+  if (Buffer.byteLength(userDataFolder) > LONGEST_FOLDER_PATH) {
+    const limit = `${LONGEST_FOLDER_PATH} bytes`
+    throw new Error(`No entry can be stored in a folder whose path is longer than ${limit}.`)
+  }
+  const profile = join(userDataFolder, 'browser')
+  await settlePreferences(join(profile, 'Default', 'Preferences'))
+
+  const args = switchesFor(profile, options)
+  const failures: string[] = []
+  for (const path of browsersFor(userDataFolder, profile)) {
+    try {
+      return { browser: await start(path, args), path }
+    } catch (error) {
+      const reason = `its own messages are above (${(error as Error).message})`
+      failures.push(`${path} could not be started; ${reason}`)
+    }
+  }
+  throw new Error(
+    failures.join('\n') ||
+      'No Chromium, Chrome or Edge was found. Install one, or set RIDEVA_BROWSER.',
+  )
 }

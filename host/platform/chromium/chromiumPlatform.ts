@@ -10,7 +10,7 @@ import { windowsHello } from '../system/windowsHello'
 import type { BridgeHost, HeaderRewriter, PrivateScheme, SchemeHandler } from '../web'
 import type { WindowOptions } from '../window'
 import { createApplication } from './application'
-import { launchBrowser } from './browser'
+import { bindToBrowser, launchBrowser } from './browser'
 import { takeOverWindow } from './browserSession'
 import { ChromiumWindow } from './chromiumWindow'
 import { popUpMenu } from './contextMenu'
@@ -56,7 +56,13 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
     async function load(): Promise<void> {
       const { port, token } = await startLoopbackServer(schemes)
       const { userDataFolder } = app
-      browser = await launchBrowser({ userDataFolder, serverPort: port, size: options, settings })
+      const launched = await launchBrowser({
+        userDataFolder,
+        serverPort: port,
+        size: options,
+        settings,
+      })
+      browser = launched.browser
       const session = await takeOverWindow(browser, {
         token,
         rewriter,
@@ -66,6 +72,7 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
         onCrashed,
       })
       await opened.load(session, theme)
+      await bindToBrowser(userDataFolder, launched.path)
     }
 
     window = opened

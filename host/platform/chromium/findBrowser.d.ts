@@ -1,1 +1,1 @@
-export function findBrowser(preferred?: string): string | undefined
+export function findBrowsers(preferred?: string): string[]

@@ -1,5 +1,5 @@
 // Plain JavaScript, because the start and test scripts need it before anything is built.
-import { existsSync } from 'node:fs'
+import { accessSync, constants, realpathSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 const COMMANDS = [
@@ -31,7 +31,22 @@ function candidates(preferred) {
   ]
 }
 
-/** The path of an installed Chromium, Chrome or Edge. Only `RIDEVA_BROWSER` beats `preferred`. */
-export function findBrowser(preferred) {
-  return candidates(preferred).find((path) => existsSync(path))
+function canRun(path) {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/**
+ * The paths of the installed Chromiums, Chromes and Edges, the one to try first at the front. Only
+ * `RIDEVA_BROWSER` beats `preferred`.
+ */
+export function findBrowsers(preferred) {
+  const found = candidates(preferred).filter(canRun)
+  // Several names and folders often lead to the same program.
+  const programs = found.map((path) => realpathSync(path))
+  return found.filter((_path, index) => programs.indexOf(programs[index]) === index)
 }
