@@ -13,6 +13,8 @@ const PREFERENCES: Preferences = {
   translate: { enabled: false },
   safebrowsing: { enabled: false },
   signin: { allowed: false },
+  // They would name a frame's title and the loopback address on every printed page.
+  printing: { print_header_footer: false },
   // On a nearly full disk the browser deletes the databases of every site but these.
   profile: {
     content_settings: { exceptions: { durable_storage: { [`${ORIGIN}:80,*`]: { setting: 1 } } } },
