@@ -63,7 +63,7 @@ test('fetches, finds and deletes an end-to-end encrypted thumbnail', async () =>
     })
 
   expect(await fetchWith('wrong')).toBe(false)
-  expect([host.files(), await find()]).toEqual([[], null])
+  expect([host.files(), await find()]).toStrictEqual([[], undefined])
 
   expect(await fetchWith(drive.passphrase)).toBe(true)
   const stored = 'thumbnailFiles/mediaFilesV2/sync-1/small/42.jpg'

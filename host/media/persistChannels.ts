@@ -81,7 +81,7 @@ export function registerPersistChannels(context: HostContext, store: MediaStore)
       if (baseFolder !== 'userData') return false
       const thumbnails = store.path('thumbnailFiles', prefixes)
       await mkdir(thumbnails, { recursive: true })
-      return (await readdir(thumbnails)).find((name) => name.startsWith(nameStart)) ?? null
+      return (await readdir(thumbnails)).find((name) => name.startsWith(nameStart))
     },
   )
 

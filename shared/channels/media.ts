@@ -37,8 +37,8 @@ interface Persist<Result = boolean> {
 export interface MediaRequests {
   'renderer->main:persistResource': Persist
   'renderer->main:persistThumbnailResource': Persist
-  /** Null when nothing is found or the look-up fails; false for a foreign `baseFolder`. */
-  'renderer->main:findPersistThumbnailResource': Persist<string | null | false>
+  /** Nothing without a match; null when the look-up fails; false for a foreign `baseFolder`. */
+  'renderer->main:findPersistThumbnailResource': Persist<string | undefined | null | false>
   'renderer->main:deletePersistResource': Persist
   'renderer->main:deletePersistResources': Persist
   'renderer->main:deletePersistCachedResources': Persist
