@@ -2,6 +2,7 @@ import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { samplePicture } from '@host/media/testing/samples'
 import { expect, test } from '@playwright/test'
 import type { PickedFilesResult } from '@shared/channels/files'
@@ -28,14 +29,13 @@ function installHost(folder: string): string {
   return join(folder, '.output/host/electronMain.js')
 }
 
-test('the build for installers starts, serves a page and a photo, and quits', async () => {
+test('the build for installers starts, serves a page and a photo, quits, and tells of a crash', async () => {
   const installation = await Installation.create({})
-  const host = fork(installHost(join(installation.files, 'app')), {
-    env: installation.environment(),
-    silent: true,
-  })
+  const script = installHost(join(installation.files, 'app'))
+  const start = () => fork(script, { env: installation.environment(), silent: true })
+  const host = start()
   let output = ''
-  for (const stream of [host.stdout, host.stderr]) stream?.on('data', (text) => (output += text))
+  for (const stream of [host.stdout, host.stderr]) stream?.on('data', (chunk) => (output += chunk))
   const ended = once(host, 'exit')
   const reply = async () => {
     const [message] = await Promise.race([once(host, 'message'), ended])
@@ -66,5 +66,12 @@ test('the build for installers starts, serves a page and a photo, and quits', as
 
   host.send(['quit'])
   expect(await ended, output).toEqual([0, null])
+
+  const crashing = start()
+  const errors = text(crashing.stderr!)
+  await once(crashing, 'message')
+  crashing.send(['crash'])
+  expect(await once(crashing, 'exit')).toEqual([1, null])
+  expect(await errors).toContain('The window has crashed')
   await installation.remove()
 })

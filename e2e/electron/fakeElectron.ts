@@ -93,11 +93,13 @@ export const Menu = strict<typeof Electron.Menu>('Menu', {
 })
 
 export class BrowserWindow extends EventEmitter {
+  static current: BrowserWindow | undefined
   readonly webContents = emitting<Electron.WebContents>('webContents', { session: defaultSession })
 
   constructor() {
     require('ready', 'new BrowserWindow')
     super()
+    BrowserWindow.current = this
   }
 
   async loadURL(url: string): Promise<void> {
@@ -131,6 +133,8 @@ const commands = {
   nativeLibraries: async () =>
     (process.report.getReport() as unknown as { sharedObjects: string[] }).sharedObjects,
   quit: async () => app.quit(),
+  crash: async () =>
+    BrowserWindow.current?.webContents.emit('render-process-gone', {}, { reason: 'crashed' }),
 }
 
 process.on('message', ([name, ...args]: [keyof typeof commands, ...never[]]) => {

@@ -13,15 +13,19 @@ import { createBrowserWindow, driveWindow } from './window'
 export function createElectronPlatform(settings: Settings): DesktopPlatform {
   let window: BrowserWindow | undefined
   let contextMenuFrame: WebFrameMain | undefined
+  const application = createApplication(settings)
 
   return {
-    app: createApplication(settings),
+    app: application,
     web: createWeb(),
     openWindow(options) {
       window = createBrowserWindow(options)
       window.on('closed', () => (window = undefined))
       window.webContents.on('context-menu', (_event, { frame }) => {
         contextMenuFrame = frame ?? undefined
+      })
+      window.webContents.on('render-process-gone', (_event, { reason }) => {
+        if (reason !== 'clean-exit') void application.abort('The window has crashed')
       })
       return driveWindow(window, options)
     },
