@@ -13,6 +13,8 @@ export default {
   protocols: [{ name: 'Rideva sign-in', schemes: ['rideva-login'] }],
   publish: updateUrl ? { provider: 'generic', url: updateUrl } : null,
   win: {
+    // The shortcuts carry it, and Windows groups the windows under them only if the process does too.
+    appId: 'Rideva Desktop',
     target: ['nsis'],
     extraResources: [{ from: 'buildResources/jumpIcons', to: 'jumpIcons' }],
   },
