@@ -87,6 +87,39 @@ test('each insertion gives its source', async ({ editor }) => {
   }
 })
 
+test('inserted blocks outlast the next insertion and what is typed', async ({ editor, page }) => {
+  const blocks: [string, string?][] = [['maketitle'], ['tableofcontents'], ['blocktex', 'x']]
+  const sources = ['\\maketitle', '\\tableofcontents', '\\[x\\]']
+  for (const before of ['', '\\newpage', 'a\n\\[y\\]']) {
+    await editor.load(before)
+    for (const block of [...blocks, ['lstlisting', 'b'], ['minted', 'c']] as typeof blocks) {
+      await editor.frame.call('insert', ...block)
+    }
+    await page.keyboard.type('word')
+    const body = await editor.body()
+    expect(body.startsWith(before)).toBe(true)
+    expect(body).toContain(lines(...sources, '\\begin{lstlisting}'))
+    expect(body).toMatch(/\\end\{minted\}\nword$/)
+  }
+  await editor.load('a\n\\[y\\]')
+  await editor.frame.call('requestFocusAt', 2)
+  await editor.frame.call('insert', 'maketitle')
+  await page.keyboard.type('word')
+  expect(await editor.body()).toBe(lines('a', '\\maketitle', 'word', '\\[y\\]'))
+})
+
+test('a block from a menu that took the focus leaves the caret below it', async ({
+  editor,
+  page,
+}) => {
+  await editor.load('')
+  await editor.surface.blur()
+  await editor.frame.call('insert', 'maketitle')
+  await expect(editor.surface).toBeFocused()
+  await page.keyboard.type('word')
+  expect(await editor.body()).toBe(lines('\\maketitle', 'word'))
+})
+
 test('typing rules', async ({ editor, page }) => {
   await editor.load('')
   await page.keyboard.type('## A\n"b" _c_ *d* (c) --- \\latex $x$ `e`\n- f\ng')

@@ -3,6 +3,7 @@ import { Extension, InputRule } from '@tiptap/core'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import type { Component } from 'vue'
 import { blockTex as plainBlockTex } from '../shared/blockTex'
+import { insertBlock } from '../shared/insertBlock'
 import { insertNode, textAttributes, typedNode } from './typedNode'
 import BlockTexView from './views/BlockTexView.vue'
 import ChipView from './views/ChipView.vue'
@@ -54,7 +55,7 @@ const symbol = atom('symbol', { symbol: '' }, SymbolView, true).extend({
 })
 
 const blockTex = plainBlockTex.extend({
-  addAttributes: () => textAttributes({ tex: '', rawlabel: '' }),
+  addAttributes: () => textAttributes({ tex: '', rawlabel: '', numbered: 'false' }),
   addNodeView: () => VueNodeViewRenderer(BlockTexView),
 })
 
@@ -62,8 +63,8 @@ const atomCommands = Extension.create({
   name: 'atomCommands',
 
   addCommands: () => ({
-    insertMakeTitle: () => insertNode('makeTitle'),
-    insertTableOfContents: () => insertNode('tableOfContents'),
+    insertMakeTitle: () => insertBlock({ type: 'makeTitle' }),
+    insertTableOfContents: () => insertBlock({ type: 'tableOfContents' }),
     insertCommand: (name) => insertNode('command', { command: `\\${name}{}` }),
     insertEnvironment: (name) =>
       insertNode('environment', { environment: `\\begin{${name}}\n\n\\end{${name}}` }),
@@ -74,8 +75,10 @@ const atomCommands = Extension.create({
     insertDef: (token, raw) => insertNode('def', { token, raw }),
     insertLatexCitation: (name, id, prefix, suffix) =>
       insertNode('citation', { name, id, prefix, suffix }),
-    insertLstlisting: (content, language) => insertNode('lstlisting', { content, language }),
-    insertMinted: (content, language) => insertNode('minted', { content, language }),
+    insertLstlisting: (content, language) =>
+      insertBlock({ type: 'lstlisting', attrs: { content, language } }),
+    insertMinted: (content, language) =>
+      insertBlock({ type: 'minted', attrs: { content, language } }),
   }),
 })
 

@@ -1,6 +1,7 @@
 import { Node } from '@tiptap/core'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import { textAttribute } from './attributes'
+import { insertBlock } from './insertBlock'
 import TexView from './TexView.vue'
 
 declare module '@tiptap/core' {
@@ -23,6 +24,9 @@ export const blockTex = Node.create({
     setBlockTex:
       (tex) =>
       ({ chain }) =>
-        chain().focus().insertContent({ type: 'blockTex', attrs: { tex } }).scrollIntoView().run(),
+        chain()
+          .focus()
+          .command(insertBlock({ type: 'blockTex', attrs: { tex } }))
+          .run(),
   }),
 })
