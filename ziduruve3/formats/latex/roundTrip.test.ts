@@ -47,6 +47,7 @@ test.each([
   tex`\verb*+a|b+ \only <2>{c} \lstinline|a_b % c| d`,
   '\\[a % why\n\\]',
   inEnvironment('equation', tex`\frac{a}{b} \label{e}`),
+  inEnvironment('equation', 'a'),
   inEnvironment('align*', '  a &= b \\label{x} \\\\ % c\n  d'),
   inEnvironment('theorem', inEnvironment('lstlisting', 'a % b', '[language=C]'), '[Name]'),
   inEnvironment('comment', 'not { balanced'),
@@ -123,6 +124,11 @@ test('verbatim text that the document declares is not read', () => {
   const body = inEnvironment('document', '|a_b$| c\n' + inEnvironment('code', '$ {d'))
   const preamble = '\\MakeShortVerb{\\|}\\lstnewenvironment{code}{}{}\n'
   expect(reload(preamble + body)).toContain('\\verb|a_b$| c\n' + inEnvironment('code', '$ {d'))
+})
+
+test('umlauts written with a language package stay', () => {
+  const body = inEnvironment('document', 'F"ur "`Stra"se"\'')
+  expect(reload('\\usepackage[ngerman]{babel}\n' + body)).toContain(body)
 })
 
 test('a colour that the document defines is not taken for the web colour', () => {

@@ -7,7 +7,8 @@ import { SECTION_NAMES, typeOf } from '../vocabulary'
 import { convertArgument, convertInline, lineBreak } from './inlines'
 import { convertList } from './lists'
 import { convertBlockMath, convertCode } from './mathAndCode'
-import { alignmentStyle, commandSpan, div, environmentSpan, paragraph, type Scope } from './scope'
+import { alignmentStyle, commandSpan, div, type DocumentScope, environmentSpan } from './scope'
+import { paragraph, type Scope } from './scope'
 import {
   ALIGNMENT_ENVIRONMENTS,
   FRAGMENT_ENVIRONMENTS,
@@ -31,8 +32,9 @@ const ignoresAlignment = (block: Element) =>
   typeOf(block) === 'fragment' || [...LIST_TAGS.values()].includes(block.tagName)
 
 /** A container's nodes as blocks: each line is a paragraph, and each blank line an empty one. */
-export function convertContent(nodes: SyntaxNode[], { colorOf }: Pick<Scope, 'colorOf'>) {
-  const scope: Scope = { level: { align: '' }, colorOf }
+export function convertContent(nodes: SyntaxNode[], document: DocumentScope) {
+  const { colorOf, hasShorthands } = document
+  const scope: Scope = { level: { align: '' }, colorOf, hasShorthands }
   const blocks: Element[] = []
   const ended = new Set<Element>()
   let run: SyntaxNode[] = []

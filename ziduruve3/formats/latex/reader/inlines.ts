@@ -15,8 +15,9 @@ const DEFINITION = /^\\def\s*(\\(?:[a-zA-Z@]+|.))([^]+)$/
 const LIGATURE = new RegExp([...LIGATURES.keys(), '"'].join('|'), 'g')
 const NOT_IN_CAPTIONS = new Set('br img citation symbol group vskip def environment'.split(' '))
 
-function convertTextString(source: string): string {
-  return source.replace(LIGATURE, (match) => LIGATURES.get(match) ?? '”')
+function convertTextString(source: string, { isTypewriter, hasShorthands }: Scope): string {
+  if (isTypewriter) return source
+  return source.replace(LIGATURE, (match) => LIGATURES.get(match) ?? (hasShorthands ? match : '”'))
 }
 
 /** Of several such in a row TeX prints one. */
@@ -45,7 +46,7 @@ export function lineBreak(name: string, option = ''): Element {
 function convertNode(node: SyntaxNode, scope: Scope): ElementContent | ElementContent[] {
   switch (node.kind) {
     case 'text':
-      return text(scope.isTypewriter ? node.source : convertTextString(node.source))
+      return text(convertTextString(node.source, scope))
     case 'space':
     case 'softbreak':
     case 'parbreak':

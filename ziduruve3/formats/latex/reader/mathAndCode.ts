@@ -30,7 +30,9 @@ export function convertInlineMath({ formula }: NodeOf<'math'>): Element {
 export function convertBlockMath({ name, formula }: NodeOf<'math'>): Element | undefined {
   if (name !== 'displaymath' && !name.includes('equation')) return undefined
   const { tex, labels } = splitLabels(formula)
-  return div('block-tex', { tex, rawlabel: (name === 'equation' && labels[0]) || '' })
+  const rawlabel = (name === 'equation' && labels[0]) || ''
+  const numbered = name === 'equation' && !rawlabel ? 'true' : undefined
+  return div('block-tex', { tex, rawlabel, numbered })
 }
 
 function listingLanguage(options: string): string | undefined {

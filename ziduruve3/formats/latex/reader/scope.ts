@@ -11,6 +11,8 @@ export interface Scope {
   }
   /** The hash form of a colour name; undefined for one that only the document knows. */
   colorOf(name: string): string | undefined
+  /** A language package makes `"u` an umlaut, so the quote must stay as it is. */
+  hasShorthands: boolean
   /** In list items and cells the editor has no alignment, so the commands stay commands. */
   keepsAlignmentCommands?: boolean
   inArgument?: boolean
@@ -20,6 +22,9 @@ export interface Scope {
   /** In an l, c or r column there is only one line. */
   singleLine?: boolean
 }
+
+/** What holds for the whole document. */
+export type DocumentScope = Pick<Scope, 'colorOf' | 'hasShorthands'>
 
 export function alignmentStyle({ level }: Scope): string | undefined {
   return level.align ? `text-align: ${level.align}` : undefined

@@ -8,7 +8,8 @@ export function formatBlockTex(node: Element, preamble: Preamble): string {
   preamble.checkAndAddMath()
   const tex = closeComment(attribute(node, 'tex'))
   const label = attribute(node, 'rawlabel')
-  return label ? environment('equation', '', `${tex} \\label{${label}}`) : `\\[${tex}\\]`
+  if (label) return environment('equation', '', `${tex} \\label{${label}}`)
+  return attribute(node, 'numbered') === 'true' ? environment('equation', '', tex) : `\\[${tex}\\]`
 }
 
 export function formatPre(node: Element): string | undefined {
