@@ -10,11 +10,15 @@ const ROUNDS = 3
 /** The sample article fills about two printed pages. */
 const PAGES_PER_ARTICLE = 2
 
+/** A bracket that is not closed must not make the reader look for its end again and again. */
+const FORMULAS =
+  'Let $x \\in [0,1)$ and \\(y \\in (0,x]\\), so that \\[ xy \\in [0,1) \\]\n'.repeat(10)
+
 async function documentOf(pages: number): Promise<string> {
   const sample = new URL('../ziduruve3/samples/article.latex', import.meta.url)
   const article = await readFile(sample, 'utf8')
   return article.replace(/(?<=\\begin\{document\}).*(?=\\end\{document\})/s, (body) =>
-    body.repeat(pages / PAGES_PER_ARTICLE),
+    (body + FORMULAS).repeat(pages / PAGES_PER_ARTICLE),
   )
 }
 

@@ -47,6 +47,15 @@ test('source that cannot be read outlasts an edit', async ({ editor, page }) => 
   expect(await editor.body()).toBe('\\section{One}\nIt was a\\_dark night.!')
 })
 
+test('only a new formula brings the packages for mathematics along', async ({ editor, page }) => {
+  const source = '\\documentclass{article}\n\\begin{document}\n$x$ \n\\end{document}'
+  await editor.frame.call('setupText', source, 'latex')
+  expect(await editor.source()).not.toContain('ams')
+  await editor.frame.call('requestFocusAt', 'end')
+  await page.keyboard.type(' $y$')
+  expect(await editor.source()).toContain('\\usepackage{amssymb}')
+})
+
 test('the host reads and replaces the preamble', async ({ editor }) => {
   await editor.load('a')
   await editor.frame.call('requestPreamble')

@@ -20,9 +20,19 @@ function download(text: string, fileName: string): void {
   URL.revokeObjectURL(link.href)
 }
 
+function formulasIn(document: Node): Set<string> {
+  const formulas = new Set<string>()
+  document.descendants(({ type, attrs }) => {
+    if (type.name === 'inlineTex' || type.name === 'blockTex') formulas.add(attrs.tex)
+  })
+  return formulas
+}
+
 class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
   /** A text that is no whole document, such as a chapter's, and what is shown for it. */
   private partial: { source: string; shown: Node } | null = null
+
+  private givenFormulas = new Set<string>()
 
   toggle(id: string, value?: string): void {
     runKey(this.editor, TOGGLES, id, value)
@@ -61,6 +71,7 @@ class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
     limitSpellCheck(this.editor, read.html)
     if (read.preamble) this.editor.storage.preambleStorage.preamble = read.preamble
     const loading = this.loadText(read.html)
+    this.givenFormulas = read.preamble ? formulasIn(this.editor.state.doc) : new Set()
     const isPartial = kind === 'latex' && text.trim() && !WHOLE_DOCUMENT.test(text)
     this.partial = isPartial ? { source: text, shown: this.editor.state.doc } : null
     await loading
@@ -106,7 +117,7 @@ class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
     if (this.partial?.shown.eq(this.editor.state.doc)) return this.partial.source
     const [html, preamble] = [this.editor.getHTML(), this.preamble()]
     const { LatexFormatter } = await import('../../formats/latex/formatter')
-    return new LatexFormatter().format(html, preamble)
+    return new LatexFormatter().format(html, preamble, this.givenFormulas)
   }
 
   protected override parseHtml(html: string): HTMLElement {

@@ -83,6 +83,14 @@ test.each([
   expect(format(formulaAndLink, preamble).head.trimEnd()).toBe(expected.trimEnd())
 })
 
+test('a formula that came with the preamble adds no package', () => {
+  const formulas = (...tex: string[]) =>
+    tex.map((it) => `<p><span data-type="inline-tex" tex="${it}"></span></p>`).join('')
+  const save = (html: string) => new LatexFormatter().format(html, '', new Set(['x']))
+  expect(save(formulas('x'))).not.toContain('ams')
+  expect(save(formulas('x', 'y'))).toContain(use('amsmath', 'amssymb'))
+})
+
 test('the highlight commands are defined once, clear of a comment', () => {
   const html = '<p><mark>a</mark> <mark>b</mark></p>'
   const { head } = format(html, '\\usepackage{xcolor} % a\u00a0b')

@@ -59,10 +59,11 @@ function withoutVerb(tree: Parents): Parents {
 
 /** Writes the editor's HTML and a preamble as one document, adding the packages that it needs. */
 export class LatexFormatter {
-  private preamble = new Preamble('')
+  private preamble = new Preamble('', new Set())
 
-  format(html: string, preamble: string): string {
-    this.preamble = new Preamble(preamble)
+  /** `givenFormulas` came with the preamble, so they need no package that it lacks. */
+  format(html: string, preamble: string, givenFormulas = new Set<string>()): string {
+    this.preamble = new Preamble(preamble, givenFormulas)
     const body = this.formatChildren(withoutVerb(parseHtml(html))).trimStart()
     return `${this.preamble.text}\n${environment('document', '', body)}`
   }

@@ -141,7 +141,7 @@ function formatAtom(node: Element, preamble: Preamble): string | undefined {
         ? `${value('command')} `
         : value('command')
     case 'inline-tex':
-      preamble.checkAndAddMath()
+      preamble.checkAndAddMath(value('tex'))
       // Two dollar signs in a row would open a display.
       return `$${closeComment(value('tex', ' '))}$`
     case 'environment':

@@ -5,7 +5,7 @@ import { environment } from './environment'
 import type { Preamble } from './preamble'
 
 export function formatBlockTex(node: Element, preamble: Preamble): string {
-  preamble.checkAndAddMath()
+  preamble.checkAndAddMath(attribute(node, 'tex'))
   const tex = closeComment(attribute(node, 'tex'))
   const label = attribute(node, 'rawlabel')
   if (label) return environment('equation', '', `${tex} \\label{${label}}`)

@@ -26,7 +26,11 @@ function readLoadings(preamble: string): { position: number; names: string[] }[]
 export class Preamble {
   private readonly ensured = new Set<string>()
 
-  constructor(public text: string) {}
+  /** The formulas that already compile with the preamble as it is. */
+  constructor(
+    public text: string,
+    private readonly givenFormulas: ReadonlySet<string>,
+  ) {}
 
   checkAndAddPackage(name: string): void {
     const line = `\\usepackage{${name}}`
@@ -50,7 +54,9 @@ export class Preamble {
     }
   }
 
-  checkAndAddMath(): void {
+  /** These clash with some packages for symbols, so they are not added needlessly. */
+  checkAndAddMath(formula: string): void {
+    if (this.givenFormulas.has(formula)) return
     this.checkAndAddPackage('amsmath')
     this.checkAndAddPackage('amssymb')
   }
