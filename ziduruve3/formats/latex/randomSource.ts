@@ -42,6 +42,7 @@ export class RandomSource extends SeededChoice {
       () => tex`\LaTeX ${word}`,
       () => tex`${word}\@ \dots ${this.word()}`,
       () => tex`\noindent [${word}]`,
+      () => word + this.pick(['\\_', '\\%', '\\&', '\\,', '~', '\\S ', '\\S{}']),
     )
   }
 
@@ -59,7 +60,7 @@ export class RandomSource extends SeededChoice {
   }
 
   private line(): string {
-    return this.inline().replace(/(\s|%.*)*$/, '')
+    return this.inline().replace(/(\s|(?<!\\)%.*)*$/, '')
   }
 
   private environment(depth: number): string {

@@ -171,7 +171,8 @@ test('source that is nested too deeply to be read is kept whole', () => {
 /** The words as TeX prints them, with a blank wherever they are apart. */
 function printed(source: string): string {
   return source
-    .replace(/%.*\n\s*|\\(?:begin|end)\{math\}/g, '')
+    .replace(/(?<!\\)%.*\n\s*|\\(?:begin|end)\{math\}/g, '')
+    .replace(/\\(S|LaTeX)(?:\{\}|\s*)/g, '$1')
     .replace(/\\begin\{(?:tabular|minipage)\}\{(?:\{3cm\}|[^{}])*\}/g, ' ')
     .replace(/\\(?:begin|end)\{\w+\}|\\\\(?:\[2mm\])?|\\(?:item|section|hline|par|[[\]])|&/g, ' ')
     .replace(/\\[a-zA-Z]+\s*|\\[()@]|[{}$]/g, '')

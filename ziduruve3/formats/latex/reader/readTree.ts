@@ -154,7 +154,7 @@ class TreeReader {
     const isEnded = args.length === 0 && this.source.startsWith('{}', this.position)
     if (isEnded) this.position += 2
     const source = this.since(start)
-    if (args.length === 0 && !isEnded && /\w$/.test(name)) this.skipBlank()
+    if (args.length === 0 && !isEnded && /[a-zA-Z]$/.test(name)) this.skipBlank()
     const options = args.filter(({ optional }) => optional)
     const groups = args.filter(({ optional }) => !optional)
     return { kind: 'command', source, name, options, groups }
