@@ -30,7 +30,8 @@ export async function callAsUser<Reply>(
   schema: z.ZodType<Reply>,
   call: ServiceCall = {},
 ): Promise<Reply> {
-  return callService(addressOf(path), schema, await withToken({ body: {}, ...call }))
+  const body = call.method === 'GET' ? undefined : {}
+  return callService(addressOf(path), schema, await withToken({ body, ...call }))
 }
 
 /** For a call that waits its turn. The token is taken now, since the user may change meanwhile. */
