@@ -25,6 +25,20 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
   expect(await word.sent('key')).toEqual([{ val: 'mod-s' }, { val: 'mod-f' }, { val: 'mod-p' }])
 })
 
+test('no typing rule tears a table or a footnote', async ({ openWord, page }) => {
+  const word = await openWord('', 'md')
+  const rules = ['--- ', '—- ', '*** ', '___ ', '# ', '- ', '1. ', '> ', '[ ] ', '``` ']
+  for (const rule of rules) {
+    await word.call('setupText', '|a|b|\n|-|-|\n|c|d|\n\n[^1]: e', 'md')
+    for (const text of ['d', 'e']) {
+      await select(word, text)
+      await page.keyboard.press('Delete')
+      await page.keyboard.type(rule)
+    }
+    await expect.soft(page.locator('table, tr, th, td, [data-type="footnote"], hr')).toHaveCount(8)
+  }
+})
+
 test('edits are reported, and a load is neither dirty nor undoable', async ({ openWord, page }) => {
   // The rule at the end makes the editor add a paragraph.
   const word = await openWord('<p>hello  world</p><hr>')

@@ -3,7 +3,6 @@ import { Code } from '@tiptap/extension-code'
 import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Color } from '@tiptap/extension-text-style'
 import { Underline } from '@tiptap/extension-underline'
-import { StarterKit } from '@tiptap/starter-kit'
 import { baseExtensions, type EditorSetup } from '../base'
 import { blockTex } from '../shared/blockTex'
 import { inlineTex } from '../shared/inlineTex'
@@ -16,6 +15,7 @@ import { linter } from './linter'
 import { citation } from './markdown/citation'
 import { footnote, reference } from './markdown/footnote'
 import { yamlStorage } from './markdown/yamlStorage'
+import { starterKit } from './starterKit'
 import { tableExtensions } from './table'
 
 /** Inline code takes no other style, but may be a link: excluding that would lose the address. */
@@ -40,16 +40,7 @@ const HTML_ONLY = [
 ]
 
 const COMMON = [
-  StarterKit.configure({
-    paragraph: { HTMLAttributes: { dir: 'auto' } },
-    blockquote: false,
-    code: false,
-    codeBlock: false,
-    dropcursor: false,
-    link: false,
-    trailingNode: false,
-    underline: false,
-  }),
+  starterKit,
   blockquote,
   link,
   appleGlyph,
