@@ -40,6 +40,15 @@ export { expect } from './fixture'
 
 export const p = (html: string) => `<p dir="auto">${html}</p>`
 
+/** What the page gets when the user pastes markup that another application copied. */
+export async function pasteHtml(frame: WordFrame, html: string) {
+  await frame.page.locator('.text2').evaluate((surface, html) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', html)
+    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
+  }, html)
+}
+
 /** Selects the first occurrence of a text, or puts the caret at its end. */
 export async function select(frame: WordFrame, text: string, { collapse = false } = {}) {
   await frame.page.locator('.text2').evaluate(

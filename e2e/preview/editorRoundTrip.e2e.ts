@@ -1,7 +1,7 @@
 import { convert as saveHtml } from '@ziduruve/formats/html/editorHtmlToHtml'
 import { convert as saveMarkdown } from '@ziduruve/formats/markdown/editorHtmlToMarkdown'
 import { RandomDocument } from '@ziduruve/formats/randomDocument'
-import { expect, stored, test } from '../frames/wordPage'
+import { expect, focusAt, pasteHtml, stored, test } from '../frames/wordPage'
 
 const formats = [
   ['html', saveHtml],
@@ -30,3 +30,26 @@ for (const [format, save] of formats) {
     }
   })
 }
+
+test('no word of markup from elsewhere is lost by an edit or a paste', async ({
+  openWord,
+  page,
+}) => {
+  const editor = await openWord()
+  for (let seed = 1; seed <= 60; seed++) {
+    const { html, words } = new RandomDocument(seed, 'foreign')
+    const wordsOf = (text: string) => text.match(/w\d+z/g) ?? []
+
+    await editor.call('setupText', html, 'html')
+    await focusAt(editor, 'end')
+    await page.keyboard.type('!')
+    const edited = await stored(editor)
+    expect.soft(wordsOf(edited), `seed ${seed}, edited`).toEqual(words)
+    await editor.call('setupText', edited, 'html')
+    expect.soft(await stored(editor), `seed ${seed}, saved again`).toBe(edited)
+
+    await editor.call('setupText', '', 'html')
+    await pasteHtml(editor, html)
+    expect.soft(wordsOf(await stored(editor)), `seed ${seed}, pasted`).toEqual(words)
+  }
+})

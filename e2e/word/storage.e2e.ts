@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { expect, p, stored, test, type WordTestCommands } from '../frames/wordPage'
+import { expect, p, pasteHtml, stored, test, type WordTestCommands } from '../frames/wordPage'
 
 const sample = (name: string) =>
   readFile(new URL(`../../ziduruve3/samples/${name}`, import.meta.url), 'utf8')
@@ -46,7 +46,7 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
   }
 })
 
-test('inserted and pasted markup is read like a loaded one', async ({ openWord, page }) => {
+test('inserted and pasted markup is read like a loaded one', async ({ openWord }) => {
   const word = await openWord()
   await word.call('insert', 'content', 'salt &amp; <span>pepper</span>')
   expect(await stored(word)).toBe(p('salt &amp; pepper'))
@@ -58,12 +58,27 @@ test('inserted and pasted markup is read like a loaded one', async ({ openWord, 
   expect(await stored(word)).toBe(saved)
 
   await word.call('setupText', '', 'html')
-  await page.locator('.text2').evaluate((surface, html) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/html', html)
-    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
-  }, given)
+  await pasteHtml(word, given)
   expect(await stored(word)).toBe(saved)
+})
+
+test('a paste brings colours but not the ink of its page', async ({ openWord, page }) => {
+  const word = await openWord()
+  const pasted = async (color: string) => {
+    await word.call('setupText', '', 'html')
+    await pasteHtml(word, `<span style="font-size: 9px; color: ${color};">a</span>`)
+    await page.keyboard.type('b')
+    return stored(word)
+  }
+  for (const ink of ['rgb(0, 0, 0)', '#fff', 'rgba(32, 33, 36, 0.9)', 'oklch(0.3 0.04 260)']) {
+    expect.soft(await pasted(ink), ink).toBe(p('ab'))
+  }
+  expect(await pasted('navy')).toBe(p('<span style="color: navy;">ab</span>'))
+
+  const own = p('<span style="color: black;">own</span>')
+  await word.call('setupText', own, 'html')
+  for (const key of ['a', 'x', 'v']) await page.keyboard.press(`ControlOrMeta+${key}`)
+  expect(await stored(word)).toBe(own)
 })
 
 test('a Markdown entry loses nothing in the HTML schema', async ({ openWord, page }) => {

@@ -1,4 +1,4 @@
-/** Seeded documents in the editor form, for the converters' round-trip tests. */
+/** Seeded documents for the round-trip tests: in the editor form, or as other products write them. */
 import { SeededChoice } from './seededChoice'
 
 const noise = [
@@ -11,7 +11,7 @@ export class RandomDocument extends SeededChoice {
 
   constructor(
     seed: number,
-    private readonly schema: 'md' | 'html',
+    private readonly schema: 'md' | 'html' | 'foreign',
   ) {
     super(seed)
     this.html = this.several(8, () => this.block(0))
@@ -28,7 +28,7 @@ export class RandomDocument extends SeededChoice {
   }
 
   private inlineOfSchema(): string {
-    if (this.schema === 'html') {
+    if (this.schema !== 'md') {
       const mark = '<mark data-color="red" style="background-color: red; color: unset;">'
       return this.oneOf(
         () => `<u>${this.text()}</u>`,
@@ -89,8 +89,38 @@ export class RandomDocument extends SeededChoice {
     return `<table><tbody>${row(this.pick(['th', 'td']))}${row('td')}</tbody></table>`
   }
 
-  private blockOfSchema(): string {
+  private foreignTable(): string {
+    const span = () => this.pick(['', ' colspan="100%"', ' colspan="9000"', ' rowspan="3"'])
+    const cell = () =>
+      `<td${span()}>${this.oneOf(
+        () => this.inline(),
+        () => `<b><p>${this.inline()}</p><p>${this.inline()}</p></b>`,
+        () => this.block(2),
+      )}</td>`
+    const row = () => `<tr>${this.several(3, cell)}</tr>`
+    return `<table><caption>${this.word()}</caption>${this.several(3, row)}</table>`
+  }
+
+  private foreignBlock(depth: number): string {
+    const blocks = () => (depth < 2 ? this.several(2, () => this.block(depth + 1)) : this.text())
+    const wrappers = ['div', 'section', 'center', 'form', 'b', 'blockquote', 'li', 'dt', 'h3']
+    const wrapper = this.pick(wrappers)
+    const box = () => `<en-todo checked="${this.pick(['true', 'false'])}"/>`
+    return this.oneOf(
+      () => `<${wrapper}>${blocks()}</${wrapper}>`,
+      () => `<form><input name="${this.pick(['nextSibling', 'nodeName'])}">${blocks()}</form>`,
+      () => `<ul class="task"><li>${this.text()}</li><ul><li>${blocks()}</li></ul></ul>`,
+      () => `<ol>${this.text()}<li><div>${this.inline()}</div>${blocks()}</li>${blocks()}</ol>`,
+      () => `<div>${box()}${this.inline()}<br>${box()}${this.text()}</div>`,
+      () => `<img name="body" src="a.png">${this.inline()}`,
+      () => `<pre>${this.text()}<br><div>${this.word()}</div>${this.word()}</pre>`,
+      () => this.foreignTable(),
+    )
+  }
+
+  private blockOfSchema(depth: number): string {
     if (this.schema === 'html') return this.paragraph()
+    if (this.schema === 'foreign') return this.foreignBlock(depth)
     return this.oneOf(
       () => `<div data-type="block-tex" tex="${this.word()} \\\\\n  ${this.word()}"></div>`,
       () => `<div data-type="footnote" name="note">${this.paragraph()}</div>`,
@@ -108,7 +138,7 @@ export class RandomDocument extends SeededChoice {
         `<pre><code class="language-js">  ${this.text()}\n\n\`\`\`\n${this.word()}</code></pre>`,
       () => this.pick(['<hr>', '<div class="pageBreak"></div>']),
       () => this.table(),
-      () => this.blockOfSchema(),
+      () => this.blockOfSchema(depth),
     )
   }
 }

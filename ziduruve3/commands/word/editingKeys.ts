@@ -1,11 +1,11 @@
 // What each key of `toggle`, `insert`, `update` and `remove` does to the document.
 import { type ChainedCommands, createNodeFromContent, findParentNode } from '@tiptap/core'
+import { repairHtml } from '../../formats/html/repair/repairHtml'
 import { isScriptAddress } from '../../formats/html/vocabulary'
 import { withoutBrackets } from '../../setup/word/markdown/citationName'
-import { withSplitQuotations } from '../../setup/word/quotations'
 import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
 
-/** The editor would refuse such a picture when the document is next opened. */
+/** The text is no place for a picture's data. An entry from elsewhere keeps what it has. */
 export const isEmbedded = (source: string) => source.startsWith('data:')
 
 const HOLDS_BLOCKS = /<(p|div|h[1-6r]|[uo]l|blockquote|pre|table)\b/i
@@ -100,7 +100,7 @@ export const INSERTIONS: KeyTable = {
     first ? chain.focus().insertCitation(withoutBrackets(first)) : null,
   content(chain, { first: html, editor }) {
     // Given as a string, markup that comes to plain text would be inserted as its source.
-    const content = createNodeFromContent(withSplitQuotations(html), editor.schema, {
+    const content = createNodeFromContent(repairHtml(html), editor.schema, {
       parseOptions: { preserveWhitespace: 'full' },
     })
     return (HOLDS_BLOCKS.test(html) ? belowTable(chain) : chain.focus())

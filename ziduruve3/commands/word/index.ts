@@ -1,8 +1,9 @@
 import type { OutlineEntry, WordDialog, WordFrameCommands } from '@shared/frames/word'
+import { convert as storeHtml } from '../../formats/html/editorHtmlToHtml'
+import { convert as presentHtml } from '../../formats/html/htmlToEditorHtml'
 import { analyzeText, lintText, measureWordDensity } from '../../analysis/requests'
 import { movableItemType } from '../../setup/shared/listItems'
 import { type FrontMatter, isRecord } from '../../setup/word/markdown/yamlStorage'
-import { splitQuotations } from '../../setup/word/quotations'
 import { EditorCommands } from '../editor'
 import { headingElements, limitSpellCheck, scrollToCentre } from '../editorView'
 import { type KeyValue, runKey } from '../keyTable'
@@ -162,12 +163,11 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
       const { convert } = await import('../../formats/markdown/editorHtmlToMarkdown')
       return (await convert(html, this.yaml().trim())).value
     }
-    const { convert } = await import('../../formats/html/editorHtmlToHtml')
-    return (await convert(html)).value
+    return (await storeHtml(html)).value
   }
 
   protected override parseHtml(html: string): HTMLElement {
-    return dropLayoutBlanks(splitQuotations(super.parseHtml(html)))
+    return dropLayoutBlanks(super.parseHtml(html))
   }
 
   private get store() {
@@ -185,8 +185,7 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     // A new entry need not wait for a converter.
     if (!text) return { html: '' }
     if (format === 'html') {
-      const { convert } = await import('../../formats/html/htmlToEditorHtml')
-      return { html: (await convert(text, 'edit')).value }
+      return { html: (await presentHtml(text, 'edit')).value }
     }
     if (format === 'md') {
       const { convert } = await import('../../formats/markdown/markdownToEditorHtml')

@@ -35,7 +35,7 @@ test.each([
   [
     'edit',
     '<div class="a" style="page-break-after:always">x</div>',
-    '<div class="pageBreak"></div>',
+    '<p>x</p><div class="pageBreak"></div>',
   ],
   [
     'edit',
@@ -60,6 +60,62 @@ test.each([
 ] as const)('presents in mode %s: %s', async (mode, stored, presented) => {
   expect((await present(stored, mode)).value).toBe(presented)
 })
+
+const checklist = '<ul class="task"><li data-checked="true">a</li><li>b</li></ul>'
+
+test.each([
+  [
+    '<ul class="task"><li>a</li><ul class="task"><li>b</li></ul>c</ul>',
+    '<ul class="task"><li>a<ul class="task"><li>b</li></ul></li><li>c</li></ul>',
+  ],
+  ['<ul><li>\n<div>a</div><div>b</div></li></ul>', '<ul><li>a<p>b</p></li></ul>'],
+  ['<form><input name="nodeName">a</form><img name="body">', '<p>a</p><p><img></p>'],
+  ['<b>a<ul><li>b</li></ul></b>', '<p><b>a</b></p><ul><li><b>b</b></li></ul>'],
+  ['<div>a<br></div><div><br></div><dt>b</dt><dt>c</dt>', '<p>a</p><p></p><p>b</p><p>c</p>'],
+  ['<blockquote><hr>a</blockquote>', '<hr><blockquote><p>a</p></blockquote>'],
+  ['<pre>a<br><div>b</div>c</pre>', '<pre><code>a\nb\nc</code></pre>'],
+  ['<div><en-todo checked="true"/>a<br><en-todo/>b</div>', checklist],
+  ['<ol><li style="--en-checked:true">a</li><li style="--en-checked:false">b</li></ol>', checklist],
+  ['<ul><li><p><input type="checkbox" checked> a</p></li><li>b</li></ul>', checklist],
+  [
+    '<img style="POSITION: fixed; width: 9px; margin: -9px; float:left">',
+    '<img style="width: 9px; float:left">',
+  ],
+])('repairs %s', async (foreign, repaired) => {
+  const { value } = await store((await present(foreign, 'edit')).value)
+  expect(value.replace(/<\/?span>/g, '')).toBe(repaired)
+})
+
+test.each([
+  ['<td colspan="100000">a<tr><td>b<td>c', 'a:2x1 / b c'],
+  ['<td colspan="100%">a<tr><td>b<td>c<td>d', 'a:3x1 / b c d'],
+  ['<td>a<tr><td>b<td>c', 'a _ / b c'],
+  ['<td rowspan="0">a<td colspan="2">b<tr><td rowspan="9">c<tr></tr>', 'a:1x2 b / c'],
+  ['<td colspan="2">a<tr><td colspan="2">b', 'a:2x1 / b:2x1'],
+  ['<td><b><p>a</p><ul><li>b</ul></b><td><pre>c\nd</pre>', 'a|b c|d'],
+])('fits the cells of %s into a grid', async (cells, grid) => {
+  const { value } = await present(`<table><tr>${cells}</table>`, 'edit')
+  const rows = [...value.matchAll(/<tr>(.*?)<\/tr>/gs)].map(([, row = '']) =>
+    [...row.matchAll(/<td(.*?)><p>(.*?)<\/p><\/td>/gs)].map(([, spans = '', content = '']) => {
+      const [columns = 1, rows = 1] = ['col', 'row'].map(
+        (it) => spans.match(`${it}span="(\\d+)"`)?.[1],
+      )
+      const text = content.replaceAll('<br>', '|').replace(/<.*?>/g, '') || '_'
+      return `${columns}x${rows}` === '1x1' ? text : `${text}:${columns}x${rows}`
+    }),
+  )
+  expect(rows.map((row) => row.join(' ')).join(' / ')).toBe(grid)
+})
+
+test.each(['<div>a ', '<b><p>a ', '<ul><li>a ', '<blockquote>a ', '<table><tr><td>a '])(
+  'gives the text of 3000 unclosed %s',
+  async (markup) => {
+    for (const mode of ['edit', 'view'] as const) {
+      const { value } = await present(markup.repeat(3000), mode)
+      expect(value.match(/a /g)).toHaveLength(3000)
+    }
+  },
+)
 
 test('lists every heading under an id of its own', async () => {
   const { value, metadata } = await present(

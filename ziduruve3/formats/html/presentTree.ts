@@ -1,18 +1,9 @@
-import type { Element, ElementContent, Root } from 'hast'
+import type { Element, Root } from 'hast'
 import type { ConversionMode, TocEntry } from '../conversion'
-import {
-  attribute,
-  classesOf,
-  element,
-  isBlank,
-  isBlock,
-  isTag,
-  removeClass,
-  rewriteElements,
-  text,
-  textOf,
-} from './tree'
-import { isPageBreakStyle, isScriptAddress } from './vocabulary'
+import { showsSomething } from './repair/lines'
+import { presentTaskList } from './taskLists'
+import { attribute, classesOf, element, rewriteElements, text, textOf } from './tree'
+import { isPageBreakStyle, isScriptAddress, pictureStyle } from './vocabulary'
 
 /** Rewrites a tree in the stored form into the form of `mode` and lists its headings. */
 export function presentTree(tree: Root, mode: ConversionMode): TocEntry[] {
@@ -22,15 +13,17 @@ export function presentTree(tree: Root, mode: ConversionMode): TocEntry[] {
     if (mode !== 'edit') labelAtom(node)
     switch (node.tagName) {
       case 'ul':
-        return presentList(node, mode)
-      case 'li':
-        return mode === 'edit' ? beginWithParagraph(node) : undefined
+        if (classesOf(node).includes('task')) presentTaskList(node, mode === 'view')
+        break
       case 'div':
         return presentPageBreak(node)
       case 'span':
         return mode === 'edit' ? presentHighlight(node) : undefined
       case 'a':
         return presentLink(node, mode)
+      case 'img':
+        node.properties.style = pictureStyle(node.properties.style)
+        break
       case 'table':
         return element('div', { className: ['tableWrapper'] }, [node])
       case 'pre':
@@ -48,40 +41,6 @@ function identifyHeading(heading: Element): TocEntry {
   return { id, level: Number(heading.tagName[1]), text: textOf(heading) }
 }
 
-function presentList(list: Element, mode: ConversionMode): void {
-  if (!classesOf(list).includes('task')) return
-  list.properties.dataType = 'taskList'
-  removeClass(list, 'task')
-  for (const item of list.children) if (isTag(item, 'li')) presentTaskItem(item, mode)
-}
-
-function presentTaskItem(item: Element, mode: ConversionMode): void {
-  const checked = item.properties.dataChecked === 'true'
-  // Pages allow no inline handlers: the preview cancels clicks on read-only boxes itself.
-  const ariaReadOnly = mode === 'view' ? 'true' : undefined
-  item.properties.dataType = 'taskItem'
-  item.properties.dataChecked = String(checked)
-  item.children = [
-    element('label', {}, [element('input', { type: 'checkbox', checked, ariaReadOnly })]),
-    element('div', {}, withLeadingParagraph(item.children)),
-  ]
-}
-
-/** The editor would lift a block out of an item that has no paragraph before it. */
-function beginWithParagraph(item: Element): void {
-  const first = item.children.find((child) => !isBlank(child))
-  if (first && isBlock(first) && !isTag(first, 'p')) item.children.unshift(element('p'))
-}
-
-function withLeadingParagraph(children: ElementContent[]): ElementContent[] {
-  const firstBlock = children.findIndex(isBlock)
-  if (firstBlock < 0) return [element('p', {}, children)]
-  const inline = children.slice(0, firstBlock)
-  const blocks = children.slice(firstBlock)
-  if (inline.every(isBlank) && isTag(blocks[0], 'p')) return blocks
-  return [element('p', {}, inline), ...blocks]
-}
-
 function presentCodeBlock(pre: Element): void {
   pre.properties.dataMeta = pre.properties.meta ?? pre.properties.dataMeta
   // A mark left open before the block is reopened around its code, and would hide the language.
@@ -96,7 +55,8 @@ function soleElement({ children }: Element): Element | undefined {
 }
 
 function presentPageBreak(div: Element): void {
-  if (!isPageBreakStyle(attribute(div, 'style'))) return
+  // On paper a break follows the content of such an element, but that is no break itself.
+  if (!isPageBreakStyle(attribute(div, 'style')) || div.children.some(showsSomething)) return
   div.properties.style = undefined
   div.properties.className = ['pageBreak']
   div.children = []

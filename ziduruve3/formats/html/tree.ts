@@ -1,14 +1,53 @@
 import type { Element, ElementContent, Nodes, Parents, Properties, Root, Text } from 'hast'
 import { fromParse5 } from 'hast-util-from-parse5'
 import { toHtml } from 'hast-util-to-html'
-import { parseFragment } from 'parse5'
+import { type DefaultTreeAdapterTypes, parseFragment } from 'parse5'
 
 const blockTags = new Set(
   'p h1 h2 h3 h4 h5 h6 blockquote ul ol pre hr div table figure section article dl'.split(' '),
 )
 
+type ParsedParent = DefaultTreeAdapterTypes.ParentNode
+type ParsedNode = DefaultTreeAdapterTypes.ChildNode
+
+/** No walk through some thousand levels would end. Browsers stop nesting as well. */
+const MAX_HALF_DEPTH = 100
+
 export function parseHtml(html: string): Root {
-  return fromParse5(parseFragment(html, { scriptingEnabled: false })) as Root
+  const fragment = parseFragment(html, { scriptingEnabled: false })
+  limitDepth(fragment)
+  return fromParse5(fragment) as Root
+}
+
+/** Cuts far below the limit, so that what is kept of the structure never meets it again. */
+function limitDepth(parent: ParsedParent, depth = 0): void {
+  if (depth === MAX_HALF_DEPTH) {
+    if (isDeeperThan(MAX_HALF_DEPTH, parent)) parent.childNodes = flattened(parent)
+  } else {
+    for (const child of parent.childNodes) if ('childNodes' in child) limitDepth(child, depth + 1)
+  }
+}
+
+const childNodesOf = (node: ParsedNode): ParsedNode[] =>
+  'childNodes' in node ? node.childNodes : []
+
+function isDeeperThan(depth: number, parent: ParsedParent): boolean {
+  let level = parent.childNodes
+  for (let above = 0; above < depth && level.length > 0; above++)
+    level = level.flatMap(childNodesOf)
+  return level.length > 0
+}
+
+/** Every descendant in order, each element empty and before what it held. */
+function flattened(parent: ParsedParent): ParsedNode[] {
+  const flat: ParsedNode[] = []
+  const waiting = parent.childNodes.toReversed()
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    flat.push(node)
+    for (const child of childNodesOf(node).toReversed()) waiting.push(child)
+    if ('childNodes' in node) node.childNodes = []
+  }
+  return flat
 }
 
 export function serializeHtml(tree: Nodes): string {

@@ -14,3 +14,12 @@ export function isInternalLink(href: string): boolean {
 export function isScriptAddress(href: string): boolean {
   return /^(javascript|vbscript|data):/i.test(href.replace(/[\p{Cc} ]/gu, ''))
 }
+
+/** A picture may say how large it is and where in its line: anything else could cover the text. */
+export function pictureStyle(style: unknown): string | undefined {
+  const declarations = String(style ?? '').match(PICTURE_DECLARATION)
+  return declarations?.map((it) => it.trim()).join('; ')
+}
+
+const PICTURE_DECLARATION =
+  /(?<=^|;)\s*(?:width|height|aspect-ratio|object-fit|float|vertical-align)\s*:[^;]+/gi

@@ -92,7 +92,7 @@ test.each([
   ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],
-  ['<div>a <textarea></div>\n\nb', `<div>a &lt;textarea></div>${p('b')}`],
+  ['<div>a <textarea></div>\n\nb', `<p>a &lt;textarea></p>${p('b')}`],
   [
     'a <b>b\n```js x=1\nc\n```\nd</b>',
     `${p('a <b>b</b>')}<pre meta="x=1"><code class="language-js">c</code></pre>${p('<b>d</b>')}`,

@@ -4,7 +4,8 @@ import { Plugin } from '@tiptap/pm/state'
 import { isInTable } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
-import { asLines, asOneParagraph } from '../word/table'
+import { asLines } from '../word/table'
+import { cellContent } from './cellContent'
 import { tableCommands } from './tableCommands'
 import { textAttributes } from './typedNode'
 import LatexTableView from './views/LatexTableView.vue'
@@ -32,12 +33,6 @@ const table = Table.extend({
     }
   },
 })
-
-/** A cell from elsewhere may hold several blocks; ours holds its one paragraph. */
-function cellContent(cell: HTMLElement): HTMLElement {
-  const isOurs = cell.childNodes.length === 1 && cell.firstChild?.nodeName === 'P'
-  return isOurs ? cell : asOneParagraph(cell)
-}
 
 const tableCell = TableCell.extend({
   content: 'paragraph',

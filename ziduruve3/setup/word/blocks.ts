@@ -4,13 +4,11 @@ import { CodeBlock } from '@tiptap/extension-code-block'
 import { Image } from '@tiptap/extension-image'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import { textAttribute } from '../shared/attributes'
-import { withSplitQuotations } from './quotations'
 import CodeBlockView from './views/CodeBlockView.vue'
 import ImageView from './views/ImageView.vue'
 
 export const blockquote = Blockquote.extend({
   content: '(paragraph | blockquote)+',
-  transformPastedHTML: withSplitQuotations,
 
   addInputRules() {
     return [wrappingInputRule({ find: /^>\s$/, type: this.type })]
@@ -25,7 +23,7 @@ export const image = Image.extend({
     style: textAttribute('style', null),
   }),
   addNodeView: () => VueNodeViewRenderer(ImageView),
-}).configure({ inline: true, allowBase64: false })
+}).configure({ inline: true, allowBase64: true })
 
 function metaOf(element: Element | null): string | null {
   return element?.getAttribute('data-meta') || element?.getAttribute('meta') || null

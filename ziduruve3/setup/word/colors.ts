@@ -7,8 +7,10 @@ export const textStyle = TextStyle.extend({
     {
       tag: 'span[style], mark[style]',
       consuming: false,
-      getAttrs: ({ style }) => (['', 'unset', 'inherit'].includes(style.color) ? false : {}),
+      getAttrs: ({ style }) =>
+        ['', 'unset', 'inherit', 'initial'].includes(style.color) ? false : {},
     },
+    { style: 'color=initial', clearMark: ({ type }) => type.name === 'textStyle' },
   ],
 })
 

@@ -15,6 +15,7 @@ import { linter } from './linter'
 import { citation } from './markdown/citation'
 import { footnote, reference } from './markdown/footnote'
 import { yamlStorage } from './markdown/yamlStorage'
+import { pasting } from './pasting'
 import { starterKit } from './starterKit'
 import { tableExtensions } from './table'
 
@@ -50,6 +51,7 @@ const COMMON = [
   ...tableExtensions,
   codeBlock,
   pageBreak,
+  pasting,
   linter,
   ...baseExtensions,
 ]

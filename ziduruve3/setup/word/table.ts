@@ -6,8 +6,6 @@ import type { EditorView } from '@tiptap/pm/view'
 import { tableAlignment } from '../shared/tableAlignment'
 import { TableWrapperView } from '../shared/TableWrapperView'
 
-const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, pre, hr, table, tr, td, th'
-
 /** Pasted blocks would tear the table in two; as lines they fit. Cells are pasted as cells. */
 export function asLines(slice: Slice, schema: Schema): Slice {
   const first = slice.content.firstChild
@@ -38,34 +36,6 @@ const simpleInlineParagraph = Node.create({
   },
 })
 
-/** A cell from elsewhere may hold several blocks. As lines they stay in it; else the table splits. */
-export function asOneParagraph(cell: HTMLElement): HTMLElement {
-  const page = cell.ownerDocument
-  const lines: globalThis.Node[][] = [[]]
-  const collect = (parent: globalThis.Node) => {
-    for (const child of parent.childNodes) {
-      if (child instanceof Element && child.matches(BLOCKS)) {
-        lines.push([])
-        collect(child)
-        lines.push([])
-      } else {
-        lines.at(-1)?.push(child.cloneNode(true))
-      }
-    }
-  }
-  collect(cell)
-
-  const paragraph = page.createElement('p')
-  for (const line of lines) {
-    if (!line.some((node) => node instanceof Element || node.textContent?.trim())) continue
-    if (paragraph.hasChildNodes()) paragraph.append(page.createElement('br'))
-    paragraph.append(...line)
-  }
-  const content = page.createElement('div')
-  content.append(paragraph)
-  return content
-}
-
 function wordCell<Options>(base: NodeExtension<Options>, tag: 'td' | 'th') {
   return base.extend({
     content: 'simpleInlineParagraph',
@@ -80,7 +50,7 @@ function wordCell<Options>(base: NodeExtension<Options>, tag: 'td' | 'th') {
         },
       }
     },
-    parseHTML: () => [{ tag, contentElement: asOneParagraph }],
+    parseHTML: () => [{ tag }],
     renderHTML: ({ HTMLAttributes }) => [tag, HTMLAttributes, 0],
   })
 }

@@ -1,0 +1,53 @@
+import type { Element, ElementContent } from 'hast'
+import { element, isTag, text, textOf } from '../tree'
+import { isUnseen } from './blockLevel'
+
+export function showsSomething(node: ElementContent): boolean {
+  if (isUnseen(node)) return false
+  if (node.type !== 'element') return true
+  return (
+    isTag(node, 'img', 'picture', 'hr') ||
+    node.properties.dataType !== undefined ||
+    node.children.some(showsSomething)
+  )
+}
+
+/** Table cells and footnotes hold one paragraph: further blocks become lines of it. */
+export function asOneParagraph(blocks: Element[]): Element {
+  const [first] = blocks
+  if (blocks.length === 1 && isTag(first, 'p')) return first
+  const lines = blocks.flatMap(linesOf).filter((line) => line.some(showsSomething))
+  return element('p', {}, lines.flatMap((line) => [element('br'), ...line]).slice(1))
+}
+
+function linesOf(block: Element): ElementContent[][] {
+  switch (block.tagName) {
+    case 'p':
+    case 'h1':
+    case 'h2':
+    case 'h3':
+    case 'h4':
+    case 'h5':
+    case 'h6':
+      return [block.children]
+    case 'pre':
+      return textOf(block)
+        .split('\n')
+        .map((line) => [text(line)])
+    case 'li':
+      return itemLines(block)
+    case 'div':
+      if (block.properties.dataType !== 'block-tex') break
+      return [[element('span', { ...block.properties, dataType: 'inline-tex' })]]
+  }
+  return block.children.flatMap((child) => (child.type === 'element' ? linesOf(child) : []))
+}
+
+function itemLines({ properties, children }: Element): ElementContent[][] {
+  const lines = children.flatMap((child) => (child.type === 'element' ? linesOf(child) : []))
+  if (properties.dataType !== 'taskItem') return lines
+  // Where no task list has a place, its ticks stay as text.
+  const tick = text(properties.dataChecked === 'true' ? '☑ ' : '☐ ')
+  const [first = [], ...rest] = lines
+  return [[tick, ...first], ...rest]
+}

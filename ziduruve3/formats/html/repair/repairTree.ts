@@ -1,0 +1,260 @@
+import type { Element, ElementContent, Root } from 'hast'
+import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
+import { presentTaskItem, presentTaskList } from '../taskLists'
+import { classesOf, element, isBlank, isTag, rewriteElements } from '../tree'
+import { pictureStyle } from '../vocabulary'
+import { holdsBlock, isPageBreak, isUnseen, standsAlone } from './blockLevel'
+import { codeParts } from './codeBlocks'
+import { asOneParagraph, showsSomething } from './lines'
+import { fitGrid } from './tableGrid'
+
+/**
+ * Brings markup from anywhere into the shapes of the editor's schema, which would drop what it has
+ * no place for, or tear apart what surrounds it. What the editor wrote itself stays as it is.
+ */
+export function repairTree(tree: Root): void {
+  rewriteElements(tree, cleanAttributes)
+  adoptTaskLists(tree)
+  const children = tree.children as ElementContent[]
+  if (children.some(isOrHoldsBlock)) tree.children = blocksOf(children)
+}
+
+function cleanAttributes(node: Element): void {
+  const { properties } = node
+  properties.id = undefined
+  // A named element shadows a property of the page in which the editor reads it.
+  if (!isTag(node, 'div', 'span') || !properties.dataType) properties.name = undefined
+  if (isTag(node, 'img')) properties.style = pictureStyle(properties.style)
+}
+
+function isOrHoldsBlock(node: ElementContent): boolean {
+  return standsAlone(node) || (node.type === 'element' && holdsBlock(node))
+}
+
+const withChildren = (node: Element, children: ElementContent[]): Element => ({
+  ...node,
+  properties: { ...node.properties },
+  children,
+})
+
+/** The inline elements that are open around a block go inside it. */
+const within =
+  (marks: Element[]) =>
+  (node: ElementContent): ElementContent =>
+    isBlank(node) || isTag(node, 'br')
+      ? node
+      : marks.reduceRight((inner, mark) => withChildren(mark, [inner]), node)
+
+/** Markup that leaves its elements open repeats them at each level. */
+function withMark(marks: Element[], mark: Element): Element[] {
+  const look = ({ tagName, properties }: Element) => tagName + JSON.stringify(properties)
+  return marks.some((other) => look(other) === look(mark)) ? marks : [...marks, mark]
+}
+
+/** A line that begins with a box to tick. */
+function taskItem({ properties }: Element, line: ElementContent[]): Element {
+  dropLeadingBlank(line)
+  const item = element('li', { dataChecked: String(Boolean(properties.checked)) }, line)
+  presentTaskItem(item, false)
+  return item
+}
+
+/** Flow content as blocks: each line that stands in none becomes a paragraph. */
+function blocksOf(nodes: ElementContent[], marks: Element[] = []): Element[] {
+  const blocks: Element[] = []
+  let line: ElementContent[] = []
+  /** The box that began the line. */
+  let box: Element | undefined
+  let tasks: Element | undefined
+
+  const endLine = () => {
+    const last = line.findLastIndex((node) => !isBlank(node))
+    // The break that ends a line is not seen, but one alone is an empty line.
+    if (isTag(line[last], 'br')) line.length = last
+    if (box) {
+      if (!tasks || tasks !== blocks.at(-1)) {
+        tasks = element('ul', { dataType: 'taskList' })
+        blocks.push(tasks)
+      }
+      tasks.children.push(taskItem(box, line))
+    } else if (last >= 0) {
+      blocks.push(element('p', {}, line))
+    }
+    line = []
+    box = undefined
+  }
+
+  for (const piece of piecesOf(nodes, marks)) {
+    if (piece === LINE_END) {
+      endLine()
+    } else if (isTickBox(piece)) {
+      endLine()
+      box = piece
+    } else if (piece.type === 'element' && standsAlone(piece)) {
+      endLine()
+      blocks.push(piece)
+    } else {
+      line.push(piece)
+    }
+  }
+  endLine()
+  return blocks
+}
+
+const LINE_END = Symbol('line end')
+
+function* piecesOf(
+  nodes: ElementContent[],
+  marks: Element[],
+): Generator<ElementContent | typeof LINE_END> {
+  for (const node of nodes) {
+    if (isUnseen(node) && !isBlank(node)) continue
+    if (node.type !== 'element' || !isOrHoldsBlock(node)) {
+      yield within(marks)(node)
+    } else if (!standsAlone(node)) {
+      yield* piecesOf(node.children, withMark(marks, node))
+    } else {
+      const blocks = knownBlocks(node, marks)
+      if (blocks?.length) {
+        yield* blocks
+      } else {
+        yield LINE_END
+        yield* piecesOf(node.children, marks)
+        yield LINE_END
+      }
+    }
+  }
+}
+
+/** Undefined for an element that only groups others. */
+function knownBlocks(node: Element, marks: Element[]): Element[] | undefined {
+  switch (node.tagName) {
+    case 'p':
+    case 'h1':
+    case 'h2':
+    case 'h3':
+    case 'h4':
+    case 'h5':
+    case 'h6':
+      return textBlocks(node, marks)
+    case 'blockquote':
+      return quotations(node, marks)
+    case 'ul':
+    case 'ol':
+      return lists(node, marks)
+    case 'li':
+      return [listItem(node, marks)]
+    case 'table':
+      return tables(node, marks)
+    case 'pre':
+      return codeParts(node)
+    case 'hr':
+    case 'input':
+      return [node]
+    case 'div':
+      if (isPageBreak(node)) {
+        const pageBreak = element('div', { ...node.properties, className: ['pageBreak'] })
+        return [...blocksOf(node.children, marks), pageBreak]
+      }
+      if (node.properties.dataType === 'block-tex') return [node]
+      if (node.properties.dataType === 'footnote') {
+        return [withChildren(node, [asOneParagraph(blocksOf(node.children, marks))])]
+      }
+  }
+  return undefined
+}
+
+function textBlocks(node: Element, marks: Element[]): Element[] {
+  if (!holdsBlock(node)) return [withChildren(node, node.children.map(within(marks)))]
+  return blocksOf(node.children, marks).map((block) =>
+    isTag(block, 'p') ? withChildren(node, block.children) : block,
+  )
+}
+
+/** A quotation holds only paragraphs and quotations. It is closed before any other block. */
+function quotations(quotation: Element, marks: Element[]): Element[] {
+  const parts: Element[] = []
+  let open: Element | undefined
+  for (const block of blocksOf(quotation.children, marks)) {
+    if (!isTag(block, 'p', 'blockquote')) {
+      parts.push(block)
+      open = undefined
+    } else if (open) {
+      open.children.push(block)
+    } else {
+      open = withChildren(quotation, [block])
+      parts.push(open)
+    }
+  }
+  return parts.length > 1 ? parts.filter(showsSomething) : parts
+}
+
+/** The list, with everything in it in its items; before it a nested list that no item precedes. */
+function lists(list: Element, marks: Element[]): Element[] {
+  const before: Element[] = []
+  const items: Element[] = []
+  let strays: ElementContent[] = []
+
+  const settleStrays = () => {
+    if (strays.some(showsSomething)) items.push(listItem(element('li', {}, strays), []))
+    strays = []
+  }
+  const take = (nodes: ElementContent[], marks: Element[]) => {
+    for (const node of nodes) {
+      if (isTag(node, 'li')) {
+        settleStrays()
+        items.push(listItem(node, marks))
+      } else if (isTag(node, 'ul', 'ol')) {
+        settleStrays()
+        const owner = items.at(-1)?.children ?? before
+        owner.push(...lists(node, marks))
+      } else if (node.type === 'element' && holdsItem(node)) {
+        take(node.children, standsAlone(node) ? marks : withMark(marks, node))
+      } else {
+        strays.push(within(marks)(node))
+      }
+    }
+  }
+  take(list.children, marks)
+  settleStrays()
+  if (items.length === 0) return before
+
+  const repaired = withChildren(list, items)
+  const isTaskList = classesOf(list).includes('task') || list.properties.dataType === 'taskList'
+  if (isTaskList) presentTaskList(repaired, false)
+  return [...before, repaired]
+}
+
+function holdsItem({ children }: Element): boolean {
+  return children.some(
+    (child) => isTag(child, 'li') || (child.type === 'element' && holdsItem(child)),
+  )
+}
+
+/** An item begins with a paragraph. */
+function listItem(item: Element, marks: Element[]): Element {
+  const isTaskItem = item.properties.dataType === 'taskItem'
+  const content = isTaskItem ? item.children.filter((it) => !isTag(it, 'label')) : item.children
+  const firstBlock = content.findIndex(isOrHoldsBlock)
+  // Stored items have no element around their first paragraph.
+  const opening = firstBlock < 0 ? content : content.slice(0, firstBlock)
+  const blocks = firstBlock < 0 ? [] : blocksOf(content.slice(firstBlock), marks)
+  if (!opening.every(isBlank) || !isTag(blocks[0], 'p')) {
+    blocks.unshift(element('p', {}, opening.map(within(marks))))
+  }
+  return withChildren(item, blocks)
+}
+
+function tables(table: Element, marks: Element[]): Element[] {
+  const partsOf = (parent: Element, ...tagNames: string[]) =>
+    parent.children.filter((child) => isTag(child, ...tagNames)) as Element[]
+  const cell = (cell: Element) =>
+    withChildren(cell, [asOneParagraph(blocksOf(cell.children, marks))])
+  const row = (row: Element) => withChildren(row, partsOf(row, 'th', 'td').map(cell))
+
+  const captions = partsOf(table, 'caption').flatMap(({ children }) => blocksOf(children, marks))
+  const sections = partsOf(table, 'thead', 'tbody', 'tfoot')
+  const rows = fitGrid(sections.map((section) => partsOf(section, 'tr').map(row)))
+  if (rows.length === 0) return captions
+  return [...captions, withChildren(table, [element('tbody', {}, rows)])]
+}
