@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { expect, test } from '../harness'
@@ -65,6 +65,36 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   const [{ text } = { text: '' }] = await storedRows(page, 'entriesV1')
   expect(text).toMatch(/<h2[^>]*>Title<\/h2>.*color: (#e5484d|rgb\(229, 72, 77\)).*>red<\/span>/s)
   expect(text).toMatch(/href="https:\/\/example.com\/b".*<table/s)
+})
+
+test('a picture out of a web page is attached, and a link is not followed', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  const paper = page.frameLocator('#editor').locator('body')
+  const isTaken = await paper.evaluate((body) => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.setData('text/uri-list', 'https://example.org/page')
+    const drag = { bubbles: true, cancelable: true, dataTransfer }
+    // The browser follows the address unless a page takes the drag.
+    return !body.dispatchEvent(new DragEvent('dragover', drag))
+  })
+  expect(isTaken).toBe(true)
+
+  const picture = [...(await readFile(await photoFromParis(app.files)))]
+  const dataTransfer = await paper.evaluateHandle((_, bytes) => {
+    const drag = new DataTransfer()
+    drag.setData('text/html', '<img src="https://example.org/a.jpg">')
+    drag.items.add(new File([new Uint8Array(bytes)], 'a.jpg', { type: 'image/jpeg' }))
+    return drag
+  }, picture)
+  await paper.dispatchEvent('drop', { dataTransfer })
+  await expect(editor.tiles).toHaveCount(1)
+  await expect(editor.text).toHaveText('')
+
+  await editor.done()
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(1)
 })
 
 test('files are dropped, refused by type and count, and removed', async ({ app, page }) => {

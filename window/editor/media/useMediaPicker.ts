@@ -66,9 +66,18 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     if (files.some(({ type }) => !MIME_TYPES.includes(type))) {
       return showProblem(t('import.fileTypesSupport'))
     }
-    if (files.length > MEDIA_COUNT_LIMIT) return showProblem(messageFor('exceed_files_count'))
+    if (draft.filesCount.value + files.length > MEDIA_COUNT_LIMIT) {
+      return showProblem(messageFor('exceed_files_count'))
+    }
     await receive(async () => {
-      const filePaths = await Promise.all(files.map((file) => bridge.pathForFile(file)))
+      const filePaths: string[] = []
+      for (const file of files) {
+        const path = await bridge.pathForFile(file)
+        // A picture out of a web page is in no folder. It may belong to the frame's page, whose
+        // bytes the bridge would not know for such.
+        if (path) filePaths.push(path)
+        else await keepRecording(new Blob([file], { type: file.type }))
+      }
       const filesCount = draft.filesCount.value
       const result = await bridge.invoke('renderer->main:pickedFiles', { filePaths, filesCount })
       // No dialog can have been cancelled here.
