@@ -7,6 +7,7 @@ import remarkParse from 'remark-parse'
 import remarkRehype from 'remark-rehype'
 import { unified } from 'unified'
 import { visit } from 'unist-util-visit'
+import { limitNesting } from './limitNesting'
 
 function keepLineBreaks(tree: MarkdownRoot): void {
   visit(tree, 'text', (node, index, parent) => {
@@ -41,6 +42,6 @@ const converter = unified()
 
 /** Scripts become visible text, but other HTML passes: sanitise the result before showing it. */
 export function markdownToHtml(markdown: string): string {
-  const html = String(converter.processSync(markdown))
+  const html = String(converter.processSync(limitNesting(markdown)))
   return html.replace(/<(\/?script\b[^<>]*)>/gi, '&lt;$1&gt;')
 }

@@ -32,7 +32,12 @@ test.each([
   expect(truncateMarkdown(markdown, 5)).toBe(expected)
 })
 
+test.each(['> ', '- ', '>'])('the text after 3000 times %j is still given', (marker) => {
+  expect(markdownToHtml(`${marker.repeat(3000)}x\n\nend`)).toMatch(/x[^]*end/)
+})
+
 test.each([
+  ['- '.repeat(60), '<hr>'],
   ['a\nb', '<p>a<br>\nb</p>'],
   ['~~a~~', '<del>a</del>'],
   ['see https://a.test', '<a href="https://a.test" target="_blank" rel="noopener noreferrer">'],

@@ -1,3 +1,4 @@
+import { limitNesting } from '@shared/text/limitNesting'
 import type { Conversion, ConversionMode, TocEntry } from '../conversion'
 import { convert as presentStoredHtml } from '../html/htmlToEditorHtml'
 import { serializeHtml } from '../html/tree'
@@ -15,7 +16,7 @@ export async function convert(
   mode: ConversionMode,
   schema: Schema = 'md',
 ): Promise<Conversion<{ tocs: TocEntry[]; yaml?: Record<string, unknown> }>> {
-  const text = markdown.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n')
+  const text = limitNesting(markdown.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n'))
   const { source, yaml, body } = await splitFrontMatter(text)
   const staysText = source !== '' && (!yaml || schema === 'html')
   const head = serializeHtml({ type: 'root', children: staysText ? textParagraphs(source) : [] })
