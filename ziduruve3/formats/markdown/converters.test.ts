@@ -74,6 +74,12 @@ test.each([
 test.each([
   'It was $5, then $ 6 and $ 7',
   'Either 5 $ or 6 $ each',
+  'Tickets 10 $ - 20 $ each, then 10 $ a 20 $',
+  'A cab is $ 5 / $ 10, or 10 $ and $ 20',
+  'Need more $ for rent and less $ for fun',
+  'More $ than $ sense, плати $ за $ это',
+  '$$ but the sushi was $$',
+  '[@home; then work] and [@home then work]',
   '$$ well spent',
   'An [aside], [me@example.com] and [lunch with @anna]',
   '[note]: remember',
@@ -114,6 +120,7 @@ describe('front matter', () => {
 })
 
 test('what the HTML schema lacks is loaded as its source', async () => {
-  const lines = ['---', 'a: 1', '---', '$ x $ [^n] [( @a )]', '$$', 'y', '$$', '[^n]: b']
+  const atoms = '$$ x $$ [^n] [( @a; @b )] [@a; @b]'
+  const lines = ['---', 'a: 1', '---', atoms, '$$', 'y', '$$', '[^n]: b']
   expect(await editorForm(lines.join('\n'), 'html')).toBe(lines.map(p).join(''))
 })

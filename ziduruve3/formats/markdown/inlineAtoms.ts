@@ -1,3 +1,4 @@
+import { isProse } from './isProse'
 import type { Citation, InlineTex, FootnoteMark } from './nodes'
 
 export type InlineAtom = InlineTex | FootnoteMark | Citation
@@ -10,8 +11,8 @@ interface AtomMatch {
 const tex = /\$\$ (.+?) \$\$|\$ ([^$\n]+?) \$/y
 const reference = /\[\^([^[\]\n]+)\](?!\()/y
 const wrappedCitation = /\[\( ([^[\]()\n]+) \)\](?!\()/y
-// Only an id that begins with "@" tells a citation from an aside.
-const citation = /\[((?:[^[\]()\s;]+;)*@[^[\]()\n]+)\](?!\()/y
+// Only an id that begins with "@" tells a citation from an aside, and an id holds no blanks.
+const citation = /\[((?:[^[\]()\s;]+;)*@[^[\]()\s;]+(?:;[^[\]()\s;]+|; +@[^[\]()\s;]+)*)\](?!\()/y
 
 export function matchAt(pattern: RegExp, source: string, offset: number): RegExpExecArray | null {
   pattern.lastIndex = offset
@@ -30,15 +31,9 @@ export function atomAt(source: string, offset: number): AtomMatch | undefined {
       return { node: { type: 'citation', value, wrapped: pattern === wrappedCitation }, end }
     }
     const before = source.slice(Math.max(0, offset - 2), offset)
-    if (!value || liesBetweenPrices(before, value, source.slice(end, end + 2))) return
+    if (!value || isProse(value, before, source.slice(end, end + 2))) return
     return { node: { type: 'inlineTex', value }, end }
   }
-}
-
-/** "5 $ or 6 $" and "$ 5 or $ 6" look like a formula, but hold words and no TeX. */
-function liesBetweenPrices(before: string, inside: string, after: string): boolean {
-  if (/[\\^_={}]/.test(inside) || !/\p{L}{2}/u.test(inside)) return false
-  return (/\d ?$/.test(before) && /\d$/.test(inside)) || (/^\d/.test(inside) && /^ ?\d/.test(after))
 }
 
 export function atomSource(atom: InlineAtom): string {

@@ -4,16 +4,21 @@ export interface BlockTex extends Literal {
   type: 'blockTex'
 }
 
-export interface InlineTex extends Literal {
+/** As the reader found it. The writer has a form of its own. */
+interface Typed {
+  typed?: string
+}
+
+export interface InlineTex extends Literal, Typed {
   type: 'inlineTex'
 }
 
 /** Points to the footnote whose name is `value`. */
-export interface FootnoteMark extends Literal {
+export interface FootnoteMark extends Literal, Typed {
   type: 'reference'
 }
 
-export interface Citation extends Literal {
+export interface Citation extends Literal, Typed {
   type: 'citation'
   wrapped: boolean
 }

@@ -117,7 +117,11 @@ function inlineAtomNodes(source: string): TreeExtension {
       inlineAtom(token) {
         const node = atomAt(source, token.start.offset)?.node
         if (!node) return
-        if (this.data.inTable) node.value = node.value.replaceAll('\\|', '|')
+        node.typed = this.sliceSerialize(token)
+        if (this.data.inTable) {
+          node.value = node.value.replaceAll('\\|', '|')
+          node.typed = node.typed.replaceAll('\\|', '|')
+        }
         this.enter(node, token)
         this.exit(token)
       },

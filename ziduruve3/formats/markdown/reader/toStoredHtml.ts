@@ -3,7 +3,7 @@ import { toHtml } from 'hast-util-to-html'
 import type { Code, Definition, List, ListItem, Parents, Root, RootContent, Table } from 'mdast'
 import { visit } from 'unist-util-visit'
 import { element, text } from '../../html/tree'
-import { atomSource, type InlineAtom } from '../inlineAtoms'
+import type { InlineAtom } from '../inlineAtoms'
 import { asMarkup, markupTags } from './embeddedHtml'
 
 interface RawHtml extends Literal {
@@ -127,7 +127,7 @@ function convert(
     case 'inlineTex':
     case 'reference':
     case 'citation':
-      return context.schema === 'html' ? text(atomSource(node)) : inlineAtom(node)
+      return context.schema === 'html' ? text(node.typed ?? '') : inlineAtom(node)
     default:
       return []
   }
