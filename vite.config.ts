@@ -61,6 +61,8 @@ const targets = {
     build: {
       outDir: at('.output/public/ziduruve3'),
       emptyOutDir: true,
+      // For older browsers, `:dir()` would become a list of languages.
+      cssTarget: 'chrome120',
       rolldownOptions: { input: framePages() },
     },
   }),

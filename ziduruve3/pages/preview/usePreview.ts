@@ -3,6 +3,7 @@ import type { EntryStats, PreviewCallbacks } from '../../commands/preview'
 import type { PreviewResult } from '../../commands/previewing/inputTypes'
 import { injectLinkHead, overrideStyleCss } from '../../ui/head'
 import { sanitizeHtml } from '../../ui/sanitizeHtml'
+import { directBlocks } from '../../ui/textDirection'
 import { prepareTableMask } from '../../ui/tableMask'
 import { useFrameLook } from '../../ui/useFrameLook'
 import { replaceDiagramBlocks } from './embedFrames'
@@ -43,6 +44,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
   async function setupText({ html, previewType, printFormat }: PreviewResult): Promise<void> {
     const content = document.createElement('div')
     content.innerHTML = sanitizeHtml(html)
+    directBlocks(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     state.previewType = previewType
     state.printFormat = printFormat ?? 'screenplay'

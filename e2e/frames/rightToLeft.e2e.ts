@@ -1,0 +1,32 @@
+import type { Locator } from '@playwright/test'
+import { expect, test } from './fixture'
+
+const blocks = (words: string) =>
+  `<h1>${words}</h1><ul><li>${words}<ol><li>${words}</li></ol></li></ul>` +
+  `<ul class="task"><li>${words}</li></ul><blockquote><p dir="auto">${words}</p></blockquote>`
+
+/** On which half of the page each block's text and its marker, bar or box lie. */
+const sidesOf = (texts: Locator) =>
+  texts.evaluateAll((elements) =>
+    elements.map((element) => {
+      const range = document.createRange()
+      range.selectNodeContents(document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode()!)
+      const isRight = range.getBoundingClientRect().left > innerWidth / 2
+      const list = element.closest('ul, ol, blockquote')
+      const isMarkedRight = list ? getComputedStyle(list).direction === 'rtl' : isRight
+      return isRight === isMarkedRight ? isRight : 'torn'
+    }),
+  )
+
+for (const path of ['preview/index.html', 'word/index.html?formatType=html']) {
+  test(`headings, lists and quotations of ${path} follow their own words`, async ({
+    openFrame,
+    page,
+  }) => {
+    const frame = await openFrame(path)
+    await frame.call('setupText', blocks('שלום עולם') + blocks('Hello'), 'html')
+    const texts = page.locator('h1, li > p, li:not(:has(p)), li > div, blockquote > p')
+    await expect(texts).toHaveCount(10)
+    expect(await sidesOf(texts)).toEqual([...Array(5).fill(true), ...Array(5).fill(false)])
+  })
+}
