@@ -43,6 +43,8 @@ test('loads a converter or renderer only for a document that needs it', async ({
 })
 
 test('draws diagrams and mind maps in frames of their own', async ({ preview, page }) => {
+  // A host gives the page no more height than its content has.
+  await page.setViewportSize({ width: 700, height: 100 })
   const block = (kind: string, source: string) => `~~~text renderAs=${kind}\n${source}\n~~~`
   const blocks = [
     block('mermaid', 'flowchart LR\nCamp --> Bay'),
@@ -57,7 +59,13 @@ test('draws diagrams and mind maps in frames of their own', async ({ preview, pa
   await expect(frames.nth(0)).toHaveAttribute('style', /^width: [\d.]+px !important; height/)
   await expect(frames.nth(1).contentFrame().getByText('Food')).toBeVisible()
   await expect(frames.nth(1)).not.toHaveAttribute('style')
-  await expect(frames.nth(2).contentFrame().getByRole('alert')).toBeVisible()
+  expect((await frames.nth(1).boundingBox())?.height).toBeGreaterThan(300)
+  await frames.nth(2).scrollIntoViewIfNeeded()
+  const failure = frames.nth(2).contentFrame().getByRole('alert')
+  await expect(frames.nth(2)).toHaveAttribute('style', /height/)
+  expect(
+    await failure.evaluate((box) => box.getBoundingClientRect().bottom - innerHeight),
+  ).toBeLessThanOrEqual(0)
   await expect(page.locator('pre')).toHaveText('K:C')
 })
 
