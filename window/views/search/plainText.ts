@@ -11,24 +11,36 @@ const TAG = tagNamed('[a-z][a-z0-9]*')
 const FENCE = /^[ \t]*(?:```|~~~).*$/gm
 const LINK = /!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)?\)/g
 const LINE_MARKS = /^(?:[ \t]*(?:>|#{1,6} |[-*+] (?:\[[ xX]\] )?|\d+[.)] ))+/gm
-const INLINE_MARKS = /\\([!-/:-@[-`{-~])|\*+(?=\S)|(?<=\S)\*+|~~|`+|\b_+|_+\b/g
+/** Stars come in pairs: "5*3" is a product. The limit bounds the work on a line of openers. */
+const EMPHASIS = /(?<![\\*])(\*{1,3})(?=[^\s*])(.{0,1000}?[^\s\\*])\1(?!\*)/g
+const INLINE_MARKS = /\\([!-/:-@[-`{-~])|~~|`+|\b_+|_+\b/g
 
 function withoutMarkdown(text: string): string {
   return text
     .replace(FENCE, '')
     .replace(LINK, '$1')
     .replace(LINE_MARKS, '')
+    .replace(EMPHASIS, '$2')
+    .replace(EMPHASIS, '$2')
     .replace(INLINE_MARKS, '$1')
+}
+
+/** Most texts hold none of these, and a look for them is far cheaper than the work itself. */
+const HAS_VARIANTS = /[İı\u0300-\u036f\u0590-\u1fff\u3099\u309a]/
+
+/** One form for letters that are stored in several, and for the i that Turkish writes in two. */
+function uniform(text: string): string {
+  return HAS_VARIANTS.test(text) ? text.normalize().replace(/[İı]|i\u0307/g, 'i') : text
 }
 
 /** The words that a reader sees, without the markup around them. */
 export function plainText(text: string, type: EntryType): string {
   const words = text.replace(HIDDEN, '').replace(BLOCK_TAG, ' ').replace(TAG, '')
-  return decodeHTML(type === 'html' ? words : withoutMarkdown(words))
+  return uniform(decodeHTML(type === 'html' ? words : withoutMarkdown(words)))
 }
 
 /** Finds the phrase in any case, and with any run of white space for each of its blanks. */
 export function phrasePattern(phrase: string): RegExp {
-  const literal = phrase.trim().replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  const literal = uniform(phrase.trim()).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
   return new RegExp(literal.replace(/\s+/g, '\\s+'), 'i')
 }

@@ -24,6 +24,8 @@ beforeEach(deleteDatabases)
 
 test.each([
   ['html', '<p>ÉCOLE d’été</p>', 'école', true],
+  ['html', '<p>cafe\u0301 in İstanbul</p>', 'CAFÉ in istanbul', true],
+  ['html', '<p>ISPARTA</p>', 'ısparta', true],
   ['html', '<p>un<b>believ</b>able</p>', 'unbelievable', true],
   ['html', '<p>fish &amp; chips&nbsp;caf&eacute;</p>', 'fish & chips café', true],
   ['html', '<p>1 &lt;b&gt; 2 (a+b)?</p>', '<b> 2 (a+b)?', true],
@@ -35,6 +37,7 @@ test.each([
   ['html', '<p>abc</p>', 'a.c', false],
   ['markdown', '# A **bold** _move_, [here](https://x.test)', 'a bold move, here', true],
   ['markdown', 'snake_case, 2 * 3 and \\*stars\\*', 'snake_case, 2 * 3 and *stars*', true],
+  ['markdown', '**a *b* c** d*ef*g 5*3', 'a b c defg 5*3', true],
   ['markdown', '[here](https://x.test/a_(b))', 'x.test', false],
   ['', '- [x] done\n```js\ncode\n```', '[x]', false],
 ] as const)('in the %s text %j, %j is found: %s', (type, text, phrase, found) => {
