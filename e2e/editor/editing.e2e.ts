@@ -52,6 +52,12 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   await page.keyboard.press('ControlOrMeta+End')
   await editor.type('\n')
 
+  await editor.type('``` ')
+  await page.frameLocator('#editor').getByRole('button', { name: 'pre' }).click()
+  await page.getByRole('textbox', { name: 'Language' }).fill('js')
+  await page.keyboard.press('Enter')
+  await expect(editor.text.locator('code.language-js')).toBeVisible()
+
   await editor.text.locator('p').last().click({ button: 'right' })
   await menuItem(page, 'Add Table').click()
   await expect(page.getByRole('spinbutton', { name: 'Rows' })).toBeFocused()
