@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseCoordinates } from './coordinates'
-import { detailsFromPhoto, instantOf, wallClockOf, zoneName } from './entryTime'
+import { detailsFromPhoto, instantOf, wallClockOf } from './entryTime'
+import { listZones, zoneName } from './zones'
 
 test.each([
   ['48.8584, 2.2945', { lat: 48.8584, lng: 2.2945 }],
@@ -36,4 +37,11 @@ test('a photo keeps the time its camera showed, in the zone it names', () => {
   })
   expect(zoneName('Etc/GMT-9')).toBe('GMT+9')
   expect(detailsFromPhoto({ date }).entryDate).toEqual(date)
+})
+
+test('a zone is listed once, under the name that its city has now', () => {
+  const names = listZones(['Asia/Kolkata', 'UTC']).map(zoneName)
+  expect(names.slice(0, 2)).toEqual(['Asia/Kolkata', 'UTC'])
+  expect(names).toContain('Europe/Kyiv')
+  expect(names.filter((name) => /Kolkata|Calcutta/.test(name))).toHaveLength(1)
 })

@@ -1,21 +1,13 @@
 import type { PickedMetadata } from '@shared/channels/files'
 import { DateTime, IANAZone } from 'luxon'
 import type { EntryDetails } from '../entry/storedEntry'
+import { knownZone } from './zones'
 
 /** A date and a time as the fields of a form hold them, and the zone in which they are meant. */
 export interface WallClock {
   day: string
   time: string
   zone: string
-}
-
-/** A zone that is missing or unknown counts as UTC, as it does in the calendar. */
-export const knownZone = (zone: string) => (IANAZone.isValidZone(zone) ? zone : 'UTC')
-
-/** The "Etc" zones, which photos bring, are named against their offset: Etc/GMT-2 is GMT+2. */
-export function zoneName(zone: string): string {
-  const [, sign, hours] = /^Etc\/GMT([+-])(\d+)$/.exec(zone) ?? []
-  return hours ? `GMT${sign === '-' ? '+' : '-'}${hours}` : zone.replaceAll('_', ' ')
 }
 
 export function wallClockOf(date: Date, entryZone: string): WallClock {
