@@ -115,6 +115,7 @@ test.describe('with a passcode', () => {
     await page.keyboard.type('1234\n')
     await expect(passcodeField(page)).toBeHidden()
     await expect(page.getByLabel('Current Passcode', { exact: true })).toHaveValue('')
+    await expect(page.getByLabel('Current Passcode', { exact: true })).toBeFocused()
   })
 
   test('closing the locked window saves the entry that was being written', async ({
@@ -155,6 +156,7 @@ test.describe('with a passcode', () => {
     await expect(passcodeField(page)).toBeHidden()
     await expect(page.getByRole('dialog')).toHaveCount(1)
     await expect(editor.text).toHaveText('Half a thought')
+    await expect(editor.text).toBeFocused()
   })
 
   test('a failed reset stays locked; one that succeeds starts afresh', async ({ app, page }) => {

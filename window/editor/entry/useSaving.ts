@@ -53,6 +53,7 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
   function leave({ postAction, afterwards } = CLOSE): void {
     question.value = null
     left.value = true
+    frame.dropFocus()
     bridge.invoke('renderer->main:clearPickedFiles', undefined).catch(console.error)
     if (postAction === 'saveAndExit') return closeWindow()
     if (needsSync) bus.emit(AppEvent.REQUEST_SYNC)
@@ -72,7 +73,7 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
   async function save(departure = CLOSE): Promise<void> {
     if (!canSave.value) return
     // A field that still has the focus hands over its text when it loses it.
-    if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
+    if (document.activeElement instanceof HTMLInputElement) frame.takeFocus()
     question.value = null
     saving.value = true
     frame.setEditable(false)

@@ -15,6 +15,7 @@ import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
 import { useAutoLock } from './useAutoLock'
 import { useBodyState } from './useBodyState'
+import { useKeptFocus } from './useKeptFocus'
 import { useNotices } from './useNotices'
 import { setDockMenu, useWindowActions } from './windowActions'
 
@@ -33,6 +34,7 @@ export function useRoot(dialogs: DialogManager) {
 
   registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
   useBodyState(() => windowFocused.value)
+  useKeptFocus()
   useAutoLock(windowFocused, openLockScreen)
   useNotices()
   useSyncRequests()

@@ -1,0 +1,107 @@
+import type { Locator } from '@playwright/test'
+import { expect, test } from '../harness'
+import { EntryEditor } from './entryEditor'
+import { storedRows } from './storedRows'
+
+test.use({ appOptions: { env: { TZ: 'UTC' } } })
+
+/** Presses Tab, or another key, until the focus is there. */
+async function walkTo(target: Locator, key = 'Tab'): Promise<void> {
+  const there = target.and(target.page().locator(':focus'))
+  for (let step = 0; (await there.count()) === 0; step++) {
+    if (step === 50) throw new Error(`${key} does not reach ${target}`)
+    await target.page().keyboard.press(key)
+  }
+}
+
+test('an entry with every detail is written, changed and deleted by keyboard', async ({
+  app,
+  page,
+}) => {
+  test.slow()
+  const editor = new EntryEditor(app)
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  const field = (label: string) => page.getByLabel(label, { exact: true })
+  const type = (text: string) => page.keyboard.type(text)
+  async function press(...keys: string[]) {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  /** Opens a menu from its button, and waits until its first control has the focus. */
+  async function openMenu(opener: Locator, first: Locator, key?: string) {
+    await walkTo(opener, key)
+    await press('Enter')
+    await expect(first).toBeFocused()
+  }
+
+  // On the way lies the search field, which opens the search page.
+  await walkTo(page.getByRole('link', { name: 'Timeline' }))
+  await press('Enter')
+  await walkTo(button('New Entry'))
+  await press('Enter')
+  await editor.ready()
+  await type('Written without a mouse')
+
+  await openMenu(button('Tags'), field('Add a tag'))
+  await type('travel')
+  await press('Enter', 'Escape')
+  await openMenu(button('Sentiment'), button('Very Satisfied'))
+  await press('Tab', 'Tab', 'Tab', 'Enter')
+  await expect(button('Sentiment: Dissatisfied')).toBeFocused()
+  await openMenu(button('Activity'), button('Stationary'))
+  await press('Shift+Tab', 'Enter')
+  await expect(button('Activity: Flying')).toBeFocused()
+  await openMenu(button('Location'), field('Address'))
+  await type('Harbour')
+  await press('Tab')
+  await type('48.8584, 2.2945')
+  await press('Tab', 'Tab')
+  await expect(field('Address')).toBeFocused()
+  await press('Escape')
+
+  await openMenu(page.getByTitle('Change Date & Time'), field('Date'), 'Shift+Tab')
+  await type('02302021')
+  await walkTo(field('Time'))
+  await expect(page.getByText(/invalid date/)).toBeVisible()
+  await type('0630PM')
+  await walkTo(field('Date'))
+  await type('07042021')
+  await walkTo(field('Time'))
+  await walkTo(page.getByRole('combobox'))
+  await type('Kyiv')
+  await press('Enter', 'Escape', 'ControlOrMeta+s')
+  await editor.gone()
+  await expect(button('New Entry').first()).toBeFocused()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([
+    {
+      dateOfJournal: Date.parse('2021-07-04T18:30:00+03:00'),
+      timezone: 'Europe/Kiev',
+      address: 'Harbour',
+      lat: 48.8584,
+      lon: 2.2945,
+      sentiment: 0.75,
+      mood: 7,
+    },
+  ])
+
+  await walkTo(page.getByRole('listbox'))
+  await press('ArrowDown')
+  await expect(button('Editor')).toBeVisible()
+  await walkTo(button('Editor'))
+  await press('Enter')
+  await editor.ready()
+  await type(', twice')
+  await walkTo(button('Done'))
+  await press('Enter')
+  await editor.gone()
+  await expect(button('Editor')).toBeFocused()
+
+  await press('Enter')
+  await editor.ready()
+  await walkTo(button('Delete'))
+  await press('Enter')
+  await walkTo(button('Delete Forever'))
+  await press('Enter')
+  await editor.gone()
+  await expect.poll(() => storedRows(page, 'entriesV1')).toEqual([])
+  await expect(page.locator('body')).not.toBeFocused()
+})

@@ -1,0 +1,41 @@
+import { useEventListener } from '@vueuse/core'
+
+/** Enough for a menu in a dialog over a dialog over a page, with every field that was passed. */
+const REMEMBERED = 60
+
+const takesFocus = (element: HTMLElement) =>
+  element.isConnected &&
+  !element.closest('[inert]') &&
+  !element.matches(':disabled') &&
+  element.checkVisibility({ visibilityProperty: true })
+
+/**
+ * Gives the focus back when the element that has it goes, as it does when a menu or dialog closes
+ * or the window is unlocked. Otherwise it would fall to the page's start, far from the user's place.
+ */
+export function useKeptFocus(): void {
+  const visited = new Set<HTMLElement>()
+
+  function remember(): void {
+    const { activeElement, body } = document
+    if (!(activeElement instanceof HTMLElement) || activeElement === body) return
+    visited.delete(activeElement)
+    visited.add(activeElement)
+    const [oldest] = visited
+    if (oldest && visited.size > REMEMBERED) visited.delete(oldest)
+  }
+
+  useEventListener(document, 'focusin', remember)
+  // The focus that moves into a frame by itself is only missed by the window.
+  useEventListener(window, 'blur', remember)
+
+  useEventListener(document, 'focusout', ({ target, relatedTarget }) => {
+    if (relatedTarget || !(target instanceof HTMLElement)) return
+    // Whatever closes a dialog may have a better place for the focus.
+    requestAnimationFrame(() => {
+      if (document.activeElement !== document.body || takesFocus(target)) return
+      const last = [...visited].findLast(takesFocus)
+      last?.focus({ preventScroll: true })
+    })
+  })
+}
