@@ -16,7 +16,7 @@ import { chooseImport, openItem, rowsOf, watchNotices } from './dataTab'
 const IMPORTED = 'File successfully imported.'
 
 const digestOf = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
-const moodRows = (count: number) => `date,note\n${'today,hello\n'.repeat(count)}`
+const moodRows = (count: number) => `date,note\n${'2024-05-01,hello\n'.repeat(count)}`
 
 function storedDigest(page: Page, { name }: MediaFileV1): Promise<string> {
   const address = mediaAddress({ table: 'mediaFilesV1', linkedAccountId: '', name, incoming: true })
@@ -132,7 +132,7 @@ test('entries that cannot be saved are reported, and are no success', async ({ a
 
 test('an entry that cannot be saved does not take its neighbours along', async ({ app, page }) => {
   const notices = await watchNotices(page)
-  const rows = `${moodRows(30)}today,faulty\n${'today,hello\n'.repeat(30)}`
+  const rows = `${moodRows(30)}2024-05-01,faulty\n${'2024-05-01,hello\n'.repeat(30)}`
   const { confirm } = await chooseImport(app, 'moods.csv', rows)
   await page.evaluate(() => {
     const { add } = IDBObjectStore.prototype

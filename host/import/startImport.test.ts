@@ -10,7 +10,7 @@ const READ_AHEAD = 64
 /** An import of many rows that has been read as far as it may without a save. */
 async function heldBack() {
   const host = await startImportHost('manual')
-  const answer = host.importFile('a.csv', `date,note\n${'today,hello\n'.repeat(1000)}`)
+  const answer = host.importFile('a.csv', `date,note\n${'2024-05-01,hello\n'.repeat(1000)}`)
   const untilReceived = (count: number) =>
     vi.waitFor(() => expect(host.received).toHaveLength(count), 30_000)
   await untilReceived(READ_AHEAD)
@@ -46,7 +46,7 @@ test('a reloaded page ends the import, and can start another', async () => {
 
 test('reads and empties nothing outside its work folder', async () => {
   const host = await startImportHost()
-  const outside = temporaryFile('a.csv', 'date,note\ntoday,hello')
+  const outside = temporaryFile('a.csv', 'date,note\n2024-05-01,hello')
   await host.attach('a.jpg', 'photo')
   expect(await host.invoke('pickFile', { linkedAccountId: '' })).toMatchObject(CANCELLED)
   host.choose(outside)

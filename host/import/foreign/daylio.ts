@@ -1,7 +1,8 @@
 import { createReadStream } from 'node:fs'
 import type { ImportEntryContent } from '@shared/channels/import'
+import { escapeHtml } from '@shared/html/escapeHtml'
 import { parse } from 'csv-parse'
-import { entryContent } from '../entryContent'
+import { entryContent, titleHeading } from '../entryContent'
 import type { ImportRun } from '../importRun'
 import { readEnglishDate } from './englishDate'
 
@@ -13,12 +14,28 @@ const SENTIMENT_BY_MOOD = new Map([
   ['awful', 0.25],
 ])
 
-function mapDaylioRow(row: Record<string, string | undefined>): ImportEntryContent {
+type Row = Record<string, string | undefined>
+
+/** Older exports have the year in a column of its own. Without a readable time, the day remains. */
+function dateOf({ full_date: fullDate, date, year, time }: Row): Date | null {
+  const day = fullDate || [date, year].join(' ')
+  return readEnglishDate([day, time].join(' ')) ?? readEnglishDate(day)
+}
+
+/** Notes are plain text, or HTML where the writer has formatted them. */
+function noteHtml(note: string): string {
+  const html = /<\/?[a-z][^<>]*>/i.test(note) ? note : escapeHtml(note)
+  return /<(?:br|p|div|[ou]l)\b/i.test(html) ? html : html.replace(/\r?\n/g, '<br>')
+}
+
+function mapDaylioRow(row: Row): ImportEntryContent {
+  const entryDate = dateOf(row)
+  if (!entryDate) throw new Error('The row has no date')
   return entryContent({
-    text: row.note ?? '',
+    text: titleHeading(row.note_title?.trim() ?? '') + noteHtml(row.note ?? ''),
     type: 'html',
-    entryDate: readEnglishDate([row.date, row.year, row.time].join(' ')) ?? new Date(),
-    sentiment: SENTIMENT_BY_MOOD.get(row.mood ?? '') ?? 0,
+    entryDate,
+    sentiment: SENTIMENT_BY_MOOD.get(row.mood?.trim() ?? '') ?? 0,
   })
 }
 
@@ -40,14 +57,17 @@ export async function importDaylio(file: string, run: ImportRun): Promise<void> 
     for await (const fields of source.pipe(parser) as AsyncIterable<string[]>) {
       if (!columns) {
         columns = fields
-        // Without this, any text file would become a heap of empty entries dated today.
+        // Without this, any text file would be one failure for each of its lines.
         if (!columns.includes('date')) throw new Error('The file has no "date" column')
         continue
       }
       index += 1
-      if (fields.length < columns.length) continue
+      if (fields.every((field) => !field.trim())) continue
       const row = Object.fromEntries(columns.map((column, at) => [column, fields[at]]))
-      await run.importEntry('Daylio', index, () => mapDaylioRow(row))
+      await run.importEntry('Daylio', index, () => {
+        if (fields.length < columns!.length) throw new Error('The row is cut off')
+        return mapDaylioRow(row)
+      })
     }
   } finally {
     source.destroy()

@@ -5,11 +5,13 @@ const MONTHS = Info.months('long', { locale: 'en-US' }).map((month) => month.toL
 const DAY = String.raw`(?<day>\d{1,2})(?:st|nd|rd|th)?`
 const MONTH = String.raw`(?<month>[a-z]{3,9})\.?`
 const YEAR = String.raw`(?<year>\d{4})`
-const CLOCK = String.raw`(?<hour>\d{1,2}):(?<minute>\d\d)(?::(?<second>\d\d))?`
-const TIME = String.raw`(?: (?:at )?${CLOCK}(?: ?(?<half>[ap])\.?m\.?)?)?`
-const PATTERNS = [`${MONTH} ${DAY}`, `${DAY} (?:of )?${MONTH}`].map(
-  (monthAndDay) => new RegExp(String.raw`^(?:[a-z]+\.? )?${monthAndDay} ${YEAR}${TIME}$`),
-)
+const CLOCK = String.raw`(?<hour>\d{1,2})[:.](?<minute>\d\d)(?:[:.](?<second>\d\d))?`
+const TIME = String.raw`(?: (?:at )?${CLOCK}(?: ?(?<half>[ap])\.? ?m\.?)?)?`
+const PATTERNS = [
+  String.raw`${YEAR}-(?<month>\d\d)-${DAY}`,
+  String.raw`(?:[a-z]+\.? )?${MONTH} ${DAY} ${YEAR}`,
+  String.raw`(?:[a-z]+\.? )?${DAY} (?:of )?${MONTH} ${YEAR}`,
+].map((day) => new RegExp(`^${day}${TIME}$`))
 
 /**
  * Reads an ISO-8601 date, or an English one such as "Sunday, November 3, 2019 8:49 PM", in the
@@ -29,7 +31,8 @@ export function readEnglishDate(text: string): Date | null {
   const hour = Number(parts.hour ?? 0)
   const date = DateTime.fromObject({
     year: Number(parts.year),
-    month: MONTHS.findIndex((month) => month.startsWith(String(parts.month))) + 1,
+    month:
+      Number(parts.month) || MONTHS.findIndex((month) => month.startsWith(String(parts.month))) + 1,
     day: Number(parts.day),
     hour: parts.half ? (hour % 12) + (parts.half === 'p' ? 12 : 0) : hour,
     minute: Number(parts.minute ?? 0),

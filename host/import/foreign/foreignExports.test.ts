@@ -87,13 +87,39 @@ test('reads the mood tracker as real CSV, up to a quote that never closes', asyn
     '2019,November 3,Sunday,8:49 PM,fugly,"Tea, ""cake""\nand rain"',
     '2019,too short',
     '2020,March 1,Sunday,07:05,great,',
+    '',
+    ',tomorrow,,,good,undated',
     '2020,March 2,Monday,07:05,rad,"cut off',
   ]
   const { errors, entries } = await imported('moods.csv', rows.join('\r\n'))
-  expect(errors).toEqual([unreadable('Daylio')])
+  expect(errors).toEqual([failed('Daylio', 2), failed('Daylio', 5), unreadable('Daylio')])
   expect(entries).toMatchObject([
-    { text: 'Tea, "cake"\nand rain', sentiment: 0.75, entryDate: new Date(2019, 10, 3, 20, 49) },
+    {
+      text: 'Tea, &quot;cake&quot;<br>and rain',
+      sentiment: 0.75,
+      entryDate: new Date(2019, 10, 3, 20, 49),
+    },
     { text: '', sentiment: 0, entryDate: new Date(2020, 2, 1, 7, 5) },
+  ])
+})
+
+test('reads the dates and titles of newer mood exports', async () => {
+  const rows = [
+    'full_date,date,weekday,time,mood,activities,note_title,note',
+    '2022-10-30,30 October,Sunday,10:05 pm,good ,"clean | music","Tea & cake","one < two\nthree"',
+    '2022-10-29,October 29,Saturday,22:05,rad,,,<b>bold</b><br>plain\n',
+    '2022-10-28,October 28,Friday,sometime,meh,,,',
+  ]
+  const { errors, entries } = await imported('moods.csv', rows.join('\n'))
+  expect(errors).toEqual([])
+  expect(entries).toMatchObject([
+    {
+      text: '<h1>Tea &amp; cake</h1>one &lt; two<br>three',
+      sentiment: 1.25,
+      entryDate: new Date(2022, 9, 30, 22, 5),
+    },
+    { text: '<b>bold</b><br>plain', entryDate: new Date(2022, 9, 29, 22, 5) },
+    { text: '', entryDate: new Date(2022, 9, 28) },
   ])
 })
 
@@ -199,6 +225,7 @@ test.each([
   ['2019-11-03T20:49:00Z', new Date('2019-11-03T20:49:00Z')],
   ['2019-11-03', new Date(2019, 10, 3)],
   ['Sunday 3 November 2019', new Date(2019, 10, 3)],
+  ['2019-11-03 8:49 p. m.', new Date(2019, 10, 3, 20, 49)],
   ['Sept. 3rd, 2019 at 12:05\u202FAM', new Date(2019, 8, 3, 0, 5)],
   ['February 30, 2019', null],
   ['Entry 1 2019', null],
