@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { rename } from 'node:fs/promises'
+import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ZipMember } from '@host/files/zipArchive'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import type { ImportError } from '@shared/channels/import'
+import { heicToJpeg } from './pictures'
 
 type Bytes = AsyncIterable<Buffer>
 
@@ -53,10 +54,24 @@ export class EntryDraft {
     const name = randomUUID() + extension
     try {
       await write(join(this.workFolder, name))
-      this.fileNames.push(name)
+      this.fileNames.push((/^\.hei[cf]$/i.test(extension) && (await this.convert(name))) || name)
     } catch (error) {
       console.error('Unable to import a media file: ', error)
       this.reportLoss()
+    }
+  }
+
+  /** Undefined for a photo that cannot be decoded, which stays as it is. */
+  private async convert(heicName: string): Promise<string | undefined> {
+    const name = `${randomUUID()}.jpg`
+    try {
+      const photo = await heicToJpeg(join(this.workFolder, heicName))
+      await writeAtomically(join(this.workFolder, name), photo, { durable: false })
+      await rm(join(this.workFolder, heicName))
+      return name
+    } catch (error) {
+      console.error('Unable to convert a HEIC photo: ', error)
+      return undefined
     }
   }
 }

@@ -1,5 +1,4 @@
 import { posix } from 'node:path'
-import { buffer } from 'node:stream/consumers'
 import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import type { ImportEntryContent } from '@shared/channels/import'
 import type { Root } from 'hast'
@@ -9,7 +8,7 @@ import { toHtml } from 'hast-util-to-html'
 import { toText } from 'hast-util-to-text'
 import { entryContent, titleHeading } from '../entryContent'
 import type { ImportRun } from '../importRun'
-import { folderName, hasExtension, isMedia } from '../members'
+import { folderName, isMedia } from '../members'
 import { readEnglishDate } from './englishDate'
 
 async function readPage(member: ZipMember): Promise<Root> {
@@ -46,13 +45,6 @@ function listAppleJournalMedia(page: Root): string[] {
     .map(({ properties }) => posix.basename(String(properties.src)))
 }
 
-async function heicToJpeg(member: ZipMember): Promise<AsyncIterable<Buffer>> {
-  const { default: decode } = await import('heic-decode')
-  const { default: sharp } = await import('sharp')
-  const { width, height, data } = await decode({ buffer: await buffer(member.bytes()) })
-  return sharp(data, { raw: { width, height, channels: 4 } }).jpeg({ quality: 100 })
-}
-
 export async function importAppleJournal(
   members: ZipMember[],
   pages: ZipMember[],
@@ -70,9 +62,7 @@ export async function importAppleJournal(
       const content = mapAppleJournalPage(page)
       for (const name of listAppleJournalMedia(page)) {
         const media = resources.get(name)
-        if (!media || !draft.admits(media.size)) continue
-        if (hasExtension(media, '.heic')) await draft.addBytes(() => heicToJpeg(media), '.jpg')
-        else await draft.addBytes(() => media.bytes(), media.extension)
+        if (media) await draft.addMembers([media])
       }
       return content
     })

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { appendFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
+import type { EnexTask } from './enexContent'
 import { readXmlEvents } from './xmlEvents'
 
 /** An attachment, decoded into a file as its text goes by. */
@@ -34,18 +35,26 @@ class EnexResource {
   }
 }
 
+const NEW_TASK: EnexTask = { title: '', taskStatus: '', taskGroupNoteLevelID: '', sortWeight: '' }
+
 export interface EnexNote {
   title: string
   content: string
   created: string
   resources: EnexResource[]
+  tasks: EnexTask[]
   /** Set when the note's XML is not well formed. */
   damage?: Error
+}
+
+function addTaskText(task: EnexTask | undefined, field: string, text: string): void {
+  if (task && Object.hasOwn(task, field)) task[field as keyof EnexTask] += text
 }
 
 async function addText(note: EnexNote, path: string, text: string): Promise<void> {
   const resource = note.resources.at(-1)
   if (path === 'title' || path === 'content' || path === 'created') note[path] += text
+  else if (path.startsWith('task/')) addTaskText(note.tasks.at(-1), path.slice(5), text)
   else if (resource && path === 'resource/data') await resource.append(text)
   else if (resource && path === 'resource/mime') resource.mimeType += text
   else if (resource && path === 'resource/resource-attributes/file-name') resource.fileName += text
@@ -68,12 +77,14 @@ export async function* readEnexNotes(file: string, folder: string): AsyncGenerat
       root ??= event.name
       if (root === 'en-export' && event.name === 'note') {
         if (note) yield { ...note, damage: new Error('The note is not closed') }
-        note = { title: '', content: '', created: '', resources: [] }
+        note = { title: '', content: '', created: '', resources: [], tasks: [] }
         path.length = 0
       } else if (note) {
         path.push(event.name)
-        if (path.join('/') !== 'resource') continue
-        note.resources.push(new EnexResource(join(folder, randomUUID())))
+        const element = path.join('/')
+        if (element === 'resource')
+          note.resources.push(new EnexResource(join(folder, randomUUID())))
+        if (element === 'task') note.tasks.push({ ...NEW_TASK })
       }
     } else if (note) {
       if (path.join('/') === 'resource/data') await note.resources.at(-1)?.end()

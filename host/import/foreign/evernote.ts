@@ -1,16 +1,29 @@
+import { Readable } from 'node:stream'
 import type { ImportEntryContent } from '@shared/channels/import'
 import { mimeTypeForExtension, MediaExtension } from '@shared/journal/mediaTypes'
 import { DateTime } from 'luxon'
 import { entryContent, titleHeading } from '../entryContent'
+import type { EntryDraft } from '../entryDraft'
 import type { ImportRun } from '../importRun'
+import { readDataPicture } from '../pictures'
+import { enexContentToHtml } from './enexContent'
 import { readEnexNotes, type EnexNote } from './enexNotes'
 
-const NOTE_WRAPPING = /<\?xml[^>]*\?>|<!DOCTYPE[^>[]*(?:\[[^\]]*\])?\s*>|<\/?en-note\s*>/g
+/** Some pictures lie in the text itself, where the editor would drop them. */
+async function keepPicture(address: string, draft: EntryDraft): Promise<boolean> {
+  const picture = await readDataPicture(address).catch(() => undefined)
+  if (picture) await draft.addBytes(() => Readable.from([picture.bytes]), picture.extension)
+  return !!picture
+}
 
-function mapEvernoteNote({ title, content, created }: EnexNote): ImportEntryContent {
+async function mapEvernoteNote(
+  { title, content, created, tasks }: EnexNote,
+  draft: EntryDraft,
+): Promise<ImportEntryContent> {
   const date = DateTime.fromISO(created.trim(), { zone: 'utc' })
+  const text = await enexContentToHtml(content, tasks, (address) => keepPicture(address, draft))
   return entryContent({
-    text: titleHeading(title) + content.replace(NOTE_WRAPPING, ''),
+    text: titleHeading(title) + text,
     type: 'html',
     entryDate: date.isValid ? date.toJSDate() : new Date(),
   })
@@ -25,7 +38,8 @@ function extensionOf(fileName: string, mimeType: string): string {
   const typed = Object.values(MediaExtension).find(
     (extension) => mimeTypeForExtension(extension) === mimeType.trim().toLowerCase(),
   )
-  return `.${named ?? typed ?? 'bin'}`
+  const subtype = /^(?:image|application)\/([a-z\d]{2,5})$/i.exec(mimeType.trim())?.[1]
+  return `.${named ?? typed ?? subtype ?? 'bin'}`
 }
 
 export async function importEvernote(file: string, run: ImportRun): Promise<void> {
@@ -38,7 +52,7 @@ export async function importEvernote(file: string, run: ImportRun): Promise<void
         if (!hasData) draft.reportLoss()
         else if (draft.admits(estimatedSize)) await draft.addFile(path, extension)
       }
-      return mapEvernoteNote(note)
+      return mapEvernoteNote(note, draft)
     })
   }
 }

@@ -49,6 +49,37 @@ test('decodes an ENEX attachment that spans many reads', async () => {
   expect(host.mediaBytes(String(host.received[0]?.mediaFilePaths[0])).equals(photo)).toBe(true)
 })
 
+test('keeps the pictures in an ENEX note, and its HEIC photos as JPEG', async () => {
+  const host = await startImportHost()
+  const heic = readFileSync(new URL('fixtures/red.heic', import.meta.url)).toString('base64')
+  const svg = `data:image/svg+xml,%3csvg xmlns='http://www.w3.org/2000/svg' width='8' height='8'/%3e`
+  const png = (
+    await sharp({ create: { width: 3, height: 2, channels: 3, background: 'red' } })
+      .png()
+      .toBuffer()
+  ).toString('base64')
+  const images = [`data:image/png;base64,${png}`, svg, 'https://a/b.png']
+  const content = images.map((src) => `<img src="${src}"/>`).join('\n')
+  const notes = enex(
+    `<content><![CDATA[<en-note>${content}</en-note>]]></content>${resource(heic, 'a.HEIC')}
+     ${resource('AAAA', 'b.heic')}`,
+  )
+  expect(await host.importFile('a.enex', notes)).toEqual([])
+  const [{ entryContent, mediaFilePaths } = { mediaFilePaths: [] as string[] }] = host.received
+  const formats = mediaFilePaths.map((address) =>
+    sharp(host.mediaBytes(address))
+      .metadata()
+      .catch(() => ({ format: 'unreadable' })),
+  )
+  expect((await Promise.all(formats)).map(({ format }) => format)).toEqual([
+    'jpeg',
+    'unreadable',
+    'png',
+    'png',
+  ])
+  expect(entryContent?.text.match(/<img/g)).toHaveLength(1)
+})
+
 const note = (title: string) => `<title>${title}</title>`
 const LAUGHS =
   '<!DOCTYPE en-export [<!ENTITY a "ha"><!ENTITY b "&a;&a;"><!ENTITY f SYSTEM "/etc/passwd">]>'

@@ -1,0 +1,81 @@
+import type { Element, ElementContent, Parents, Root, RootContent } from 'hast'
+import { fromHtml } from 'hast-util-from-html'
+import { toHtml } from 'hast-util-to-html'
+import { convertChecklists, ownStyle, taskItem, taskList } from './checklists'
+
+export interface EnexTask {
+  title: string
+  taskStatus: string
+  taskGroupNoteLevelID: string
+  sortWeight: string
+}
+
+const NOTE_WRAPPING = /<\?xml[^>]*\?>|<!DOCTYPE[^>[]*(?:\[[^\]]*\])?\s*>|<\/?en-note\s*>/g
+
+/** Void elements are left out: they have no closing tag in HTML. */
+const SELF_CLOSED =
+  /<(?!(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)\b)([a-z][\w:-]*)((?:"[^"]*"|'[^']*'|[^"'<>])*?)\/>/gi
+
+const NEEDS_CONVERSION = /<en-todo\b|--en-(?:todo|checked|task-group)\b|\ssrc\s*=\s*["']?data:/i
+
+const byWeight = (a: EnexTask, b: EnexTask) =>
+  Number(a.sortWeight > b.sortWeight) - Number(a.sortWeight < b.sortWeight)
+
+function listOf(tasks: EnexTask[]): Element {
+  const items = tasks.toSorted(byWeight).map(({ title, taskStatus }) => {
+    const content: ElementContent[] = [{ type: 'text', value: title.trim() }]
+    return taskItem(taskStatus.trim() === 'completed', content)
+  })
+  return taskList(items)
+}
+
+/** Puts the tasks in the place of their group's notice, and those without one at the end. */
+function placeTasks(tree: Root, tasks: EnexTask[]): void {
+  let unplaced = tasks
+  function place(parent: Parents) {
+    parent.children.forEach((node, index) => {
+      if (node.type !== 'element') return
+      const id = ownStyle(node, 'task-group') && ownStyle(node, 'id')
+      const isOfGroup = (task: EnexTask) => task.taskGroupNoteLevelID.trim() === id
+      const group = unplaced.filter(isOfGroup)
+      if (group.length === 0) return place(node)
+      unplaced = unplaced.filter((task) => !isOfGroup(task))
+      parent.children[index] = listOf(group)
+    })
+  }
+  place(tree)
+  if (unplaced.length > 0) tree.children.push(listOf(unplaced))
+}
+
+/** Offers each picture that lies in the text itself to `keep`, and takes out those that it takes. */
+async function moveDataPictures(parent: Parents, keep: (address: string) => Promise<boolean>) {
+  const left: (ElementContent | RootContent)[] = []
+  for (const node of parent.children) {
+    const address = node.type === 'element' && node.tagName === 'img' && String(node.properties.src)
+    if (address && /^data:image\//i.test(address) && (await keep(address))) continue
+    if (node.type === 'element') await moveDataPictures(node, keep)
+    left.push(node)
+  }
+  parent.children = left as RootContent[] & ElementContent[]
+}
+
+/** A note's XML as HTML, where `<div/>` would hold all that follows it. */
+export async function enexContentToHtml(
+  content: string,
+  tasks: EnexTask[],
+  keepPicture: (address: string) => Promise<boolean>,
+): Promise<string> {
+  const html = content.replace(NOTE_WRAPPING, '').replace(SELF_CLOSED, '<$1$2></$1>')
+  if (tasks.length === 0 && !NEEDS_CONVERSION.test(html)) return html
+  let tree: Root
+  try {
+    tree = fromHtml(html, { fragment: true })
+  } catch (error) {
+    console.error('A note is nested too deeply to be converted: ', error)
+    return html
+  }
+  convertChecklists(tree)
+  placeTasks(tree, tasks)
+  await moveDataPictures(tree, keepPicture)
+  return toHtml(tree)
+}
