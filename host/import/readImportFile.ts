@@ -48,6 +48,19 @@ async function probeJson(members: ZipMember[]): Promise<JsonProbe> {
   return { damage }
 }
 
+/** An export of several journals has a member for each. */
+async function journalsAmong(members: ZipMember[], run: ImportRun): Promise<ZipMember[]> {
+  const journals: ZipMember[] = []
+  for (const member of jsonMembers(members)) {
+    try {
+      if (await holdsJsonList(member, 'entries')) journals.push(member)
+    } catch (error) {
+      run.reportUnreadable('JSON', error)
+    }
+  }
+  return journals
+}
+
 /** Tells the archive's kind from its content, and runs the importer of that kind. */
 async function importArchive(members: ZipMember[], run: ImportRun): Promise<void> {
   const { journal, json, damage } = await probeJson(members)
@@ -61,7 +74,8 @@ async function importArchive(members: ZipMember[], run: ImportRun): Promise<void
     console.log('Archive is bee day one 2')
     // Our own importers need no such report: to them a damaged member is one failed entry.
     if (damage) run.reportUnreadable('JSON', damage)
-    return run.readFile('JSON', () => importDayOneV2(members, journal, run))
+    const journals = await journalsAmong(members, run)
+    return run.readFile('JSON', () => importDayOneV2(members, journals, run))
   }
 
   const propertyLists = members.filter((member) => hasExtension(member, '.doentry'))

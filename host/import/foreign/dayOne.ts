@@ -80,15 +80,26 @@ function mapDayOneV2Entry(entry: z.output<typeof entryV2>): ImportEntryContent {
   })
 }
 
+/** A damaged journal does not keep the next one out. */
+async function* entriesOf(journals: ZipMember[], run: ImportRun): AsyncGenerator<string> {
+  for (const journal of journals) {
+    try {
+      yield* readJsonList(journal, 'entries')
+    } catch (error) {
+      run.reportUnreadable('JSON', error)
+    }
+  }
+}
+
 export async function importDayOneV2(
   members: ZipMember[],
-  journal: ZipMember,
+  journals: ZipMember[],
   run: ImportRun,
 ): Promise<void> {
   const photos = members.filter((member) => member.folder === 'photos' && isMedia(member))
 
   let index = 0
-  for await (const json of readJsonList(journal, 'entries')) {
+  for await (const json of entriesOf(journals, run)) {
     await run.importEntry('Dayone V2', ++index, async (draft) => {
       const entry = entryV2.parse(JSON.parse(json))
       const content = mapDayOneV2Entry(entry)

@@ -227,6 +227,18 @@ test.each([
   expect(errors).toEqual(expectedErrors)
 })
 
+test('reads every journal of an archive, also after a damaged one', async () => {
+  const archive = await zipOf({
+    'A.json': `{"entries": [${listed('A')}, `,
+    'B.json': `{"metadata": {}, "entries": [${listed('B')}]}`,
+    'C.json': `{"entries": [null, ${listed('C')}]}`,
+    'other.json': '{"a": 1}',
+  })
+  const { errors, entries } = await imported('a.zip', archive)
+  expect(entries.map(({ text }) => text)).toEqual(['A', 'B', 'C'])
+  expect(errors).toEqual([failed('Dayone V2', 3), unreadable('JSON')])
+})
+
 test('reads an archive of pages, and turns HEIC pictures into JPEG', async () => {
   const host = await startImportHost()
   const archive = await zipOf({
