@@ -105,6 +105,41 @@ test('an uncertain delivery is resent as the same message, also after reconnecti
   expect(standIns.storage.objects.size).toBe(1)
 })
 
+test('a message that arrives without an answer leaves the next one alone', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  let fail = () => {}
+  const failed = new Promise<void>((resolve) => (fail = resolve))
+  standIns.faults.answerOddly('/conversations/reply', async () => {
+    await failed
+    return new Response(null, { status: 502 })
+  })
+  await attachPhoto(page)
+  await say(page, 'First message')
+  await expect.poll(() => repliesSent(standIns)).toHaveLength(1)
+  const id = `user_1_${repliesSent(standIns)[0]?.clientId}`
+  conversation.updateMetadata({ status: 'thinking', activeMessageId: id })
+  await expect(composer(page)).toHaveValue('')
+  await composer(page).fill('Second thought')
+  fail()
+  await expect(page.locator('.snackbarView.visible')).toContainText('502')
+
+  conversation.write(id, { role: 'user', text: 'First message' })
+  conversation.answer('One moment')
+  await expect(messageList(page)).toContainText('One moment')
+  await expect(button(page, 'Send message')).toBeEnabled()
+  await expect(composer(page)).toHaveValue('Second thought')
+  await expect(button(page, 'Remove lake.jpg')).toHaveCount(0)
+
+  standIns.faults.clear()
+  await button(page, 'Send message').click()
+  await expect(messageList(page)).toContainText('Second thought')
+  expect(repliesSent(standIns)[1]).toMatchObject({ message: 'Second thought', attachmentCount: 0 })
+})
+
 test('a refused message keeps its draft and leaves no upload', async ({ app, page, standIns }) => {
   await openCompanion(app, standIns)
   standIns.faults.refuse('/conversations/reply', 'invalid_image')

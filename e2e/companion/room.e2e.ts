@@ -65,6 +65,34 @@ test('furnishes the room and finds it after a restart', async ({ app, page, stan
   expect(app.errors).toEqual([])
 })
 
+test('a room is kept when the catalogue names none of its totems', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  test.slow()
+  const room = { armchair: 0.4, 'floor-lamp': -0.4, window: 0 }
+  const user = await openRoom(app, standIns, room)
+  await expect(onStage(page, 'armchair')).toBeVisible()
+
+  standIns.faults.answerOddly('/_batch', () => ({ totems: [] }))
+  const reopened = await app.restart()
+  await goTo(reopened, 'Zuzo')
+  await openEditor(reopened, 'Furniture')
+  await expect(editor(reopened).getByRole('alert')).toContainText('preferences could not be loaded')
+  const key = `rideva_zuzo_active_totems:${user.uid}`
+  const offline = await reopened.evaluate((name) => localStorage.getItem(name), key)
+  expect(JSON.parse(offline ?? '')).toHaveLength(3)
+  expect(standIns.server.received('/zuzo/update')).toEqual([])
+
+  standIns.faults.clear()
+  await editor(reopened).getByRole('button', { name: 'Try again' }).click()
+  await button(reopened, 'Add "Paper plane"').click()
+  await expect
+    .poll(() => savedTotems(standIns, user))
+    .toEqual([...Object.keys(room), 'paper-plane'])
+})
+
 test('a room that cannot be read is shown from its copy, and not overwritten', async ({
   app,
   page,

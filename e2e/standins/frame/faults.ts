@@ -7,6 +7,10 @@ export type Fault =
   | { kind: 'drop' | 'loseAnswer' }
   /** Holds the request until `wait` settles, and then serves it. */
   | { kind: 'stall'; wait: () => Promise<void> }
+  /** Answers with status 200 and another body. Only `served` has the request take effect. */
+  | { kind: 'odd'; reply: OddReply }
+
+export type OddReply = (served: () => Promise<unknown>) => unknown
 
 /** The end of a path, a pattern for it, or any test of the request. */
 export type Matcher = string | RegExp | ((request: Received) => boolean)
@@ -50,6 +54,10 @@ export class Faults {
       this.orders.push({ matcher, times: 1, fault: { kind: 'stall', wait } })
     })
     return { reached, release }
+  }
+
+  answerOddly(matcher: Matcher, reply: OddReply): void {
+    this.orders.push({ matcher, times: Infinity, fault: { kind: 'odd', reply } })
   }
 
   clear(): void {

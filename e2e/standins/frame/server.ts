@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo, Socket } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { Received, Refusal, type Handler } from './exchange'
-import { Faults, matches, type Matcher } from './faults'
+import { Faults, matches, type Fault, type Matcher } from './faults'
 
 /** The loopback server that all stand-ins share. */
 export class StandInServer {
@@ -63,13 +63,20 @@ export class StandInServer {
     const fault = this.faults.take(request)
     if (fault?.kind === 'drop') return this.cut(outgoing)
     if (fault?.kind === 'stall') await fault.wait()
-    const response =
-      fault?.kind === 'fail'
-        ? Response.json({ status: fault.reason }, { status: fault.code })
-        : await this.answer(request)
+    const response = await this.respond(request, fault)
     if (fault?.kind === 'loseAnswer') return this.cut(outgoing)
     outgoing.writeHead(response.status, Object.fromEntries(response.headers))
     outgoing.end(Buffer.from(await response.arrayBuffer()))
+  }
+
+  private async respond(request: Received, fault?: Fault): Promise<Response> {
+    if (fault?.kind === 'fail') {
+      return Response.json({ status: fault.reason }, { status: fault.code })
+    }
+    if (fault?.kind !== 'odd') return this.answer(request)
+    const served = async () => (await this.answer(request)).json()
+    const reply = await fault.reply(served)
+    return reply instanceof Response ? reply : Response.json(reply)
   }
 
   /** Breaks off in mid-answer: a browser silently repeats a request that got no byte at all. */
