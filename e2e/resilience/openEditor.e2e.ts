@@ -28,7 +28,7 @@ test('nothing is lost when a sync or an unlinking overtakes the open editor', as
   let editor = await editEntry(app, 'First')
   await editor.text.fill('Changed here')
   const text = '<p>Changed elsewhere</p>'
-  drive.updateEntry(entry.id, { ...entry, tags: [], text, previewText: text })
+  drive.updateEntry(entry.id, entry.version, { ...entry, tags: [], text, previewText: text })
   pull.release()
   await expect.poll(textsHere).toEqual(['Changed elsewhere'])
   await editor.done()

@@ -1,3 +1,5 @@
+// First of all: Dexie uses compound indexes only if it finds a database when it is loaded.
+import 'fake-indexeddb/auto'
 import { resolveConfig } from '@shared/config/publicConfig'
 import { JournalDatabase } from '@shared/journal/database'
 import { isEntryV1, isSecondGeneration } from '@shared/journal/generation'
@@ -6,15 +8,19 @@ import type {
   EntryInput,
   EntryV1,
   EntryV2,
+  JournalSource,
   MediaFileV1,
   MediaFileV2,
 } from '@shared/journal/records'
 import { tagTitlesV1, tagTitlesV2 } from '@shared/journal/tags'
-import { deleteEntryV1, saveEntryV1 } from '@shared/journal/v1/entries'
+import { deleteEntryV1, saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
-import { deleteEntryV2, saveEntryV2 } from '@shared/journal/v2/entries'
+import { deleteEntryV2, saveEntryV2, setFavouriteV2 } from '@shared/journal/v2/entries'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
+import { completeEntry } from '@window/accounts/remote/completeEntry'
 import type { SyncEnvironment } from '@window/accounts/sync/environment'
+import { JournalRun } from '@window/accounts/sync/journalRun'
+import { connect } from '@window/accounts/sync/secondGeneration/connection'
 import { syncAllAccounts } from '@window/accounts/sync/syncAllAccounts'
 import { config } from '@window/services/config'
 import { HttpClient } from '@window/services/http'
@@ -31,9 +37,12 @@ export interface Draft extends Partial<EntryInput> {
   removed?: (MediaFileV1 | MediaFileV2)[]
 }
 
+/** The entry is no longer what the user saw. The editor would read it again. */
+export class Overtaken extends Error {}
+
 /** One installation in Node: the real entry functions, sync and clients, without a window. */
 export class Device {
-  readonly db: JournalDatabase
+  db!: JournalDatabase
   readonly media = new MemoryMedia()
   readonly log: string[] = []
   readonly progress: SyncProgress[] = []
@@ -42,12 +51,13 @@ export class Device {
   idToken: string | null
   private readonly files = createMediaStore(this.media.store)
   private readonly id: string
+  private readonly disk = new IDBFactory()
   private cancellation = new AbortController()
 
   private constructor(private readonly journal: Journal) {
-    Object.assign(Dexie.dependencies, { indexedDB: new IDBFactory(), IDBKeyRange })
+    if (!Array.isArray(Dexie.maxKey)) throw new Error('Dexie uses no compound indexes')
     Object.assign(config, resolveConfig(journal.standIns.env, { version: '0', build: 'linux' }))
-    this.db = new JournalDatabase()
+    this.openDatabase()
     this.id = journal.cloud.linkedAccountId
     this.idToken = journal.standIns.users.issueToken(journal.user)
   }
@@ -58,11 +68,26 @@ export class Device {
     return device
   }
 
+  private openDatabase(): void {
+    Object.assign(Dexie.dependencies, { indexedDB: this.disk, IDBKeyRange })
+    this.db = new JournalDatabase()
+  }
+
   /** Makes one run and gives its status. */
   async sync(): Promise<string | undefined> {
     this.cancellation = new AbortController()
-    await syncAllAccounts(this.environment())
+    const { db } = this
+    await syncAllAccounts(this.environment()).catch((error: unknown) => {
+      if (db === this.db) throw error
+    })
     return (await this.account())?.lastSyncStatus
+  }
+
+  /** Quits in the middle of whatever it does, and starts again: an active run writes no more. */
+  restart(): void {
+    this.db.close()
+    this.cancel()
+    this.openDatabase()
   }
 
   cancel(): void {
@@ -105,6 +130,20 @@ export class Device {
     return String(this.media.bytesOf(media))
   }
 
+  read(entry: Entry): Promise<Entry | undefined> {
+    return isEntryV1(entry) ? this.db.entriesV1.get(entry.jId) : this.db.entriesV2.get(entry.id)
+  }
+
+  /** What the viewer does when only the preview has been synced. */
+  async open(entry: Entry): Promise<Entry | undefined> {
+    const account = await this.account()
+    if (isEntryV1(entry) || !account) return entry
+    const kind = this.journal.cloud.src as JournalSource
+    return completeEntry(this.db, this.id, entry.id, () =>
+      connect(new JournalRun(this.environment(), account, kind, () => {})),
+    )
+  }
+
   write(text: string, draft: Draft = {}): Promise<void> {
     return this.save(undefined, text, draft)
   }
@@ -112,32 +151,54 @@ export class Device {
   async save(entry: Entry | undefined, text: string, draft: Draft = {}): Promise<void> {
     const { added, removed, ...fields } = draft
     const input = { entryDate: new Date(), type: 'html' as const, tags: [], text, ...fields }
+    const precondition = async () => {
+      const current = entry && (await this.read(entry))
+      if (current && JSON.stringify(current) !== JSON.stringify(entry)) throw new Overtaken()
+    }
     if (isSecondGeneration(this.id)) {
-      const changes = { added, removed: removed as MediaFileV2[] | undefined }
+      const changes = { precondition, added, removed: removed as MediaFileV2[] | undefined }
       const id = (entry as EntryV2 | undefined)?.id ?? null
       await saveEntryV2(this.db, this.id, id, input, this.files, changes)
     } else {
-      const changes = { added, removed: removed as MediaFileV1[] | undefined }
+      const changes = { precondition, added, removed: removed as MediaFileV1[] | undefined }
       const jId = (entry as EntryV1 | undefined)?.jId ?? null
       await saveEntryV1(this.db, this.id, jId, input, this.files, changes)
     }
   }
 
-  delete(entry: Entry): Promise<void> {
-    const options = { trash: true, media: true }
+  star(entry: Entry, favourite = true): Promise<void> {
     return isEntryV1(entry)
-      ? deleteEntryV1(this.db, this.id, entry.jId, this.files, options)
-      : deleteEntryV2(this.db, this.id, entry.id, this.files, options)
+      ? setFavouriteV1(this.db, this.id, entry.jId, favourite)
+      : setFavouriteV2(this.db, this.id, entry.id, favourite)
+  }
+
+  /** Gives the entry as it was when it was deleted, if it was still there. */
+  async delete(entry: Entry): Promise<Entry | undefined> {
+    const options = { trash: true, media: true }
+    let deleted: Entry | undefined
+    const note = (key: unknown, row: Entry) => {
+      if (key === (isEntryV1(entry) ? entry.jId : entry.id)) deleted = row
+    }
+    const { hook } = this.db.table(isEntryV1(entry) ? 'entriesV1' : 'entriesV2')
+    hook('deleting', note)
+    if (isEntryV1(entry)) await deleteEntryV1(this.db, this.id, entry.jId, this.files, options)
+    else await deleteEntryV2(this.db, this.id, entry.id, this.files, options)
+    hook('deleting').unsubscribe(note)
+    return deleted
   }
 
   private environment(): SyncEnvironment {
+    const { db } = this
     return {
-      db: this.db,
+      db,
       signal: this.cancellation.signal,
       idToken: async () => this.idToken,
       uid: async () => (this.idToken ? this.journal.user.uid : null),
       passphrase: async (stored) => stored,
-      store: this.media.store,
+      store: async (verb, json) => {
+        if (db !== this.db) throw new Error('The application has quit')
+        return this.media.store(verb, json)
+      },
       readMedia: async (media) => {
         const bytes = this.media.bytesOf(media)
         if (!bytes) throw new Error('The file is missing')

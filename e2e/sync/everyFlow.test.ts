@@ -54,18 +54,108 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     expect((await there.db.tagWordsV1.count()) + (await there.db.tagWordsV2.count())).toBe(1)
   })
 
-  test('a pull leaves an unsent edit alone, and the later upload wins', async () => {
-    const { here, there, faults, calls } = await sharedEntry()
-    await here.save(await here.only(), 'mine')
-    await there.save(await there.only(), 'theirs')
+  test('where both changed the text, both texts are kept', async () => {
+    const { here, there, stored } = await sharedEntry()
+    await here.save(await here.only(), 'mine', { tags: ['old', 'mine'] })
+    await there.save(await there.only(), 'theirs', { tags: ['theirs'], added: ['a.jpg'] })
+    await syncInTurn(there, here, there)
+    const [mine, theirs] = stored().sort((a, b) => a.text.localeCompare(b.text))
+    expect([mine, theirs]).toMatchObject([
+      { text: 'mine', files: [] },
+      { text: 'theirs', tags: ['theirs', 'mine'], files: ['a.jpg'] },
+    ])
+    for (const device of [here, there]) expect(await device.texts()).toEqual(['mine', 'theirs'])
+  })
+
+  test('what was changed here lands on the newer text, and nothing else does', async () => {
+    const { here, there, stored } = await sharedEntry()
+    await there.save(await there.only(), 'first, continued', { tags: ['old', 'new'], sentiment: 1 })
     await syncInTurn(there)
-
-    faults.fail(calls.writeEntry, { times: 2 })
-    expect(await here.sync()).toBe(`${PREFIXES[kind]}DS0020`)
-    expect(await here.only()).toMatchObject({ text: 'mine', synced: SyncState.NOT_SYNCED })
-
+    await here.star(await here.only())
     await syncInTurn(here, there)
-    expect(await there.texts()).toEqual(['mine'])
+    expect(stored()).toEqual([{ text: 'first, continued', tags: ['old', 'new'], files: [] }])
+    for (const device of [here, there]) {
+      expect(await device.only()).toMatchObject({ favourite: true, sentiment: 1 })
+    }
+
+    await there.star(await there.only(), false)
+    await here.save(await here.only(), 'first, continued', { tags: ['new'], sentiment: 1 })
+    await syncInTurn(there, here, there)
+    expect(stored()).toEqual([{ text: 'first, continued', tags: ['new'], files: [] }])
+    expect(await there.only()).toMatchObject({ favourite: false })
+  })
+
+  test.each(['create', 'update'])('a lost answer to an %s undoes nothing', async (call) => {
+    const { here, there, faults, calls, stored } = await twoDevices(kind)
+    await here.write('first')
+    if (call === 'update') {
+      await syncInTurn(here)
+      await here.save(await here.only(), 'second')
+    }
+    faults.loseAnswer(calls.writeEntry)
+    await syncWithoutPull(here, faults)
+    await syncInTurn(there)
+    if (call === 'create') await there.save(await there.only(), 'first, continued')
+    else await here.save(await here.only(), 'third')
+    await syncInTurn(there, here, there)
+    const text = call === 'create' ? 'first, continued' : 'third'
+    expect([stored().length, await here.texts(), await there.texts()]).toEqual([1, [text], [text]])
+  })
+
+  test('an entry that was changed since its deletion comes back with its media', async () => {
+    const { here, there, stored } = await sharedEntry()
+    await here.save(await here.only(), 'first', { added: ['a.jpg'] })
+    await syncInTurn(here, there)
+    await here.delete(await here.only())
+    await there.save(await there.only(), 'first, continued', { added: ['b.jpg'] })
+    await syncInTurn(there, here, there)
+    const files = ['a.jpg', 'b.jpg']
+    expect(stored()).toMatchObject([{ text: 'first, continued', files }])
+    for (const device of [here, there]) {
+      expect(await device.texts()).toEqual(['first, continued'])
+      const found = await device.filesOf(await device.only())
+      expect(found.map((file) => device.photoOf(file)).sort()).toEqual(files)
+    }
+  })
+
+  test('a deletion after an unanswered change of its own goes through', async () => {
+    const { here, there, faults, calls, stored } = await sharedEntry()
+    await here.save(await here.only(), 'second')
+    faults.loseAnswer(calls.writeEntry)
+    await syncWithoutPull(here, faults)
+    await here.delete(await here.only())
+    await syncInTurn(here, there)
+    expect([stored(), await here.entries(), await there.entries()]).toEqual([[], [], []])
+  })
+
+  test('what an earlier release left unsynced goes on syncing', async () => {
+    const { here, there, stored } = await sharedEntry()
+    const forgetBases = async () => {
+      for (const name of ['entriesV1', 'entriesV2', 'trashesV1', 'trashesV2']) {
+        const version = name.startsWith('trashes') ? { version: undefined } : {}
+        await here.db
+          .table(name)
+          .toCollection()
+          .modify({ seen: undefined, ...version })
+      }
+    }
+    await here.save(await here.only(), 'second')
+    await here.write('new')
+    await forgetBases()
+    await syncInTurn(here, there)
+    expect(await there.texts()).toEqual(['new', 'second'])
+
+    const [entry] = await here.entries()
+    await here.save(entry, 'mine')
+    await there.save((await there.entries())[0], 'theirs')
+    await forgetBases()
+    await syncInTurn(there, here, there)
+    expect(await there.texts()).toEqual(['mine', 'new', 'theirs'])
+
+    for (const entry of await here.entries()) await here.delete(entry)
+    await forgetBases()
+    await syncInTurn(here, there)
+    expect([stored(), await there.entries()]).toEqual([[], []])
   })
 
   test.each([

@@ -1,11 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import { Device, syncInTurn } from './device'
-import { contentsOf, Fuzzer, inOrder, keyOf } from './fuzzer'
+import { contentsOf, Fuzzer, inOrder } from './fuzzer'
 import { KINDS } from './journal'
 import { opensslKeys, opensslReader, PASSPHRASE } from './opensslKeys'
 import { twoDevices } from './setUp'
 
 const SEEDS = Number(process.env.SYNC_FUZZ_SEEDS ?? 4)
+const FIRST_SEED = Number(process.env.SYNC_FUZZ_FIRST ?? 1)
 const STEPS = 120
 
 const SETTINGS = [
@@ -16,11 +17,14 @@ const SETTINGS = [
 describe.each(SETTINGS)('three devices, $kind, encrypted: $encrypted', ({ kind, encrypted }) => {
   const driveKeys = encrypted ? opensslKeys() : undefined
   const reveal = driveKeys ? opensslReader(driveKeys) : (text: string) => text
-  const seeds = Array.from({ length: SEEDS }, (_, index) => index + 1)
+  const seeds = Array.from({ length: SEEDS }, (_, index) => FIRST_SEED + index)
 
   test.each(seeds)('converge and lose nothing with seed %i', async (seed) => {
     const { journal, here, there, stored, server } = await twoDevices(kind, driveKeys, PASSPHRASE)
     Object.assign(journal.drive ?? journal.folder ?? {}, { pageSize: 3 })
+    // Of some texts, or of all in every other encrypted drive, the change list has only the preview.
+    const listedTextLimit = encrypted ? (seed % 2) * 1000 : 9
+    if (journal.drive) Object.assign(journal.drive, { listedTextLimit })
     const devices = [here, there, await Device.link(journal, PASSPHRASE)]
     const fuzzer = new Fuzzer(seed, journal, devices, reveal)
     await fuzzer.run(STEPS)
@@ -28,28 +32,15 @@ describe.each(SETTINGS)('three devices, $kind, encrypted: $encrypted', ({ kind, 
     devices.push(await Device.link(journal, PASSPHRASE))
     await syncInTurn(...devices)
 
-    const entries = inOrder(stored().map((entry) => ({ ...entry, text: reveal(entry.text) })))
-    for (const device of devices) expect(await contentsOf(device)).toEqual(entries)
+    const journals = await Promise.all(devices.map(contentsOf))
+    const [entries = []] = journals
+    for (const other of journals) expect(other).toEqual(entries)
+    const onServer = inOrder(stored().map((entry) => ({ ...entry, text: reveal(entry.text) })))
+    expect(entries).toMatchObject(onServer)
 
-    const keys = entries.map(({ text }) => keyOf(text))
-    const photos = entries.flatMap(({ files }) => files)
-    expect(keys, 'no entry is doubled').toEqual([...new Set(keys)])
-    expect(photos, 'no photo is doubled').toEqual([...new Set(photos)])
-
-    const unsent = [...fuzzer.latestSaves.values()].filter((text) => !fuzzer.uploads.includes(text))
-    expect(unsent, 'no save is overwritten before it is sent').toEqual([])
-
-    const kept = [...fuzzer.created].filter((key) => !fuzzer.deleted.has(key))
-    expect(kept.length).toBeGreaterThan(0)
-    for (const key of kept) {
-      const lastUpload = fuzzer.uploads.findLast((text) => keyOf(text) === key)
-      expect(entries[keys.indexOf(key)]?.text, 'the later upload wins').toBe(lastUpload)
-      expect(keys).toContain(key)
-    }
-    const lost = [...fuzzer.photos].filter(
-      ([name, key]) => kept.includes(key) && !photos.includes(name),
-    )
-    expect(lost, 'no photo is lost').toEqual([])
+    const things = entries.flatMap(({ text, files }) => [text, ...files])
+    expect(things, 'nothing is doubled').toEqual([...new Set(things)])
+    expect(fuzzer.ledger.judge(entries)).toEqual([])
 
     const inPlain = server.received(({ body }) => /entry\d+:/.test(String(body)))
     expect(inPlain.length === 0, 'texts are hidden if the drive is encrypted').toBe(encrypted)

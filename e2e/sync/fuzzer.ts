@@ -1,14 +1,15 @@
 import { SyncState } from '@shared/journal/enums'
 import type { Received } from '../standins/frame/exchange'
 import type { Fault } from '../standins/frame/faults'
-import type { Device, Entry } from './device'
-import type { Journal, ServerEntry } from './journal'
+import { Overtaken, type Device, type Entry } from './device'
+import type { Journal } from './journal'
+import { keyOf, Ledger, type JudgedEntry } from './ledger'
 
+/** The tag manager renames and deletes these; those named after a save stay until they are removed. */
 const TAGS = ['home', 'work', 'trip', 'food']
+const isLasting = (tag: string) => !TAGS.includes(tag)
 
-/** Every text is "<entry>:<save>", so that both can be followed wherever they go. */
 const TEXT = /"text":"([^"]+)"/
-export const keyOf = (text: string | null) => text?.split(':')[0] ?? ''
 
 /** Mulberry32. */
 function seeded(seed: number): () => number {
@@ -21,21 +22,17 @@ function seeded(seed: number): () => number {
   }
 }
 
-/** Drives devices at random over a bad network, and keeps the record by which they are judged. */
+const textOf = (entry: Entry) => entry.text ?? entry.previewText
+
+/** Drives devices at random over a bad network, and keeps the ledger by which they are judged. */
 export class Fuzzer {
-  readonly created = new Set<string>()
-  /** Entries that some user deleted at some time. */
-  readonly deleted = new Set<string>()
-  /** The entry of each photo that nobody removed. */
-  readonly photos = new Map<string, string>()
-  /** The texts that the server was allowed to act on, in order. */
-  readonly uploads: string[] = []
-  /** Each device's latest save of each entry, unless it deleted the entry afterwards. */
-  readonly latestSaves = new Map<string, string>()
+  readonly ledger = new Ledger()
   private readonly random: () => number
   private readonly running: Device[] = []
   private meddling: Promise<void> | undefined
   private serial = 0
+  /** The version of a Drive file that an access token last saw. */
+  private readonly looks = new Map<string, number>()
 
   constructor(
     seed: number,
@@ -49,34 +46,51 @@ export class Fuzzer {
 
   async run(steps: number): Promise<void> {
     const { faults } = this.journal.standIns
-    faults.atRandom = (request) => this.faultFor(request)
+    faults.atRandom = (request) => this.fault(request)
     for (let step = 0; step < steps; step++) {
       const device = this.pick(this.devices)
       await (this.random() < 0.4 ? this.sync(device) : this.act(device))
       await this.meddling
     }
-    faults.atRandom = (request) => this.record(request)
+    faults.clear()
   }
 
   private pick<Item>(items: Item[]): Item {
     return items[Math.floor(this.random() * items.length)] as Item
   }
 
-  private record(request: Received): undefined {
-    const text = TEXT.exec(request.body.toString())?.[1]
-    if (text) this.uploads.push(this.reveal(text))
-  }
-
-  private faultFor(request: Received): Fault | undefined {
+  private fault(request: Received): Fault | undefined {
     const draw = this.random()
     if (draw < 0.06) return { kind: 'fail', code: this.pick([500, 503, 429]), reason: 'error' }
     if (draw < 0.09) return { kind: 'drop' }
     if (draw < 0.2 && !this.meddling) {
       this.meddling = this.meddle().finally(() => (this.meddling = undefined))
-      return { kind: 'stall', wait: async () => this.meddling?.then(() => this.record(request)) }
+      return {
+        kind: 'stall',
+        wait: async () => this.meddling?.then(() => this.watchDrive(request)),
+      }
     }
-    this.record(request)
-    return draw > 0.92 ? { kind: 'loseAnswer' } : undefined
+    this.watchDrive(request)
+    if (draw <= 0.92) return undefined
+    const text = TEXT.exec(request.body.toString())?.[1]
+    if (text) this.ledger.excuse(this.reveal(text))
+    return { kind: 'loseAnswer' }
+  }
+
+  /**
+   * Google Drive cannot make a write depend on what it replaces, so what another device writes
+   * between a device's look at a file and its own next request is not held against it.
+   */
+  private watchDrive({ method, path, bearer, url }: Received): void {
+    const id = path.match(/\/files\/(gfile\d+)$/)?.[1]
+    const file = this.journal.folder?.files().find((item) => item.id === id)
+    if (!file?.name.endsWith('.json') || url.searchParams.get('alt')) return
+    const look = `${bearer} ${id}`
+    if (method === 'GET') return void this.looks.set(look, file.version)
+    if (this.looks.get(look) === file.version) return
+    const { text, tags } = JSON.parse(String(file.bytes))
+    this.ledger.remove([text, ...tags, ...this.ledger.photosOf([text])])
+    this.ledger.star(text, false)
   }
 
   /** What happens while a request is on its way. */
@@ -85,10 +99,19 @@ export class Fuzzer {
     const other = this.pick(this.devices.filter((candidate) => candidate !== device))
     const draw = this.random()
     if (!device) return
-    if (draw < 0.2) return device.cancel()
+    if (draw < 0.2) return this.interrupt(device)
     if (draw < 0.6) return this.act(device)
     await this.act(other)
     await this.sync(other)
+  }
+
+  /** The answers to what is on its way are lost. */
+  private async interrupt(device: Device): Promise<void> {
+    for (const entry of await device.entries()) {
+      if (entry.synced === SyncState.NOT_SYNCED) this.ledger.excuse(textOf(entry))
+    }
+    if (this.random() < 0.5) device.cancel()
+    else device.restart()
   }
 
   private async sync(device: Device): Promise<void> {
@@ -99,39 +122,80 @@ export class Fuzzer {
 
   private async act(device: Device): Promise<void> {
     const entries = await device.entries()
-    entries.sort((a, b) => keyOf(a.text).localeCompare(keyOf(b.text)))
+    entries.sort((a, b) => textOf(a).localeCompare(textOf(b)))
     const draw = this.random()
     if (entries.length === 0 || draw < 0.2) return this.save(device, undefined)
-    if (draw < 0.8) return this.save(device, this.pick(entries))
-    if (draw < 0.92) return this.delete(device, this.pick(entries))
-    this.changeServerTag()
+    const listed = this.pick(entries)
+    if (draw > 0.95) return this.changeServerTag()
+    if (draw > 0.85) return this.delete(device, listed)
+    // Only an entry with its text can be edited or starred.
+    const entry = await device.open(listed).catch(() => undefined)
+    if (!entry) return
+    if (draw < 0.65) return this.save(device, entry)
+    this.ledger.star(textOf(entry), !entry.favourite)
+    await device.star(entry, !entry.favourite)
   }
 
   private async save(device: Device, entry: Entry | undefined): Promise<void> {
-    const key = entry ? keyOf(entry.text) : `entry${++this.serial}`
-    const text = `${key}:${++this.serial}`
-    const tags = TAGS.filter(() => this.random() < 0.3)
-    const added = this.random() < 0.3 ? [`photo${this.serial}.jpg`] : []
-    const removed = entry && this.random() < 0.15 ? await device.filesOf(entry) : []
-    for (const photo of added) this.photos.set(photo, key)
-    for (const file of removed) this.photos.delete(device.photoOf(file))
-    this.created.add(key)
-    this.latestSaves.set(`${this.devices.indexOf(device)}/${key}`, text)
-    await device.save(entry, text, { tags, added, removed })
+    const parent = entry && textOf(entry)
+    const serial = ++this.serial
+    const text = `${parent ? keyOf(parent) : `entry${serial}`}:${serial}`
+    const photos = this.random() < 0.3 ? [`photo${serial}.jpg`] : []
+    const newTags = this.random() < 0.3 ? [`tag${serial}`] : []
+    const files = entry && this.random() < 0.15 ? await device.filesOf(entry) : []
+    const removedPhotos = files.map((file) => device.photoOf(file))
+    const lasting = entry ? (await device.tagsOf(entry)).filter(isLasting) : []
+    const removedTags = lasting.filter(() => this.random() < 0.1)
+    const tags = [
+      ...TAGS.filter(() => this.random() < 0.3),
+      ...lasting.filter((tag) => !removedTags.includes(tag)),
+      ...newTags,
+    ]
+    try {
+      await device.save(entry, text, { tags, added: photos, removed: files })
+    } catch (error) {
+      if (error instanceof Overtaken) return
+      throw error
+    }
+    this.ledger.save(text, parent, { photos, tags: newTags })
+    this.ledger.remove([...removedTags, ...removedPhotos])
   }
 
-  private async delete(device: Device, entry: Entry): Promise<void> {
-    const key = keyOf(entry.text)
-    this.deleted.add(key)
-    this.latestSaves.delete(`${this.devices.indexOf(device)}/${key}`)
-    await device.delete(entry)
+  private async delete(device: Device, listed: Entry): Promise<void> {
+    const { ledger } = this
+    const photos = (await device.filesOf(listed)).map((file) => device.photoOf(file))
+    const tags = await device.tagsOf(listed)
+    const entry = await device.delete(listed)
+    if (!entry) return
+    const line = ledger.lineOf(textOf(entry))
+    // A file on Google Drive names its entry's photos, wherever they are by then.
+    const named = this.journal.folder ? ledger.photosOf(line) : []
+    ledger.remove([textOf(entry), ...tags, ...photos, ...named])
+    if (entry.favourite) ledger.star(textOf(entry), false)
+    if (await this.isContradicted(textOf(entry), [...tags, ...photos])) {
+      for (const text of line) ledger.excuse(text)
+    }
+  }
+
+  /** Whether the entry is, or is about to be, another than the one that was just deleted. */
+  private async isContradicted(text: string, things: string[]): Promise<boolean> {
+    const onServer = this.journal.stored().find((entry) => this.reveal(entry.text) === text)
+    const found = [...(onServer?.tags ?? []), ...(onServer?.files ?? [])]
+    if (found.some((thing) => !things.includes(thing))) return true
+    const rows = (await Promise.all(this.devices.map((device) => device.entries()))).flat()
+    return rows.some(
+      (row) => row.synced === SyncState.NOT_SYNCED && keyOf(textOf(row)) === keyOf(text),
+    )
   }
 
   /** As the tag manager does. */
   private changeServerTag(): void {
     const { drive } = this.journal
-    const tag = this.pick(drive?.tags.all() ?? [])
+    const tag = this.pick(drive?.tags.all().filter(({ name }) => !isLasting(name)) ?? [])
     if (!drive || !tag) return
+    for (const entry of this.journal.stored()) {
+      if (entry.tags.includes(tag.name)) this.ledger.excuse(this.reveal(entry.text))
+    }
     const isFree = (name: string) => drive.tags.all().every((other) => other.name !== name)
     const name = this.pick(TAGS)
     if (isFree(name)) drive.renameTag(tag.id, name)
@@ -139,17 +203,18 @@ export class Fuzzer {
   }
 }
 
-export function inOrder(entries: ServerEntry[]): ServerEntry[] {
+export function inOrder<Item extends { text: string; files: string[] }>(entries: Item[]): Item[] {
   const sorted = entries.map((entry) => ({ ...entry, files: entry.files.toSorted() }))
   return sorted.sort((a, b) => a.text.localeCompare(b.text))
 }
 
 /** A device's journal in the server's terms. */
-export async function contentsOf(device: Device): Promise<ServerEntry[]> {
+export async function contentsOf(device: Device): Promise<JudgedEntry[]> {
   const entries = (await device.entries()).map(async (entry) => ({
-    text: entry.synced === SyncState.SYNCED ? (entry.text ?? '') : `${entry.text} is not synced`,
+    text: textOf(entry) + (entry.synced === SyncState.NOT_SYNCED ? ' is not synced' : ''),
     tags: await device.tagsOf(entry),
     files: (await device.filesOf(entry)).map((file) => device.photoOf(file)),
+    favourite: entry.favourite,
   }))
   return inOrder(await Promise.all(entries))
 }

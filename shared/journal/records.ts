@@ -49,6 +49,14 @@ export interface Uploadable {
   offered?: true
 }
 
+/** An entry at one moment, without its media and ids. */
+export interface EntryContent {
+  /** By the names of the row's fields. */
+  fields: Record<string, unknown>
+  tags: string[]
+  dateModified: number | string
+}
+
 export interface EntryBase extends DateTokens, Uploadable {
   linkedAccountId: string
   /** -1 until Drive or the server numbers the entry. */
@@ -62,6 +70,11 @@ export interface EntryBase extends DateTokens, Uploadable {
   weatherId: number
   favourite: boolean
   synced: SyncState
+  /**
+   * What this device knows the server to have of an entry that differs from it, and then what was
+   * sent since without an answer. Absent when the two are in step, and before the first upload.
+   */
+  seen?: EntryContent[]
   tagWordIds: number[]
 }
 
@@ -93,8 +106,8 @@ export interface EntryV2 extends EntryBase {
   /** Absent or "" until the server has the entry. */
   externalId?: string
   alias: string | null
-  /** The save that the server has confirmed while the entry's media are still on their way. */
-  sent?: { dateModified: string; updatedAt: string }
+  /** What earlier releases kept in place of `seen`: the save that the server has confirmed. */
+  sent?: { dateModified: string }
   /** Null while the entry is partially synced. */
   text: string | null
   dateOfJournal: string
@@ -158,8 +171,15 @@ export interface MediaFileV2 extends Uploadable {
   uploaded: 0 | 1
 }
 
+/** What a deletion is based on. Rows of earlier releases lack it. */
+export interface DeletionBase {
+  version?: number
+  /** Digests of the contents that the deleting device knew. */
+  seen?: string[]
+}
+
 /** A Drive file that the next sync deletes; `jId` is "" for a media file. */
-export interface TrashV1 {
+export interface TrashV1 extends DeletionBase {
   id: number
   jId: string
   linkedAccountId: string
@@ -169,7 +189,7 @@ export interface TrashV1 {
 }
 
 /** A deletion that the next sync sends; for a file, `jId` names the file's entry. */
-export interface TrashV2 {
+export interface TrashV2 extends DeletionBase {
   id: number
   jId: number
   linkedAccountId: string

@@ -86,9 +86,12 @@ export class Drive {
     return this.createEntry(randomUUID(), { ...BLANK_ENTRY, previewText, ...fields })
   }
 
+  /** The living entry that was made under the alias. */
+  entryNamed(alias: string): StoredEntry | undefined {
+    return this.entries.get(this.idsByAlias.get(alias) ?? '')
+  }
+
   createEntry(alias: string, upload: EntryUpload): StoredEntry {
-    const known = this.entries.get(this.idsByAlias.get(alias) ?? '')
-    if (known) return this.updateEntry(known.id, upload)
     if (this.entriesCountLimit && this.entries.size >= this.entriesCountLimit) {
       refuse('entries_limit_exceeded', 403)
     }
@@ -97,15 +100,15 @@ export class Drive {
     return entry
   }
 
-  updateEntry(id: string, upload: EntryUpload): StoredEntry {
-    return this.store(this.entry(id), upload)
+  updateEntry(id: string, baseVersion: number, upload: EntryUpload): StoredEntry {
+    return this.store(this.entryAt(id, baseVersion), upload)
   }
 
-  deleteEntry(id: string): void {
-    this.entry(id)
+  deleteEntry(id: string, baseVersion = this.entry(id).version): void {
+    const { alias } = this.entryAt(id, baseVersion)
     for (const file of this.filesOf(id)) this.files.delete(file.id)
     this.entries.delete(id)
-    this.deletions.put({ id, type: 'entry' })
+    this.deletions.put({ id, type: 'entry', alias })
   }
 
   /** A second upload under the same alias changes nothing. */
@@ -135,6 +138,11 @@ export class Drive {
     if (!this.tags.get(id)) refuse('tag_not_found', 404)
     this.tags.delete(id)
     this.deletions.put({ id, type: 'tag' })
+  }
+
+  private entryAt(id: string, version: number): StoredEntry {
+    const entry = this.entry(id)
+    return entry.version === version ? entry : refuse('entry_changed', 409)
   }
 
   private store(before: Pick<StoredEntry, 'id' | 'alias' | 'version'>, upload: EntryUpload) {

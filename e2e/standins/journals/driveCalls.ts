@@ -11,6 +11,7 @@ export interface DriveRequest extends EntryUpload {
   fileId: string
   tagId: string
   alias: string
+  baseVersion: number
   name: string
   fields: string[]
   lastId?: string
@@ -65,17 +66,29 @@ export function driveCalls(server: StandInServer, prefix: string, drives: Map<st
     return { id, version, updatedAt, tags: drive.tagsOf(entry) }
   }
 
-  function uploadOf({ syncDriveId: _drive, entryId: _entry, ...upload }: DriveRequest) {
+  function uploadOf({
+    syncDriveId: _drive,
+    entryId: _entry,
+    baseVersion: _base,
+    ...upload
+  }: DriveRequest) {
     return upload
+  }
+
+  function createEntry(drive: Drive, body: DriveRequest) {
+    const alias = body.alias || refuse('alias_required')
+    const known = drive.entryNamed(alias)
+    if (known) return { ...receipt(drive, known), existed: true }
+    return receipt(drive, drive.createEntry(alias, uploadOf(body)))
   }
 
   const calls = {
     invalidateDrive: () => undefined,
     getEntry: (drive, { entryId }) => entryRecord(drive, drive.entry(entryId)),
-    createEntry: (drive, body) =>
-      receipt(drive, drive.createEntry(body.alias || refuse('alias_required'), uploadOf(body))),
-    updateEntry: (drive, body) => receipt(drive, drive.updateEntry(body.entryId, uploadOf(body))),
-    deleteEntry: (drive, { entryId }) => drive.deleteEntry(entryId),
+    createEntry,
+    updateEntry: (drive, body) =>
+      receipt(drive, drive.updateEntry(body.entryId, body.baseVersion, uploadOf(body))),
+    deleteEntry: (drive, { entryId, baseVersion }) => drive.deleteEntry(entryId, baseVersion),
     getFile: (drive, { fileId }) => fileRecord(drive, drive.file(fileId)),
     listFiles: (drive, { entryId }) => filesOf(drive, drive.entry(entryId).id),
     deleteFile: (drive, { fileId }) => drive.deleteFile(fileId),

@@ -5,6 +5,7 @@ import { ABSENT_V1 } from '../generation'
 import { newEntryV1Id } from '../ids'
 import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, MediaFileV1 } from '../records'
+import { changedHere, lastSeen, mayBeOnServer } from '../standing'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '../tags'
 import { deleteMediaFileV1, mediaFilesOfEntryV1, storeMediaFilesV1 } from './media'
 
@@ -44,8 +45,10 @@ export async function saveEntryV1(
     if (precondition) await precondition()
     const tagWordIds = await tagIdsV1(db, linkedAccountId, input.tags)
     const stored = jId ? await db.entriesV1.get({ linkedAccountId, jId }) : undefined
-    if (stored) await db.entriesV1.put({ ...stored, ...fields, tagWordIds })
-    else await db.entriesV1.add({ ...NEW_ENTRY, ...fields, tagWordIds, jId: savedId })
+    if (stored) {
+      const standing = changedHere(stored, await tagTitlesV1(db, stored))
+      await db.entriesV1.put({ ...stored, ...fields, ...standing, tagWordIds })
+    } else await db.entriesV1.add({ ...NEW_ENTRY, ...fields, tagWordIds, jId: savedId })
     for (const row of newFiles) await db.mediaFilesV1.add(row)
   })
   for (const file of removed) {
@@ -79,6 +82,8 @@ export function copyEntryV1ToAccount(
       linkedAccountId,
       googleFId: '',
       synced: SyncState.NOT_SYNCED,
+      seen: undefined,
+      offered: undefined,
       version: -1,
       tagWordIds: await tagIdsV1(db, linkedAccountId, await tagTitlesV1(db, source)),
     }),
@@ -91,9 +96,12 @@ export async function setFavouriteV1(
   jId: string,
   favourite: boolean,
 ): Promise<void> {
-  await db.entriesV1
-    .where({ linkedAccountId, jId })
-    .modify({ favourite, dateModified: Date.now(), synced: SyncState.NOT_SYNCED })
+  await db.transaction('rw', db.entriesV1, db.tagWordsV1, async () => {
+    const entry = await db.entriesV1.get({ linkedAccountId, jId })
+    if (!entry) return
+    const standing = changedHere(entry, await tagTitlesV1(db, entry))
+    await db.entriesV1.update(jId, { favourite, dateModified: Date.now(), ...standing })
+  })
 }
 
 export async function deleteEntryV1(
@@ -112,11 +120,12 @@ export async function deleteEntryV1(
   await db.transaction('rw', db.entriesV1, db.tagWordsV1, db.trashesV1, async () => {
     const entry = await read()
     if (!entry) return
+    if (trash && mayBeOnServer(entry)) {
+      const { googleFId } = entry
+      const base = lastSeen(entry, await tagTitlesV1(db, entry))
+      await db.trashesV1.add({ ...base, jId, linkedAccountId, googleFId, name: `${jId}.json` })
+    }
     await db.entriesV1.delete(jId)
     await deleteUnusedTags(db, 'V1', entry.tagWordIds)
-    const { googleFId, offered } = entry
-    if (trash && (googleFId || offered)) {
-      await db.trashesV1.add({ jId, linkedAccountId, googleFId, name: `${jId}.json` })
-    }
   })
 }

@@ -6,7 +6,8 @@ import { SyncState } from '../enums'
 import { measuredValue } from '../generation'
 import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, EntryV2, MediaFileV2 } from '../records'
-import { deleteUnusedTags, tagIdsV2, tagTitlesV1 } from '../tags'
+import { changedHere, lastSeen, mayBeOnServer } from '../standing'
+import { deleteUnusedTags, tagIdsV2, tagTitlesV1, tagTitlesV2 } from '../tags'
 import { addMediaFilesV2, deleteMediaFileV2, mediaFilesOfEntryV2, storeMediaFilesV2 } from './media'
 
 const newEntry = () => ({ externalId: '', alias: randomUuid(), version: -1, favourite: false })
@@ -40,7 +41,9 @@ export async function saveEntryV2(
     if (precondition) await precondition()
     const tagWordIds = await tagIdsV2(db, linkedAccountId, input.tags)
     const stored = id === null ? undefined : await db.entriesV2.get({ linkedAccountId, id })
-    const jId = await db.entriesV2.put({ ...(stored ?? newEntry()), ...fields, tagWordIds })
+    const standing = stored && changedHere(stored, await tagTitlesV2(db, stored))
+    const row = { ...(stored ?? newEntry()), ...fields, ...standing, tagWordIds }
+    const jId = await db.entriesV2.put(row)
     if (newFiles.length > 0) await addMediaFilesV2(db, linkedAccountId, jId, newFiles)
     return jId
   })
@@ -92,6 +95,14 @@ export function convertEntryV1ToV2(
   )
 }
 
+/** Adds a further entry of the same content, without media, and gives its `id`. */
+export async function copyEntryV2(db: JournalDatabase, source: EntryV2): Promise<number> {
+  const { id: _id, seen: _seen, sent: _sent, offered: _offered, ...content } = source
+  const { favourite } = source
+  const tagWordIds = await tagIdsV2(db, source.linkedAccountId, await tagTitlesV2(db, source))
+  return db.entriesV2.add({ ...content, ...newEntry(), favourite, tagWordIds })
+}
+
 /** Leaves a partially synced entry alone: uploading it would erase its text on the server. */
 export async function setFavouriteV2(
   db: JournalDatabase,
@@ -99,10 +110,16 @@ export async function setFavouriteV2(
   id: number,
   favourite: boolean,
 ): Promise<void> {
-  await db.entriesV2
-    .where({ linkedAccountId, id })
-    .and((entry) => entry.synced !== SyncState.PARTIALLY_SYNCED)
-    .modify({ favourite, dateModified: new Date().toISOString(), synced: SyncState.NOT_SYNCED })
+  await db.transaction('rw', db.entriesV2, db.tagWordsV2, async () => {
+    const entry = await db.entriesV2.get({ linkedAccountId, id })
+    if (!entry || entry.synced === SyncState.PARTIALLY_SYNCED) return
+    const standing = changedHere(entry, await tagTitlesV2(db, entry))
+    await db.entriesV2.update(id, {
+      favourite,
+      dateModified: new Date().toISOString(),
+      ...standing,
+    })
+  })
 }
 
 export async function deleteEntryV2(
@@ -121,11 +138,15 @@ export async function deleteEntryV2(
   await db.transaction('rw', db.entriesV2, db.tagWordsV2, db.trashesV2, async () => {
     const entry = await read()
     if (!entry) return
+    if (trash && mayBeOnServer(entry)) {
+      const { externalId = '', alias } = entry
+      const base = lastSeen(entry, await tagTitlesV2(db, entry))
+      await db.trashesV2.add({
+        ...base,
+        ...{ jId: id, linkedAccountId, externalId, alias, type: 'entry' },
+      })
+    }
     await db.entriesV2.delete(id)
     await deleteUnusedTags(db, 'V2', entry.tagWordIds)
-    const { externalId = '', alias, offered } = entry
-    if (trash && (externalId || offered)) {
-      await db.trashesV2.add({ jId: id, linkedAccountId, externalId, alias, type: 'entry' })
-    }
   })
 }

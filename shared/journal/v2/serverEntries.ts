@@ -3,6 +3,7 @@ import type { JournalDatabase } from '../database'
 import { entryDateTokens } from '../dates'
 import { SyncState } from '../enums'
 import type { EntryInput, EntryV2 } from '../records'
+import { contentOf, IN_STEP } from '../standing'
 import { deleteUnusedTags, findOrAddTags } from '../tags'
 
 /** The sync service names every record by `id`, a self-hosted server by `_id`. */
@@ -64,6 +65,13 @@ function fieldsOf(server: ServerEntry) {
   } satisfies Partial<EntryV2>
 }
 
+/** The server's entry, to be compared with a row's content. */
+export const serverContentOf = (server: ServerEntry) =>
+  contentOf(
+    fieldsOf(server),
+    (server.tags ?? []).map(({ name }) => name),
+  )
+
 /** Leaves out records without an id: looking up "" would find some row that is not uploaded yet. */
 function withExternalIds<T extends ServerIds>(records: T[] | null | undefined, idKey: IdKey) {
   return (records ?? []).flatMap((record, position) => {
@@ -122,7 +130,7 @@ function upsertBy(idKey: IdKey) {
           db.tagWordsV2.add({ linkedAccountId, externalId: tag.externalId, title: tag.name }),
       )
       const fields = { ...fieldsOf(server), linkedAccountId, externalId, tagWordIds }
-      const id = await db.entriesV2.put({ ...stored, ...fields })
+      const id = await db.entriesV2.put({ ...stored, ...IN_STEP, ...fields })
       if (stored) await deleteDroppedTags(db, stored.tagWordIds, tagWordIds)
       else await takeOverFiles(db, linkedAccountId, id, withExternalIds(server.files, idKey))
       return true

@@ -36,6 +36,13 @@ function unless(reason: string) {
   }
 }
 
+/** The server has another version than the one that the request is based on. */
+export class EntryChanged extends Error {}
+
+function throwIfChanged(error: unknown): never {
+  throw refusalOf(error) === 'entry_changed' ? new EntryChanged('The entry has changed') : error
+}
+
 const nothing = z.unknown().optional()
 
 /** One second-generation drive, wherever it is kept. Every call is safe to repeat. */
@@ -47,14 +54,24 @@ export function driveClient({ call, changes, uploadFile }: DriveTransport) {
     invalidate: () => call('invalidateDrive', nothing),
 
     getEntry: (entryId: string) => call('getEntry', remoteEntry, { entryId, fields: ALL_FIELDS }),
-    /** An alias that the server has seen names the entry it made then. */
+    /** Null when the server no longer has the entry. */
+    findEntry: (entryId: string) =>
+      call('getEntry', remoteEntry, { entryId, fields: ALL_FIELDS }).catch(
+        unless('entry_not_found'),
+      ),
+    /** An alias that the server knows makes no entry, and changes none. */
     createEntry: (alias: string, entry: EntryUpload) =>
       call('createEntry', entryReceipt, { ...entry, alias }),
-    /** Null when the server no longer has the entry. */
-    updateEntry: (entryId: string, entry: EntryUpload) =>
-      call('updateEntry', entryReceipt, { ...entry, entryId }).catch(unless('entry_not_found')),
-    deleteEntry: (entryId: string) =>
-      call('deleteEntry', nothing, { entryId }).catch(unless('entry_not_found')),
+    /** Null when the server no longer has the entry. Rejects with `EntryChanged`. */
+    updateEntry: (entryId: string, baseVersion: number, entry: EntryUpload) =>
+      call('updateEntry', entryReceipt, { ...entry, entryId, baseVersion })
+        .catch(unless('entry_not_found'))
+        .catch(throwIfChanged),
+    /** Rejects with `EntryChanged`. */
+    deleteEntry: (entryId: string, baseVersion: number) =>
+      call('deleteEntry', nothing, { entryId, baseVersion })
+        .catch(unless('entry_not_found'))
+        .catch(throwIfChanged),
 
     getFile: (fileId: string) => call('getFile', remoteFile, { fileId, fields: ALL_FIELDS }),
     listFiles: (entryId: string) =>

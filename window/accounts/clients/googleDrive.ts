@@ -114,6 +114,12 @@ export class GoogleDriveClient {
     return this.read(driveDownloadUrl(id), z.string(), options).catch(nullWhenGone)
   }
 
+  /** Null when the file is gone. */
+  describe(id: string): Promise<DriveFile | null> {
+    const query = { fields: FILE_FIELDS }
+    return this.read(urlOf(PATHS.files, id), driveFile, { query }).catch(nullWhenGone)
+  }
+
   /** Null when the file is gone. Drive makes a copy of at most `size` pixels of some pictures. */
   async details(id: string, size: number): Promise<{ reducedCopyUrl?: string } | null> {
     const details = z.object({ thumbnailLink: optional(z.string()) })
@@ -123,16 +129,20 @@ export class GoogleDriveClient {
     return file && { reducedCopyUrl: file.thumbnailLink?.replace(/(=s\d+)?$/, `=s${size}`) }
   }
 
+  /** Creates a file. One that is there already, after a create whose answer was lost, is replaced. */
+  write(name: string, content: Blob): Promise<DriveFile> {
+    return withRetry(async () => this.upload(name, content, await this.find(name)), this.pacing)
+  }
+
   /**
-   * Replaces the file `id`, or else the file of that name, or else creates one. Looking for the
-   * name is what keeps a create whose answer was lost from being made twice.
+   * Writes the file `id`, or else the one of that name, unless it is at another version than the
+   * one that the content is based on. Tells whether it was written.
    */
-  write(name: string, content: Blob, id?: string): Promise<DriveFile> {
+  writeOver(name: string, content: Blob, { id, version }: { id: string; version: number }) {
     return withRetry(async () => {
-      const replaced = id && (await this.upload({}, content, id).catch(nullWhenGone))
-      if (replaced) return replaced
-      const known = await this.find(name)
-      return this.upload(known ? {} : { name, parents: [FOLDER] }, content, known?.id)
+      const known = (id && (await this.describe(id))) || (await this.find(name))
+      if (known && Number(known.version) !== version) return { file: known, isWritten: false }
+      return { file: await this.upload(name, content, known), isWritten: true }
     }, this.pacing)
   }
 
@@ -141,7 +151,10 @@ export class GoogleDriveClient {
     await withRetry(request, this.pacing).catch(nullWhenGone)
   }
 
-  private async upload(metadata: object, content: Blob, id?: string): Promise<DriveFile> {
+  /** Replaces the `known` file, or else creates one. */
+  private async upload(name: string, content: Blob, known?: DriveFile): Promise<DriveFile> {
+    const id = known?.id
+    const metadata = known ? {} : { name, parents: [FOLDER] }
     const method = id ? 'PATCH' : 'POST'
     const url = urlOf(PATHS.upload, id)
     const timeout = UPLOAD_TIMEOUT_MS

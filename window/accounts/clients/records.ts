@@ -99,6 +99,7 @@ export const entryReceipt: z.ZodType<EntryReceipt> = z.object({
   version: number,
   updatedAt: text.catch(''),
   tags: listOf(remoteTag).catch([]),
+  existed: flag.optional(),
 })
 
 /** A sync does not go past an entry without an id, which it therefore gets to see again. */

@@ -60,8 +60,9 @@ export interface RemoteEntry extends ServerEntry {
 export interface RemoteDeletion {
   id: string
   type: 'entry' | 'file' | 'tag'
-  /** These two come with a file. */
+  /** Comes with a file. */
   entryRef?: string
+  /** Comes with a file and with an entry. */
   alias?: string | null
 }
 
@@ -77,6 +78,8 @@ export interface EntryReceipt {
   version: number
   updatedAt: string
   tags: RemoteTag[]
+  /** Set when the alias named an entry that was there already, which is left as it was. */
+  existed?: boolean
 }
 
 /** Texts only, since cloud storage keeps them as an object's custom metadata. */

@@ -1,45 +1,16 @@
-import { SyncState } from '@shared/journal/enums'
 import type { EntryV2 } from '@shared/journal/records'
-import { upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
 import { db } from '@window/services/database'
 import { DriveCipher } from '../keys/driveCipher'
-import { decryptEntry } from '../sync/entryCipher'
+import { completeEntry } from './completeEntry'
 import { openRemoteDrive } from './remoteDrive'
 
-/**
- * The entry with its text, which is fetched and stored first when only the preview has been
- * synced. Nothing when there is no such entry; rejects when the text cannot be had.
- */
-export async function fetchEntryInFull(
+/** `completeEntry` for the window's database and its own connection. */
+export function fetchEntryInFull(
   linkedAccountId: string,
   id: number,
 ): Promise<EntryV2 | undefined> {
-  const read = () => db.entriesV2.get({ linkedAccountId, id })
-  const entry = await read()
-  if (entry?.synced !== SyncState.PARTIALLY_SYNCED) return entry
-
-  const { account, client, passphrase } = await openRemoteDrive(linkedAccountId)
-  const cipher = passphrase ? await DriveCipher.open(account, passphrase) : null
-  const full = await decryptEntry(await client.getEntry(entry.externalId ?? ''), cipher)
-  if (full.text == null) throw new Error('The server sent the entry without its text')
-
-  const stored = await db.transaction(
-    'rw',
-    db.entriesV2,
-    db.tagWordsV2,
-    db.mediaFilesV2,
-    async () => {
-      // A save or a sync may have come first, and what they wrote is newer.
-      const current = await read()
-      if (current?.synced === SyncState.PARTIALLY_SYNCED && current.version <= full.version) {
-        await upsertEntryV2FromSync(db, linkedAccountId, current, full)
-      }
-      return read()
-    },
-  )
-  const wasOvertaken =
-    stored?.synced === SyncState.PARTIALLY_SYNCED && stored.version > entry.version
-  if (wasOvertaken) return fetchEntryInFull(linkedAccountId, id)
-  if (stored?.text === null) throw new Error('The server sent an older version of the entry')
-  return stored
+  return completeEntry(db, linkedAccountId, id, async () => {
+    const { account, client, passphrase } = await openRemoteDrive(linkedAccountId)
+    return { client, cipher: passphrase ? await DriveCipher.open(account, passphrase) : null }
+  })
 }

@@ -2,7 +2,8 @@
 import { SyncState } from '@shared/journal/enums'
 import { isMediaFileV1Name } from '@shared/journal/ids'
 import type { FileToDownloadV1, MediaFileV1 } from '@shared/journal/records'
-import { deleteUnusedTags } from '@shared/journal/tags'
+import { changedHere } from '@shared/journal/standing'
+import { deleteUnusedTags, tagTitlesV1 } from '@shared/journal/tags'
 import { deleteMediaFileV1, mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
 import type { AfterCommit, JournalRun } from '../journalRun'
@@ -31,11 +32,20 @@ export async function isTrashed(run: JournalRun, file: QueuedFile): Promise<bool
   return (await trashRowsOf(run, file).count()) > 0
 }
 
-function asQueued({ id, name, mimeType, hasThumbnail = false, version }: DriveFile): QueuedFile {
+export function asQueued({
+  id,
+  name,
+  mimeType,
+  hasThumbnail = false,
+  version,
+}: DriveFile): QueuedFile {
   return { googleFId: id, name, mimeType, hasThumbnail, version: Number(version) }
 }
 
-async function enqueue({ db, linkedAccountId }: JournalRun, file: QueuedFile): Promise<void> {
+export async function enqueue(
+  { db, linkedAccountId }: JournalRun,
+  file: QueuedFile,
+): Promise<void> {
   const queued = await db.filesToDownloadV1.get({ linkedAccountId, googleFId: file.googleFId })
   await db.filesToDownloadV1.put({ ...queued, ...file, linkedAccountId })
 }
@@ -57,11 +67,8 @@ async function takeRemoval(run: JournalRun, googleFId: string, afterCommit: Afte
   const media = await mediaFilesOfEntryV1(db, linkedAccountId, entry.jId)
   if (entry.synced === SyncState.NOT_SYNCED || media.some((row) => !row.googleFId)) {
     // Changed here since: it goes up again as a new file.
-    await db.entriesV1.update(entry.jId, {
-      googleFId: '',
-      version: -1,
-      synced: SyncState.NOT_SYNCED,
-    })
+    const standing = changedHere(entry, await tagTitlesV1(db, entry))
+    await db.entriesV1.update(entry.jId, { ...standing, googleFId: '', version: -1 })
     return
   }
   await db.entriesV1.delete(entry.jId)

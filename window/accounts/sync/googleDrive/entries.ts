@@ -1,14 +1,19 @@
 import { SyncState } from '@shared/journal/enums'
+import { newEntryV1Id } from '@shared/journal/ids'
 import type { FileToDownloadV1 } from '@shared/journal/records'
-import { deleteUnusedTags, tagIdsV1 } from '@shared/journal/tags'
+import { contentOf, IN_STEP, mergeWithServer, sending } from '@shared/journal/standing'
+import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '@shared/journal/tags'
+import { copyEntryV1ToAccount } from '@shared/journal/v1/entries'
 import { entryV1ToJson } from '@shared/journal/v1/json'
-import type { GoogleDriveClient } from '../../clients/googleDrive'
+import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { isEntryFile, isTrashed, queuedFiles, trashRowsOf } from './changes'
 import { parseEntryFile } from './entryFile'
 
 const DOWNLOADS_AT_ONCE = 6
+/** Each is based on a newer state of the file than the one before it. */
+const MAX_ATTEMPTS = 5
 
 const jIdOf = ({ name }: FileToDownloadV1) => name.slice(0, -'.json'.length)
 
@@ -67,44 +72,89 @@ export async function downloadEntries(run: JournalRun, drive: GoogleDriveClient)
   )
 }
 
-async function uploadEntry(run: JournalRun, drive: GoogleDriveClient, jId: string) {
+/** Brings a changed row up to the file on Drive. What was changed here stays, to be sent. */
+async function catchUp(run: JournalRun, drive: GoogleDriveClient, jId: string, file: DriveFile) {
+  const { db, linkedAccountId } = run
+  const text = await drive.readText(file.id)
+  if (text === null) return
+  const entry = parseEntryFile(text)
+  const theirs = contentOf(entry.fields, entry.tags)
+  await run.transaction(async () => {
+    const local = await db.entriesV1.get(jId)
+    if (!local) return
+    const merged = mergeWithServer(local, await tagTitlesV1(db, local), theirs)
+    if (merged.isConflict) {
+      const copyId = newEntryV1Id(new Date(local.dateOfJournal))
+      await copyEntryV1ToAccount(db, linkedAccountId, local, copyId)
+    }
+    const { fields, tags, dateModified } = merged.content
+    await db.entriesV1.put({
+      ...{ ...local, ...fields, dateModified: Number(dateModified) },
+      ...(merged.isChanged ? { seen: [theirs] } : IN_STEP),
+      googleFId: file.id,
+      version: Number(file.version),
+      tagWordIds: await tagIdsV1(db, linkedAccountId, tags),
+    })
+    await deleteUnusedTags(db, 'V1', local.tagWordIds)
+  })
+}
+
+async function uploadEntry(
+  run: JournalRun,
+  drive: GoogleDriveClient,
+  jId: string,
+  attempts = MAX_ATTEMPTS,
+): Promise<void> {
+  if (attempts === 0) throw new Error(`${jId} keeps changing on Drive`)
   const { db, linkedAccountId } = run
   const snapshot = async () => ({
     entry: await db.entriesV1.get(jId),
-    json: JSON.stringify(await entryV1ToJson(db, linkedAccountId, jId)),
+    json: await entryV1ToJson(db, linkedAccountId, jId),
   })
-  const sent = await run.transaction(async () => {
-    await db.entriesV1
-      .where({ jId })
-      .and((row) => !row.googleFId)
-      .modify({ offered: true })
-    return snapshot()
+  const { entry: sent, json } = await run.transaction(async () => {
+    const found = await snapshot()
+    // Marked before it leaves, since the answer may be lost.
+    if (found.json && found.entry?.synced === SyncState.NOT_SYNCED) {
+      await db.entriesV1.update(jId, sending(found.entry, found.json.tags))
+    }
+    return found
   })
-  if (!sent.entry) return
-  const content = new Blob([sent.json], { type: 'application/json' })
+  if (!json || sent?.synced !== SyncState.NOT_SYNCED) return
+  const content = new Blob([JSON.stringify(json)], { type: 'application/json' })
   const name = `${jId}.json`
-  const file = await drive.write(name, content, sent.entry.googleFId)
+  const base = { id: sent.googleFId, version: sent.version }
+  const { file, isWritten } = await drive.writeOver(name, content, base)
+  if (!isWritten) {
+    await catchUp(run, drive, jId, file)
+    return uploadEntry(run, drive, jId, attempts - 1)
+  }
 
   await run.transaction(async () => {
-    const { entry, json } = await snapshot()
-    const key = { linkedAccountId, googleFId: file.id }
-    await trashRowsOf(run, { ...key, name }).delete()
+    const now = await snapshot()
+    const key = { linkedAccountId, googleFId: file.id, version: Number(file.version) }
+    const deletions = trashRowsOf(run, { ...key, name })
+    const deletion = await deletions.first()
+    await deletions.delete()
     // Deleted while it was on its way, perhaps under the id of a file that this one replaces.
-    if (!entry) return void (await db.trashesV1.add({ ...key, jId }))
-    const synced = json === sent.json ? SyncState.SYNCED : SyncState.NOT_SYNCED
-    await db.entriesV1.update(jId, {
-      ...key,
-      version: Number(file.version),
-      synced,
-      offered: undefined,
-    })
+    if (!now.entry) {
+      return void (await db.trashesV1.add({ ...key, jId, name, seen: deletion?.seen }))
+    }
+    const isSame = JSON.stringify(now.json) === JSON.stringify(json)
+    const standing = isSame ? IN_STEP : { seen: [contentOf(sent, json.tags)] }
+    await db.entriesV1.update(jId, { ...key, ...standing })
   })
 }
 
 export async function uploadEntries(run: JournalRun, drive: GoogleDriveClient): Promise<void> {
   const { db, linkedAccountId } = run
-  const waiting = db.entriesV1.where({ linkedAccountId, synced: SyncState.NOT_SYNCED })
-  await run.each(StatusCode.UPLOAD_ENTRY, await waiting.primaryKeys(), 2, (jId) =>
-    uploadEntry(run, drive, jId),
-  )
+  const tried = new Set<string>()
+  const untried = async () => {
+    const waiting = db.entriesV1.where({ linkedAccountId, synced: SyncState.NOT_SYNCED })
+    return (await waiting.primaryKeys()).filter((jId) => !tried.has(jId))
+  }
+  // A conflict makes a further entry, which must not wait for the next run.
+  for (let jIds = await untried(); jIds.length > 0; jIds = await untried()) {
+    for (const jId of jIds) tried.add(jId)
+    await run.each(StatusCode.UPLOAD_ENTRY, jIds, 2, (jId) => uploadEntry(run, drive, jId))
+  }
 }

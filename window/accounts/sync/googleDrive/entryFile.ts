@@ -60,5 +60,5 @@ export function parseEntryFile(content: string) {
     weatherPlace: json.weather.place,
     ...entryDateTokens(json.date_journal, timezone),
   } satisfies Partial<EntryV1>
-  return { fields, tags: json.tags }
+  return { fields, tags: json.tags.map((tag) => tag.toLowerCase()) }
 }

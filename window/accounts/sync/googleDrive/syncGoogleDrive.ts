@@ -4,18 +4,9 @@ import { withRetry } from '../../clients/requests'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { followChanges, listAllFiles } from './changes'
+import { sendDeletions } from './deletions'
 import { downloadEntries, uploadEntries } from './entries'
 import { downloadMedia, uploadMedia } from './media'
-
-async function sendDeletions(run: JournalRun, drive: GoogleDriveClient): Promise<void> {
-  const { db, linkedAccountId } = run
-  const rows = await db.trashesV1.where({ linkedAccountId }).toArray()
-  await run.each(StatusCode.SEND_DELETIONS, rows, 2, async ({ id, googleFId, name = '' }) => {
-    const fileId = googleFId || (await drive.find(name))?.id
-    if (fileId) await drive.delete(fileId)
-    await db.trashesV1.delete(id)
-  })
-}
 
 export async function syncGoogleDrive(run: JournalRun): Promise<void> {
   const { linkedAccountId, pacing, signal } = run

@@ -1,7 +1,11 @@
 import { SyncState } from '@shared/journal/enums'
-import { deleteUnusedTags } from '@shared/journal/tags'
+import type { TrashV2 } from '@shared/journal/records'
+import { changedHere, isAsSent, knewContent, knewVersion } from '@shared/journal/standing'
+import { deleteUnusedTags, tagTitlesV2 } from '@shared/journal/tags'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
-import type { RemoteDeletion } from '../../clients/wire'
+import { serverContentOf, upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
+import type { RemoteDeletion, RemoteEntry, RemoteFile } from '../../clients/wire'
+import { decryptEntry } from '../entryCipher'
 import type { AfterCommit, JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { followChanges } from './changeList'
@@ -14,14 +18,22 @@ type Remover = (
   afterCommit: AfterCommit,
 ) => Promise<void>
 
-const removeEntry: Remover = async (run, { id: externalId }, afterCommit) => {
+/** The alias finds an entry whose create was never answered. */
+async function localRowOf({ db, linkedAccountId }: JournalRun, { id, alias }: RemoteDeletion) {
+  const known = await db.entriesV2.get({ linkedAccountId, externalId: id })
+  if (known || !alias) return known
+  const namesakes = await db.entriesV2.where({ alias }).toArray()
+  return namesakes.find((row) => row.linkedAccountId === linkedAccountId && !row.externalId)
+}
+
+const removeEntry: Remover = async (run, deletion, afterCommit) => {
   const { db, linkedAccountId } = run
-  const entry = await db.entriesV2.get({ linkedAccountId, externalId })
+  const entry = await localRowOf(run, deletion)
   if (!entry) return
   const files = await mediaFilesOfEntryV2(db, linkedAccountId, entry.id)
   const hasOnlyCopy = entry.text !== null && files.some((file) => !file.externalId)
-  if (entry.synced === SyncState.NOT_SYNCED || hasOnlyCopy) {
-    await db.entriesV2.update(entry.id, { synced: SyncState.NOT_SYNCED })
+  if ((entry.synced === SyncState.NOT_SYNCED && !isAsSent(entry)) || hasOnlyCopy) {
+    await db.entriesV2.update(entry.id, changedHere(entry, await tagTitlesV2(db, entry)))
     return detachFromServer(run, entry.id, afterCommit)
   }
   await dropFiles(run, files, afterCommit)
@@ -65,14 +77,47 @@ export function pullDeletions(connection: Connection): Promise<void> {
   })
 }
 
-export async function sendDeletions({ run, client }: Connection): Promise<void> {
+async function isContradicted({ cipher }: Connection, rows: TrashV2[], remote: RemoteEntry) {
+  const isKnown = (file: RemoteFile) =>
+    rows.some(({ type, externalId, alias }) =>
+      externalId ? externalId === file.id : type === 'file' && alias === file.alias,
+    )
+  if (remote.files?.some((file) => !isKnown(file))) return true
+  const [deletion] = rows.filter(({ type }) => type === 'entry')
+  if (!deletion || knewVersion(deletion, remote.version)) return false
+  return !knewContent(deletion, serverContentOf(await decryptEntry(remote, cipher)))
+}
+
+/** Deletes the server's copy, unless it has become another since the deletion. */
+async function sendEntryDeletion(connection: Connection, { jId, externalId }: TrashV2) {
+  const { run, client, cipher } = connection
   const { db, linkedAccountId } = run
-  const rows = await db.trashesV2
-    .where({ linkedAccountId })
-    .and((row) => row.externalId !== '')
-    .toArray()
-  await run.each(StatusCode.SEND_DELETIONS, rows, 2, async ({ id, type, externalId }) => {
-    await (type === 'entry' ? client.deleteEntry(externalId) : client.deleteFile(externalId))
+  const rows = db.trashesV2.where({ linkedAccountId }).and((row) => row.jId === jId)
+  const remote = await client.findEntry(externalId)
+  const comesBack = remote && (await isContradicted(connection, await rows.toArray(), remote))
+  if (remote && !comesBack) await client.deleteEntry(externalId, remote.version)
+  const restored = comesBack ? await decryptEntry(remote, cipher) : null
+  await run.transaction(async () => {
+    // The files have gone with the entry, or come back with it.
+    await rows.delete()
+    if (restored) await upsertEntryV2FromSync(db, linkedAccountId, null, restored)
+  })
+}
+
+export async function sendDeletions(connection: Connection): Promise<void> {
+  const { run, client } = connection
+  const { db, linkedAccountId } = run
+  const trash = () => db.trashesV2.where({ linkedAccountId }).toArray()
+  const isEntry = ({ type }: TrashV2) => type === 'entry'
+  const isSendable = ({ externalId }: TrashV2) => externalId !== ''
+  const entries = (await trash()).filter((row) => isEntry(row) && isSendable(row))
+  await run.each(StatusCode.SEND_DELETIONS, entries, 2, (row) => sendEntryDeletion(connection, row))
+  // The files of an entry that may yet come back must be there then.
+  const rows = await trash()
+  const undecided = new Set(rows.filter(isEntry).map(({ jId }) => jId))
+  const files = rows.filter((row) => !undecided.has(row.jId) && isSendable(row))
+  await run.each(StatusCode.SEND_DELETIONS, files, 2, async ({ id, externalId }) => {
+    await client.deleteFile(externalId)
     await db.trashesV2.delete(id)
   })
 }

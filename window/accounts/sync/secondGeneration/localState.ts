@@ -1,5 +1,6 @@
 import { SyncState } from '@shared/journal/enums'
 import type { EntryV2, MediaFileV2, TrashV2 } from '@shared/journal/records'
+import { isAsSent } from '@shared/journal/standing'
 import { deleteMediaFileV2, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import type { RemoteEntry, RemoteFile, RemoteTag } from '../../clients/wire'
 import type { AfterCommit, JournalRun } from '../journalRun'
@@ -9,7 +10,7 @@ import type { AfterCommit, JournalRun } from '../journalRun'
  * a photo that does not fit would have it overwrite other devices' edits at every run.
  */
 export function hasUnsentEdit(entry: EntryV2): boolean {
-  return entry.synced === SyncState.NOT_SYNCED && entry.sent?.dateModified !== entry.dateModified
+  return entry.synced === SyncState.NOT_SYNCED && !(entry.externalId && isAsSent(entry))
 }
 
 /** A deletion that has been waiting for this record's id gets it, and can then be sent. */
@@ -42,11 +43,7 @@ export async function dropFiles(run: JournalRun, files: MediaFileV2[], afterComm
  */
 export async function detachFromServer(run: JournalRun, id: number, afterCommit: AfterCommit) {
   const { db, linkedAccountId } = run
-  await db.entriesV2.update(id, {
-    externalId: '',
-    version: -1,
-    sent: undefined,
-  })
+  await db.entriesV2.update(id, { externalId: '', version: -1 })
   const files = await mediaFilesOfEntryV2(db, linkedAccountId, id)
   const goneWithEntry = files.filter((file) => file.externalId)
   await dropFiles(run, goneWithEntry, afterCommit)

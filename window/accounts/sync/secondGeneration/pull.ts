@@ -1,12 +1,13 @@
 import { SyncState } from '@shared/journal/enums'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
-import { addEntriesV2FromSync, upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
+import { addEntriesV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry, RemoteFile } from '../../clients/wire'
 import { decryptEntry } from '../entryCipher'
 import type { AfterCommit, JournalRun } from '../journalRun'
 import { followChanges } from './changeList'
 import type { Connection } from './connection'
 import { detachFromServer, hasUnsentEdit, isTrashed, matchTag } from './localState'
+import { takeOver } from './takeOver'
 
 export function pullTags(connection: Connection): Promise<void> {
   const { run } = connection
@@ -27,7 +28,7 @@ async function localRowOf(run: JournalRun, remote: RemoteEntry, afterCommit: Aft
   const row = namesakes.find((entry) => entry.linkedAccountId === linkedAccountId)
   if (!row) return undefined
   if (row.externalId) await detachFromServer(run, row.id, afterCommit)
-  await db.entriesV2.update(row.id, { externalId: remote.id, offered: undefined })
+  await db.entriesV2.update(row.id, { externalId: remote.id })
   return db.entriesV2.get(row.id)
 }
 
@@ -39,13 +40,7 @@ async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: Afte
   if (local && hasUnsentEdit(local)) return
   const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
   if (local?.version === remote.version && !completes) return
-  for (const tag of remote.tags ?? []) if (tag.id) await matchTag(run, tag)
-  await upsertEntryV2FromSync(run.db, run.linkedAccountId, local, remote)
-  if (local?.synced === SyncState.NOT_SYNCED && remote.text != null) {
-    // It is still waiting for its media.
-    const sent = { dateModified: remote.updatedAt, updatedAt: remote.updatedAt }
-    await run.db.entriesV2.update(local.id, { synced: SyncState.NOT_SYNCED, sent })
-  }
+  await takeOver(run, local, remote)
 }
 
 /** Adds the entries whose id and alias nothing here has, which on a first pull is all of them. */

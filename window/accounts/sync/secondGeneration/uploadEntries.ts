@@ -1,43 +1,64 @@
 import { SyncState } from '@shared/journal/enums'
+import type { EntryContent } from '@shared/journal/records'
+import { contentOf, IN_STEP, sending } from '@shared/journal/standing'
 import { deleteUnusedTags, findOrAddTags } from '@shared/journal/tags'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { randomUuid } from '@shared/runtime'
+import { EntryChanged } from '../../clients/driveClient'
 import { refusalOf } from '../../clients/requests'
 import type { EntryReceipt } from '../../clients/wire'
-import { encryptEntry } from '../entryCipher'
+import { decryptEntry, encryptEntry } from '../entryCipher'
 import type { JournalRun } from '../journalRun'
 import { StatusCode, SyncFailure } from '../statusCodes'
 import type { Connection } from './connection'
 import { detachFromServer, hasUnsentEdit, matchTag } from './localState'
+import { takeOver } from './takeOver'
 import { unlinkedFiles } from './uploadMedia'
+
+/** Each is based on a newer state of the server than the one before it. */
+const MAX_ATTEMPTS = 5
 
 function notSynced({ db, linkedAccountId }: JournalRun) {
   return db.entriesV2.where({ linkedAccountId, synced: SyncState.NOT_SYNCED })
 }
 
-/** The entry at one moment. Two snapshots have the same `content` unless it was saved between. */
+/** The entry at one moment. */
 async function snapshotOf({ db, linkedAccountId }: JournalRun, id: number) {
   const entry = await db.entriesV2.get(id)
   const payload = await entryV2ToPayload(db, linkedAccountId, id)
-  if (!entry || !payload) return undefined
-  return { entry, payload, content: JSON.stringify([payload, entry.dateModified]) }
+  return entry && payload && { entry, payload, content: contentOf(entry, payload.tags) }
 }
 
-async function storeReceipt(run: JournalRun, id: number, content: string, receipt: EntryReceipt) {
+/** Marks the entry as sent before it leaves, since its answer may be lost. */
+async function prepareUpload(run: JournalRun, id: number) {
+  const snapshot = await snapshotOf(run, id)
+  if (!snapshot || !hasUnsentEdit(snapshot.entry)) return undefined
+  const { entry, payload } = snapshot
+  if (payload.text === null) throw new Error('An entry without its text cannot be sent')
+  const alias = entry.externalId ? entry.alias : entry.alias || randomUuid()
+  await run.db.entriesV2.update(id, { ...sending(entry, payload.tags), alias })
+  return { ...snapshot, alias }
+}
+
+async function storeReceipt(
+  run: JournalRun,
+  id: number,
+  sent: EntryContent,
+  { id: externalId, version, updatedAt, tags = [] }: EntryReceipt,
+) {
   const { db, linkedAccountId } = run
-  const { id: externalId, version, updatedAt, tags = [] } = receipt
   const now = await snapshotOf(run, id)
   if (!now) return
-  await db.entriesV2.update(id, { externalId, version, offered: undefined })
-  if (now.content !== content) return
+  await db.entriesV2.update(id, { externalId, version, seen: [sent] })
+  if (JSON.stringify(now.content) !== JSON.stringify(sent)) return
 
   const tagWordIds = await findOrAddTags(
     tags,
     (tag) => matchTag(run, tag),
     (tag) => db.tagWordsV2.add({ linkedAccountId, externalId: tag.id, title: tag.name }),
   )
-  const sent = { dateModified: now.entry.dateModified, updatedAt }
-  await db.entriesV2.update(id, { tagWordIds, sent })
+  const dateModified = updatedAt || now.entry.dateModified
+  await db.entriesV2.update(id, { tagWordIds, dateModified, seen: [{ ...sent, dateModified }] })
   await deleteUnusedTags(db, 'V2', now.entry.tagWordIds)
 }
 
@@ -46,33 +67,51 @@ function explainRefusal(error: unknown): never {
   throw new SyncFailure(StatusCode.ENTRIES_LIMIT, 'The drive takes no more entries')
 }
 
-async function uploadEntry(connection: Connection, id: number): Promise<void> {
-  const { run, client, cipher } = connection
-  const snapshot = await run.transaction(async () => {
-    const row = await run.db.entriesV2.get(id)
-    if (row && !row.externalId) {
-      await run.db.entriesV2.update(id, { alias: row.alias || randomUuid(), offered: true })
-    }
-    return snapshotOf(run, id)
+/** Learns what the server has in place of what the upload was based on. */
+async function catchUp({ run, client, cipher }: Connection, id: number, externalId: string) {
+  const remote = await decryptEntry(await client.getEntry(externalId), cipher)
+  if (remote.text == null) throw new Error('The server sent the entry without its text')
+  await run.transaction(async () => {
+    const local = await run.db.entriesV2.get(id)
+    if (local) await takeOver(run, local, remote)
   })
-  if (!snapshot || !hasUnsentEdit(snapshot.entry)) return
-  const { entry, payload, content } = snapshot
-  if (payload.text === null) throw new Error('An entry without its text cannot be sent')
+}
 
-  const { previewText, externalId, alias } = entry
+async function uploadEntry(
+  connection: Connection,
+  id: number,
+  attempts = MAX_ATTEMPTS,
+): Promise<void> {
+  if (attempts === 0) throw new Error('The entry keeps changing on the server')
+  const { run, client, cipher } = connection
+  const snapshot = await run.transaction(() => prepareUpload(run, id))
+  if (!snapshot) return
+  const { entry, payload, content, alias } = snapshot
+  const { previewText, externalId, version } = entry
   const upload = await encryptEntry({ ...payload, previewText, encrypted: false }, cipher)
-  const receipt = externalId
-    ? await client.updateEntry(externalId, upload)
-    : await client.createEntry(alias ?? '', upload).catch(explainRefusal)
-  if (receipt) return run.transaction(() => storeReceipt(run, id, content, receipt))
-
-  await run.transaction((afterCommit) => detachFromServer(run, id, afterCommit))
-  await uploadEntry(connection, id)
+  try {
+    const receipt = externalId
+      ? await client.updateEntry(externalId, version, upload)
+      : await client.createEntry(alias ?? '', upload).catch(explainRefusal)
+    if (receipt?.existed) await catchUp(connection, id, receipt.id)
+    else if (receipt) return await run.transaction(() => storeReceipt(run, id, content, receipt))
+    else await run.transaction((afterCommit) => detachFromServer(run, id, afterCommit))
+  } catch (error) {
+    if (!(error instanceof EntryChanged) || !externalId) throw error
+    await catchUp(connection, id, externalId)
+  }
+  await uploadEntry(connection, id, attempts - 1)
 }
 
 export async function uploadEntries(connection: Connection): Promise<void> {
-  const ids = await notSynced(connection.run).primaryKeys()
-  await connection.run.each(StatusCode.UPLOAD_ENTRY, ids, 2, (id) => uploadEntry(connection, id))
+  const tried = new Set<number>()
+  const untried = async () =>
+    (await notSynced(connection.run).primaryKeys()).filter((id) => !tried.has(id))
+  // A conflict makes a further entry, which must not wait for the next run.
+  for (let ids = await untried(); ids.length > 0; ids = await untried()) {
+    for (const id of ids) tried.add(id)
+    await connection.run.each(StatusCode.UPLOAD_ENTRY, ids, 2, (id) => uploadEntry(connection, id))
+  }
 }
 
 /** An entry is SYNCED once the server has confirmed its latest save and all of its media. */
@@ -82,10 +121,6 @@ export function markSynced(run: JournalRun): Promise<void> {
     const incomplete = new Set(waiting.map((file) => file.jId))
     await notSynced(run)
       .and((entry) => !hasUnsentEdit(entry) && !incomplete.has(entry.id))
-      .modify((entry) => {
-        entry.synced = SyncState.SYNCED
-        entry.dateModified = entry.sent?.updatedAt ?? entry.dateModified
-        delete entry.sent
-      })
+      .modify(IN_STEP)
   })
 }

@@ -1,0 +1,86 @@
+import type { ServerEntry } from './journal'
+
+/** Every text is "<entry>:<save>", so that both can be followed wherever they go. */
+export const keyOf = (text: string | null) => text?.split(':')[0] ?? ''
+
+export interface JudgedEntry extends ServerEntry {
+  favourite: boolean
+}
+
+/**
+ * What users wrote, attached and starred, and what they replaced or removed while they saw it. The
+ * rest must be there in the end, and nothing else may be.
+ */
+export class Ledger {
+  /** The entry of each text, photo and tag that nobody who saw it has removed. */
+  private readonly kept = new Map<string, string>()
+  private readonly parents = new Map<string, string | undefined>()
+  private readonly photoTexts = new Map<string, string>()
+  private readonly starred = new Set<string>()
+  private readonly unstarred = new Set<string>()
+  private readonly excused = new Set<string>()
+
+  save(text: string, parent: string | undefined, { photos = [], tags = [] }: Things): void {
+    const key = keyOf(text)
+    this.parents.set(text, parent)
+    if (parent) this.kept.delete(parent)
+    for (const thing of [text, ...photos, ...tags]) this.kept.set(thing, key)
+    for (const photo of photos) this.photoTexts.set(photo, text)
+  }
+
+  remove(things: readonly string[]): void {
+    for (const thing of things) this.kept.delete(thing)
+  }
+
+  star(text: string, favourite: boolean): void {
+    const stars = favourite ? this.starred : this.unstarred
+    stars.add(keyOf(text))
+    this.excuse(text)
+  }
+
+  /** The text, and those that it replaced. */
+  lineOf(text: string): string[] {
+    const parent = this.parents.get(text)
+    return [text, ...(parent ? this.lineOf(parent) : [])]
+  }
+
+  photosOf(texts: readonly string[]): string[] {
+    return [...this.photoTexts].flatMap(([photo, text]) => (texts.includes(text) ? [photo] : []))
+  }
+
+  /** The text may come back although it was replaced or deleted: somebody had not heard of that. */
+  excuse(text: string): void {
+    this.excused.add(text)
+  }
+
+  /** What is wrong with the journal in the end. */
+  judge(entries: readonly JudgedEntry[]): string[] {
+    const findings: string[] = []
+    const ofKey = (key: string) => entries.filter(({ text }) => keyOf(text) === key)
+    for (const [thing, key] of this.kept) {
+      const isThere = ofKey(key).some(({ text, tags, files }) =>
+        [text, ...tags, ...files].includes(thing),
+      )
+      if (!isThere) findings.push(`${thing} of ${key} is lost`)
+    }
+    for (const { text, favourite } of entries) {
+      if (!this.kept.has(text) && !this.excused.has(text)) findings.push(`${text} came back`)
+      if (favourite && !this.starred.has(keyOf(text))) findings.push(`${text} was never starred`)
+    }
+    for (const key of this.starred) {
+      const isLost = !ofKey(key).some(({ favourite }) => favourite)
+      if (isLost && !this.unstarred.has(key)) findings.push(`the star of ${key} is lost`)
+    }
+    return findings
+  }
+
+  /** How many of the surviving texts nothing could have been said against. */
+  get excuses(): number {
+    return [...this.excused].filter((text) => !this.kept.has(text)).length
+  }
+}
+
+interface Things {
+  photos?: string[]
+  tags?: string[]
+}

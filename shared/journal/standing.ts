@@ -1,0 +1,161 @@
+// How an entry stands with its server. A device may overwrite or delete only what it has seen, so a
+// row that differs from the server's entry keeps in `seen` what its difference is based on.
+import { diffLists } from '../values'
+import { SyncState } from './enums'
+import { ABSENT_V1 } from './generation'
+import type { EntryContent, EntryV1, EntryV2, TrashV1, TrashV2 } from './records'
+
+type Row = EntryV1 | EntryV2
+
+/** `by` tells whether a group was changed, and `along` are the fields that follow from it. */
+interface Group {
+  by: string[]
+  along?: string[]
+}
+
+const TEXT: Group = { by: ['text'], along: ['previewText', 'type'] }
+const GROUPS: Group[] = [
+  TEXT,
+  {
+    by: ['dateOfJournal', 'timezone'],
+    along: ['yearToken', 'monthToken', 'dayToken', 'hourToken', 'minuteToken'],
+  },
+  { by: ['address', 'lat', 'lng', 'lon'] },
+  { by: ['musicArtist', 'musicTitle'] },
+  {
+    by: ['weatherId', 'weatherDegreeC'],
+    along: ['weatherDesc', 'weatherDescription', 'weatherIcon', 'weatherPlace'],
+  },
+  ...['activity', 'mood', 'sentiment', 'favourite', 'label', 'folder'].map((by) => ({ by: [by] })),
+]
+const fieldsOf = ({ by, along = [] }: Group) => [...by, ...along]
+const FIELDS = new Set(GROUPS.flatMap(fieldsOf))
+
+export function contentOf(row: Pick<Row, 'dateModified'>, tags: string[]): EntryContent {
+  const fields = Object.entries(row).filter(([field]) => FIELDS.has(field))
+  return { fields: Object.fromEntries(fields), tags, dateModified: row.dateModified }
+}
+
+/** The generations and the servers write an absent value in many ways. */
+function comparable({ fields }: EntryContent, field: string): unknown {
+  const value = fields[field]
+  if (field === 'dateOfJournal') return new Date(value as string | number).getTime()
+  return value === ABSENT_V1 || value === -1 ? null : value || null
+}
+
+function isSame({ by }: Group, one: EntryContent, other: EntryContent): boolean {
+  return by.every((field) => comparable(one, field) === comparable(other, field))
+}
+
+/** One text for one content, whichever side wrote it. */
+function canonical(content: EntryContent): string {
+  const values = GROUPS.flatMap(({ by }) => by.map((field) => comparable(content, field)))
+  return JSON.stringify([values, content.tags.toSorted()])
+}
+
+const isSameContent = (one: EntryContent, other: EntryContent) =>
+  canonical(one) === canonical(other)
+
+function hash(text: string, start: number, prime: number): string {
+  let value = start
+  for (let at = 0; at < text.length; at++) value = Math.imul(value ^ text.charCodeAt(at), prime)
+  return (value >>> 0).toString(36)
+}
+
+/** Tells the states of one entry apart, without keeping a text that the user has deleted. */
+function digestOf(content: EntryContent): string {
+  // The first generation's files carry the time of every change, also of one to the media.
+  const time = typeof content.dateModified === 'number' ? content.dateModified : ''
+  const text = time + canonical(content)
+  return hash(text, 0x811c9dc5, 0x01000193) + hash(text, 0x9e3779b9, 0x85ebca6b)
+}
+
+/** Whether the server has the entry, or may have it. */
+export function mayBeOnServer(row: Row): boolean {
+  return Boolean(('jId' in row ? row.googleFId : row.externalId) || row.seen || row.offered)
+}
+
+/** Whether the row is just as the server confirmed it or, before the first answer, as it was sent. */
+export function isAsSent(row: Row): boolean {
+  const [known, ...later] = row.seen ?? []
+  if (!known) return 'sent' in row && row.sent?.dateModified === row.dateModified
+  const isSameTime = known.dateModified === row.dateModified
+  return isSameTime && later.length === 0 && isSameContent(known, contentOf(row, known.tags))
+}
+
+/** What this device knows the server to have, and then what it has sent since without an answer. */
+function seenOf(row: Row, tags: string[]): EntryContent[] | undefined {
+  if (row.seen || !mayBeOnServer(row)) return row.seen
+  // What an earlier release left unsynced does not tell what it is based on.
+  const isKnown = row.synced === SyncState.SYNCED || isAsSent(row)
+  return [isKnown ? contentOf(row, tags) : { fields: {}, tags: [], dateModified: 0 }]
+}
+
+/** For a save or a star. `row` and `tags` are from before it. */
+export function changedHere(row: Row, tags: string[]) {
+  return { synced: SyncState.NOT_SYNCED, seen: seenOf(row, tags) }
+}
+
+/** For the start of an upload: should its answer be lost, the server may have either content. */
+export function sending(row: Row, tags: string[]) {
+  const seen = seenOf(row, tags) ?? []
+  const isRepeated = seen.at(-1)?.dateModified === row.dateModified
+  return { seen: isRepeated ? seen : [...seen, contentOf(row, tags)] }
+}
+
+/** For a row that is no different from the server's entry. */
+export const IN_STEP = {
+  synced: SyncState.SYNCED,
+  seen: undefined,
+  sent: undefined,
+  offered: undefined,
+}
+
+/** What a deletion of the row is based on. */
+export function lastSeen(row: Row, tags: string[]) {
+  return { version: row.version, seen: seenOf(row, tags)?.map(digestOf) }
+}
+
+/** Whether the deleting device knew this version. */
+export function knewVersion(deletion: TrashV1 | TrashV2, version: number): boolean {
+  // Deletions that an earlier release left waiting do not tell what they are based on.
+  return deletion.version === undefined || deletion.version === version
+}
+
+/** For a version that it did not know: it may be an upload of its own whose answer was lost. */
+export function knewContent(deletion: TrashV1 | TrashV2, content: EntryContent): boolean {
+  return Boolean(deletion.seen?.includes(digestOf(content)))
+}
+
+/**
+ * Lays what was changed here over the server's entry. Where both changed the text the server's
+ * stays, and `isConflict` says that this device's needs an entry of its own.
+ */
+export function mergeWithServer(row: Row, tags: string[], theirs: EntryContent) {
+  const mine = contentOf(row, tags)
+  const seen = seenOf(row, tags) ?? []
+  const base =
+    seen.find((known) => isSameContent(known, theirs)) ??
+    seen.find((known) => isSame(TEXT, known, theirs)) ??
+    seen[0]
+  const isOwn = (group: Group) => !base || !isSame(group, base, mine)
+  const keepsTheirText =
+    !!theirs.fields.text && isOwn(TEXT) && !(base && isSame(TEXT, base, theirs))
+  const own = GROUPS.filter((group) => isOwn(group) && !(group === TEXT && keepsTheirText))
+  const ownFields = own.flatMap(fieldsOf).filter((field) => field in mine.fields)
+  const { add, remove } = diffLists(base?.tags ?? [], mine.tags)
+  const merged: EntryContent = {
+    fields: {
+      ...theirs.fields,
+      ...Object.fromEntries(ownFields.map((field) => [field, mine.fields[field]])),
+    },
+    tags: [...new Set([...theirs.tags.filter((tag) => !remove.includes(tag)), ...add])],
+    dateModified: mine.dateModified,
+  }
+  const isChanged = !isSameContent(merged, theirs)
+  return {
+    content: isChanged ? merged : theirs,
+    isChanged,
+    isConflict: keepsTheirText && !!mine.fields.text && !isSame(TEXT, mine, theirs),
+  }
+}

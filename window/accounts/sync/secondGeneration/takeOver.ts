@@ -1,0 +1,30 @@
+import { SyncState } from '@shared/journal/enums'
+import type { EntryV2 } from '@shared/journal/records'
+import { mergeWithServer } from '@shared/journal/standing'
+import { deleteUnusedTags, tagIdsV2, tagTitlesV2 } from '@shared/journal/tags'
+import { copyEntryV2 } from '@shared/journal/v2/entries'
+import { serverContentOf, upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
+import type { RemoteEntry } from '../../clients/wire'
+import type { JournalRun } from '../journalRun'
+import { matchTag } from './localState'
+
+/** Brings a row up to the server's entry. What was changed here meanwhile stays, to be sent. */
+export async function takeOver(run: JournalRun, local: EntryV2 | undefined, remote: RemoteEntry) {
+  const { db, linkedAccountId } = run
+  for (const tag of remote.tags ?? []) if (tag.id) await matchTag(run, tag)
+  if (local?.synced !== SyncState.NOT_SYNCED || remote.text == null) {
+    return void (await upsertEntryV2FromSync(db, linkedAccountId, local, remote))
+  }
+  const theirs = serverContentOf(remote)
+  const merged = mergeWithServer(local, await tagTitlesV2(db, local), theirs)
+  if (merged.isConflict) await copyEntryV2(db, local)
+  await upsertEntryV2FromSync(db, linkedAccountId, local, remote)
+  const { fields, tags, dateModified } = merged.content
+  await db.entriesV2.update(local.id, {
+    ...(merged.isChanged && { ...fields, tagWordIds: await tagIdsV2(db, linkedAccountId, tags) }),
+    dateModified: String(dateModified),
+    synced: SyncState.NOT_SYNCED,
+    seen: [theirs],
+  })
+  await deleteUnusedTags(db, 'V2', local.tagWordIds)
+}
