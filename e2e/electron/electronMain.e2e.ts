@@ -1,10 +1,10 @@
-import { fork } from 'node:child_process'
+import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { samplePicture } from '@host/media/testing/samples'
-import { expect, test } from '@playwright/test'
+import { expect, test as base } from '@playwright/test'
 import type { PickedFilesResult } from '@shared/channels/files'
 import { reducedPictureAddress } from '@shared/fileAddresses'
 import typescript from 'typescript'
@@ -29,10 +29,34 @@ function installHost(folder: string): string {
   return join(folder, '.output/host/electronMain.js')
 }
 
-test('the build for installers starts, serves a page and a photo, quits, and tells of a crash', async () => {
-  const installation = await Installation.create({})
-  const script = installHost(join(installation.files, 'app'))
-  const start = () => fork(script, { env: installation.environment(), silent: true })
+interface Fixtures {
+  installation: Installation
+  /** Starts the host; whatever becomes of the test, it ends with it. */
+  start: () => ChildProcess
+}
+
+const test = base.extend<Fixtures>({
+  installation: async ({}, use) => {
+    const installation = await Installation.create({})
+    await use(installation)
+    await installation.remove()
+  },
+  start: async ({ installation }, use) => {
+    const script = installHost(join(installation.files, 'app'))
+    const hosts: ChildProcess[] = []
+    await use(() => {
+      const host = fork(script, { env: installation.environment(), silent: true })
+      hosts.push(host)
+      return host
+    })
+    for (const host of hosts) host.kill()
+  },
+})
+
+test('the build for installers starts, serves a page and a photo, quits, and tells of a crash', async ({
+  installation,
+  start,
+}) => {
   const host = start()
   let output = ''
   for (const stream of [host.stdout, host.stderr]) stream?.on('data', (chunk) => (output += chunk))
@@ -73,5 +97,4 @@ test('the build for installers starts, serves a page and a photo, quits, and tel
   crashing.send(['crash'])
   expect(await once(crashing, 'exit')).toEqual([1, null])
   expect(await errors).toContain('The window has crashed')
-  await installation.remove()
 })
