@@ -23,7 +23,7 @@ const DRAFT_NAME = /^\.[0-9a-f-]{36}\.draft$/
 /** The names of this process's drafts. Their age would not tell: a linked file keeps its own. */
 const draftsUnderWay = new Set<string>()
 
-async function flush(path: string, flags = 'r+'): Promise<void> {
+export async function flush(path: string, flags = 'r+'): Promise<void> {
   const file = await open(path, flags)
   await file.sync().finally(() => file.close())
 }

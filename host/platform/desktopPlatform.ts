@@ -39,6 +39,8 @@ export interface Application {
   readonly isPackaged: boolean
   readonly args: string[]
   readonly userDataFolder: string
+  /** Where the runtime keeps the databases of the window. */
+  readonly databaseFolder: string
   /** The folder that holds `.output`. */
   readonly appFolder: string
   readonly resourcesFolder: string

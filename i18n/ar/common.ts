@@ -58,6 +58,12 @@ export const common = {
     errorTitle: 'عذرًا!',
     errorMessageDefault: 'حدث خطأ.',
     errorMessageCannotWrite: 'تعذرت الكتابة على القرص. قد يكون ممتلئًا أو للقراءة فقط.',
+    journalLost:
+      'المذكرات تالفة. انسخ أي نص غير محفوظ، ثم أغلق Rideva وأعد تشغيله لاستعادة المذكرات.',
+    journalRestored: 'تمت استعادة المذكرات',
+    journalRestoredMessage:
+      'كانت قاعدة بيانات المذكرات تالفة أو مفقودة. هذه هي المذكرات كما كانت في {date}.',
+    journalRestoredFolder: 'ما تبقى من النسخة التالفة محفوظ هنا:',
     errorMessageFile: 'الملف الذي تبحث عنه غير متاح.',
     errorMessageRenamingFailureFromFileManager: 'فشل إعادة التسمية!',
     errorMessageReadImportFile: 'تعذرت قراءة الملف المستورد.',

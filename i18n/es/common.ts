@@ -59,6 +59,12 @@ export const common = {
     errorMessageDefault: 'Se produjo un error.',
     errorMessageCannotWrite:
       'No se pudo escribir en el disco. Puede que esté lleno o sea de solo lectura.',
+    journalLost:
+      'El diario está dañado. Copia el texto sin guardar, cierra Rideva y vuelve a abrirlo para restaurar el diario.',
+    journalRestored: 'Diario restaurado',
+    journalRestoredMessage:
+      'La base de datos del diario estaba dañada o no existía. Este es el diario tal como estaba el {date}.',
+    journalRestoredFolder: 'Lo que quedaba del dañado se conserva aquí:',
     errorMessageFile: 'El archivo que buscas no está disponible.',
     errorMessageRenamingFailureFromFileManager: '¡Fallo al renombrar!',
     errorMessageReadImportFile: 'No se pudo leer el archivo importado.',

@@ -58,6 +58,12 @@ export const common = {
     errorTitle: 'Aduh!',
     errorMessageDefault: 'Terjadi kesalahan.',
     errorMessageCannotWrite: 'Gagal menulis ke disk. Disk mungkin penuh atau hanya-baca.',
+    journalLost:
+      'Jurnal rusak. Salin teks yang belum disimpan, lalu tutup Rideva dan buka lagi untuk memulihkan jurnal.',
+    journalRestored: 'Jurnal dipulihkan',
+    journalRestoredMessage:
+      'Basis data jurnal rusak atau hilang. Ini adalah jurnal sebagaimana adanya pada {date}.',
+    journalRestoredFolder: 'Sisa jurnal yang rusak disimpan di sini:',
     errorMessageFile: 'File yang Anda cari tidak tersedia.',
     errorMessageRenamingFailureFromFileManager: 'Gagal mengganti nama!',
     errorMessageReadImportFile: 'Gagal membaca berkas yang diimpor.',

@@ -59,6 +59,12 @@ export const common = {
     errorMessageDefault: 'Произошла ошибка.',
     errorMessageCannotWrite:
       'Не удалось выполнить запись на диск. Возможно, он заполнен или доступен только для чтения.',
+    journalLost:
+      'Журнал повреждён. Скопируйте несохранённый текст, затем закройте Rideva и запустите снова, чтобы восстановить журнал.',
+    journalRestored: 'Журнал восстановлен',
+    journalRestoredMessage:
+      'База данных журнала была повреждена или отсутствовала. Это журнал по состоянию на {date}.',
+    journalRestoredFolder: 'Всё, что осталось от повреждённого, хранится здесь:',
     errorMessageFile: 'Файл, который вы ищете, недоступен.',
     errorMessageRenamingFailureFromFileManager: 'Не удалось переименовать!',
     errorMessageReadImportFile: 'Не удалось прочитать импортированный файл.',

@@ -64,6 +64,9 @@ export class JournalDatabase extends Dexie {
   declare trashesV2: EntityTable<TrashV2, 'id'>
   declare filesToDownloadV1: EntityTable<FileToDownloadV1, 'id'>
 
+  /** Called when a new database begins, and when one is refused because it would replace another. */
+  onBegin: (refused: boolean) => void = () => {}
+
   constructor(name = 'main') {
     // A save is reported only once it is on disk: for a local journal there is no other copy.
     super(name, { chromeTransactionDurability: 'strict' })
@@ -72,5 +75,23 @@ export class JournalDatabase extends Dexie {
     this.entriesV2.hook('reading', readEntryV2)
     this.tagWordsV2.hook('reading', readTag)
     this.mediaFilesV2.hook('reading', readMediaFile)
+    this.refuseReplacement()
+  }
+
+  /**
+   * The browser closes the database when a write fails, and also when it has found damage and
+   * deletes it. The next use opens it again, and must not put new entries into an empty one.
+   */
+  private refuseReplacement(): void {
+    let closedByBrowser = false
+    const watchConnection = () => {
+      closedByBrowser = false
+      this.backendDB().addEventListener('close', () => (closedByBrowser = true))
+    }
+    this.on('ready', watchConnection, true)
+    this.on('populate', () => {
+      this.onBegin(closedByBrowser)
+      if (closedByBrowser) throw new Error('The journal has been deleted')
+    })
   }
 }

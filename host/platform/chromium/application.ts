@@ -50,6 +50,7 @@ export function createApplication(options: ApplicationOptions): Application {
     isPackaged: false,
     args,
     userDataFolder,
+    databaseFolder: join(userDataFolder, 'browser', 'Default', 'IndexedDB'),
     appFolder,
     resourcesFolder: appFolder,
     executable: process.execPath,

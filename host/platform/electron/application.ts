@@ -60,6 +60,7 @@ export function createApplication(settings: Settings): Application {
     isPackaged: app.isPackaged,
     args: process.argv.slice(1),
     userDataFolder,
+    databaseFolder: join(userDataFolder, 'IndexedDB'),
     appFolder,
     resourcesFolder: process.resourcesPath,
     executable: process.execPath,

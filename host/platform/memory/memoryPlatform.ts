@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { join } from 'node:path'
 import type { AutoUpdateStatus, OperatingSystem } from '@shared/channels/app'
 import type * as Platform from '../desktopPlatform'
 import type { JumpTask, MenuItem, Menus } from '../menus'
@@ -46,6 +47,7 @@ export class MemoryPlatform implements Platform.DesktopPlatform {
       isPackaged,
       args,
       userDataFolder,
+      databaseFolder: join(userDataFolder, 'IndexedDB'),
       name: 'Rideva Desktop',
       appFolder: userDataFolder,
       resourcesFolder: userDataFolder,

@@ -1,6 +1,7 @@
 import { bridge, useHostMessage } from '@window/services/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { t } from '@window/services/i18n'
+import { fatalError } from '@window/shell/root/fatalError'
 import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import { pendingMessages } from '../frame/pendingMessages'
@@ -32,6 +33,8 @@ const EXIT: Departure = { postAction: 'saveAndExit' }
 const isBlank = ({ text }: EntryText) => text.replace(/<\/?(?:p|br)\b[^>]*>/g, '').trim() === ''
 
 function reasonFor(error: unknown): string {
+  // The page that tells of this one waits until the editor has closed.
+  if (fatalError.value) return fatalError.value.message
   const isDatabaseError = error instanceof Dexie.DexieError
   return t(isDatabaseError ? 'error.errorMessageCannotWrite' : 'error.errorMessageDefault')
 }

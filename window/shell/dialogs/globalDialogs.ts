@@ -1,3 +1,4 @@
+import type { RestoredJournal } from '@shared/channels/app'
 import type { AppEventPayloads, EditorTemplate } from '@window/services/bus'
 import type { Component } from 'vue'
 
@@ -21,6 +22,7 @@ export interface DialogArguments {
   verifyEmail: []
   decryptCloud: []
   lockScreen: []
+  restoredJournal: [journal: RestoredJournal]
 }
 
 export type DialogName = keyof DialogArguments
@@ -47,6 +49,7 @@ export const globalDialogs: Record<DialogName, GlobalDialog> = {
   },
   lockScreen: { opens: 'method', load: () => import('../lock/PasscodeLoginDialogView.vue') },
   whatsAppJournal: { opens: 'model', load: () => import('../whatsapp/WhatsAppJournalDialog.vue') },
+  restoredJournal: { opens: 'method', load: () => import('../root/RestoredJournalDialog.vue') },
 
   // Writing
   editor: {

@@ -15,6 +15,7 @@ import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
 import { useAutoLock } from './useAutoLock'
 import { useBodyState } from './useBodyState'
+import { useJournalLoss } from './useJournalLoss'
 import { useKeptFocus } from './useKeptFocus'
 import { useNotices } from './useNotices'
 import { setDockMenu, useWindowActions } from './windowActions'
@@ -47,6 +48,7 @@ export function useRoot(dialogs: DialogManager) {
     windowFocused.value = focused
     void accountService.refreshIdTokenIfExpired()
   })
+  useJournalLoss(dialogs)
   useEventListener('contextmenu', openTextFieldMenu)
   useHostMessage('main->renderer:handleContextMenu', (payload) => {
     if (payload.startsWith('delete:')) bus.emit(AppEvent.HANDLE_CONTEXT_MENU, { payload })

@@ -1,0 +1,53 @@
+import { constants } from 'node:fs'
+import { copyFile, link, mkdir, readFile, stat, utimes } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { flush } from '../disk/writeAtomically'
+
+/** The database's tables and the long texts. The browser adds to the other files. */
+const WRITTEN_ONCE = /\.ldb$|\.sst$|\.blob[/\\]/
+
+/** Whether two files pass for the same without being read. A copy keeps its time. */
+async function looksSame(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all([stat(one), stat(other)])
+  return a.size === b.size && Math.abs(a.mtimeMs - b.mtimeMs) < 1
+}
+
+async function linkIfSame(earlier: string, source: string, target: string): Promise<boolean> {
+  try {
+    if (!(await looksSame(earlier, source))) return false
+    await link(earlier, target)
+    return true
+  } catch {
+    // There is no such file, or the disk's format has no links.
+    return false
+  }
+}
+
+/** Copies files with their times. Those written once are shared with the folder of `earlier` ones. */
+export async function copyFiles(
+  names: string[],
+  from: string,
+  to: string,
+  earlier?: string,
+): Promise<void> {
+  const copied: string[] = []
+  for (const name of names) {
+    const [source, target] = [join(from, name), join(to, name)]
+    await mkdir(dirname(target), { recursive: true, mode: 0o700 })
+    const isShared =
+      earlier && WRITTEN_ONCE.test(name) && (await linkIfSame(join(earlier, name), source, target))
+    if (isShared) continue
+    const { atime, mtime } = await stat(source)
+    await copyFile(source, target, constants.COPYFILE_FICLONE)
+    await utimes(target, atime, mtime)
+    copied.push(target)
+  }
+  await Promise.all(copied.map((path) => flush(path)))
+}
+
+/** Whether a file still begins with what its copy holds. */
+export async function continuesCopy(file: string, copy: string): Promise<boolean> {
+  if (await looksSame(file, copy)) return true
+  const [now, then] = await Promise.all([readFile(file), readFile(copy)])
+  return now.subarray(0, then.length).equals(then)
+}
