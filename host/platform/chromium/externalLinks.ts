@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { operatingSystem } from '../system/installation'
 
-const RETURN_MS = 30_000
+const RETURN_MS = 10_000
 
 const handedOut = new Set<string>()
 
