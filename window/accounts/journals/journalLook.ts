@@ -2,6 +2,7 @@ import { formatEntryDate } from '@shared/journal/dates'
 import type { LinkedAccount } from '@shared/journal/records'
 import { currentLocale, t } from '@window/services/i18n'
 import { StatusCode } from '../sync/statusCodes'
+import { isLocked } from './unlock'
 
 const SOURCE_ICONS: Record<string, string> = {
   '': 'mdi-laptop',
@@ -32,8 +33,10 @@ export function lastSyncText({ lastSyncDate }: LinkedAccount): string {
 }
 
 /** Empty when nothing keeps the journal from syncing. */
-export function syncProblemText({ pauseSync, lastSyncStatus }: LinkedAccount): string {
+export function syncProblemText(account: LinkedAccount): string {
+  const { pauseSync, lastSyncStatus } = account
   if (pauseSync) return t('profile.syncPaused')
+  if (isLocked(account)) return t('syncDrive.decryptDesc', { name: journalName(account) })
   if (!lastSyncStatus) return ''
   const code = `${t('profile.errorCode')} ${lastSyncStatus}`
   const quota = QUOTAS.find(([ending]) => lastSyncStatus.endsWith(ending))
