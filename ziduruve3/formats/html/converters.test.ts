@@ -107,6 +107,12 @@ test.each([
   expect(rows.map((row) => row.join(' ')).join(' / ')).toBe(grid)
 })
 
+test('cells that all reach to the end of a long table stay in columns', async () => {
+  const row = '<tr><td rowspan="999">a<td rowspan="999">b</tr>'
+  const { value } = await present(`<table>${row.repeat(300)}</table>`, 'edit')
+  expect(value.match(/<td/g)).toHaveLength(600)
+})
+
 test.each(['<div>a ', '<b><p>a ', '<ul><li>a ', '<blockquote>a ', '<table><tr><td>a '])(
   'gives the text of 3000 unclosed %s',
   async (markup) => {

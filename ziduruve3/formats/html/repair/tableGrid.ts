@@ -5,6 +5,7 @@ import { attribute, element } from '../tree'
 const MAX_COLSPAN = 1000
 /** A table that is wider has a needless span, even if its cells fit. */
 const MAX_SOUND_WIDTH = 100
+const MAX_GAPS_PER_CELL = 5
 
 interface Place {
   cell: Element
@@ -38,13 +39,20 @@ export function fitGrid(sections: Element[][]): Element[] {
       rows: rowsBefore(row + rows) - place.row,
     })
   })
-  fitted.forEach(writeSpans)
-
   const keptRows = rows.filter((_, row) => rowsBefore(row) < rowsBefore(row + 1))
-  coveredColumns(fitted, keptRows.length).forEach((covered, row) => {
-    for (let column = covered; column < columnsBefore(width); column++) {
-      keptRows[row]?.children.push(element('td', {}, [element('p')]))
-    }
+  const gaps = coveredColumns(fitted, keptRows.length).map(
+    (covered) => columnsBefore(width) - covered,
+  )
+  // Where each row's cells reach below the next row's, most of the grid is empty.
+  const isStaircase = gaps.reduce((sum, gap) => sum + gap, 0) > MAX_GAPS_PER_CELL * places.length
+  if (isStaircase && places.some((place) => place.rows > 1)) {
+    for (const { cell } of places) cell.properties.rowSpan = undefined
+    return fitGrid(sections)
+  }
+
+  fitted.forEach(writeSpans)
+  gaps.forEach((gap, row) => {
+    for (; gap > 0; gap--) keptRows[row]?.children.push(element('td', {}, [element('p')]))
   })
   return keptRows
 }
