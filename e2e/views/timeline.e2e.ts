@@ -18,14 +18,14 @@ test('entries appear under the days of their own zones, and previews are harmles
     { date: '2024-03-01T10:00Z', type: 'markdown', text: '# Plans\nA **bold** one' },
     {
       date: '2024-03-01T09:00Z',
-      text: '<img src="http://127.0.0.1:9/tracker" onerror="document.title=1"><script>bad()</script><p>Safe</p>',
+      text: '<img src="http://127.0.0.1:9/tracker" onerror="document.title=1"><script>bad()</script><p>Safe</p><ul><li>one<ol><li>nested</li></ol></li></ul>',
     },
   ])
 
   await expect(items(page)).toHaveText([
     /8:30\sAM \(Asia\/Tokyo\)\s*Breakfast\s*trip/,
     /Plans\s*A bold one/,
-    /AM\s*Safe\s*$/,
+    /AM\s*Safe one · nested\s*$/,
   ])
   await expect(page.locator('.dayHeader')).toHaveText([/March 2, 2024/, /March 1, 2024/])
   expect(fetched).toEqual([])

@@ -26,7 +26,7 @@ export function excerptOf({ previewText, type }: { previewText: string; type: En
   template.innerHTML = sanitizeHtml(toHtml(previewText ?? '', type))
   const { content } = template
   for (const block of content.querySelectorAll(BLOCKS)) block.after(' ')
-  for (const item of content.querySelectorAll('li + li')) item.before('· ')
+  for (const item of content.querySelectorAll('li + li, li li')) item.before(' · ')
 
   const heading = content.querySelector('h1, h2, h3, h4, h5, h6')
   const title = tidy(heading?.textContent)
