@@ -63,6 +63,19 @@ test('Starred is a filter that typing adds to and the menu removes', async ({ pa
   await expect(page).toHaveURL(/results\?query=sea&time=\d+$/)
 })
 
+test('filters are chosen one after another with their menu open', async ({ page }) => {
+  await searchField(page).click()
+  for (const name of ['Satisfied', 'Walking', 'Neutral']) {
+    await page.getByRole('button', { name, exact: true }).click()
+  }
+  // A closed menu could not be worked, and a click on no filter still closes it.
+  await page.getByRole('menuitem', { name: 'Walking' }).click()
+  const items = ['Satisfied', 'Neutral', 'Clear All', 'Search']
+  await expect(page.getByRole('menuitem')).toHaveText(items)
+  await page.getByRole('heading', { name: 'Filters' }).click()
+  await expect(page.getByRole('menu')).toBeHidden()
+})
+
 test('the width of the viewer is set by keyboard and by dragging, and is remembered', async ({
   app,
   page,
