@@ -101,11 +101,14 @@ test('inserted blocks outlast the next insertion and what is typed', async ({ ed
     expect(body).toContain(lines(...sources, '\\begin{lstlisting}'))
     expect(body).toMatch(/\\end\{minted\}\nword$/)
   }
-  await editor.load('a\n\\[y\\]')
-  await editor.frame.call('requestFocusAt', 2)
-  await editor.frame.call('insert', 'maketitle')
-  await page.keyboard.type('word')
-  expect(await editor.body()).toBe(lines('a', '\\maketitle', 'word', '\\[y\\]'))
+  for (const next of ['\\[y\\]', 'b']) {
+    await editor.load(lines('a', next))
+    await editor.frame.call('requestFocusAt', 2)
+    await editor.frame.call('insert', 'maketitle')
+    await page.keyboard.type('word')
+    const typed = next === 'b' ? 'word\\\\' : 'word'
+    expect(await editor.body()).toBe(lines('a', '\\maketitle', typed, next))
+  }
 })
 
 test('a block from a menu that took the focus leaves the caret below it', async ({

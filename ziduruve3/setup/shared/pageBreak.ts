@@ -15,6 +15,6 @@ export const pageBreak = Node.create({
   renderHTML: () => ['div', { class: 'pageBreak' }],
 
   addCommands() {
-    return { setPageBreak: () => insertBlock({ type: this.name }) }
+    return { setPageBreak: () => insertBlock({ type: this.name }, true) }
   },
 })
