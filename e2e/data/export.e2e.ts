@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { readMemberText, withZipMembers } from '@host/files/zipArchive'
 import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
@@ -57,6 +58,37 @@ test('a Word file holds the chosen entries, however they are written', async ({ 
   expect(body.match(/<w:sectPr/g)).toHaveLength(2)
   // The photo, the face, and the placeholder for the picture that is out of reach.
   expect(pictures).toEqual(['.jpg', '.png', '.png'])
+})
+
+/** A camera's: large, and lying on its side, which it says far behind the first bytes. */
+async function photographUpright(path: string): Promise<string> {
+  const { default: sharp } = await import('sharp')
+  const scene = { width: 4000, height: 3000, channels: 3, background: 'teal' } as const
+  const photo = await sharp({ create: scene }).withMetadata({ orientation: 6 }).jpeg().toBuffer()
+  const comment = Buffer.concat([Buffer.from([0xff, 0xfe, 0x10, 0x02]), Buffer.alloc(0x1000, 'a')])
+  await writeFile(path, Buffer.concat([photo.subarray(0, 2), comment, photo.subarray(2)]))
+  return path
+}
+
+test('a photo stands upright in a Word file, and is no larger than a page can print', async ({
+  app,
+  page,
+}) => {
+  const media = [await photographUpright(join(app.files, 'upright.jpg'))]
+  await seedEntries(page, [{ date: Date.now(), text: '<p>Words</p>', media }])
+  const target = join(app.files, 'journal.docx')
+  await app.answerDialog(target)
+  const dialog = await openItem(page, 'Export to DOCX')
+  await next(dialog).click()
+  await expect(dialog).toBeHidden({ timeout: 60_000 })
+
+  const [, width, height] = /<wp:extent cx="(\d+)" cy="(\d+)"/.exec((await readDocx(target)).body)!
+  expect(Number(width) / Number(height)).toBeCloseTo(3 / 4, 2)
+  const { default: sharp } = await import('sharp')
+  const picture = await withZipMembers(target, (members) =>
+    buffer(members.find(({ extension }) => extension === '.jpg')!.bytes()),
+  )
+  expect(await sharp(picture).metadata()).toMatchObject({ width: 1410, height: 1880 })
 })
 
 test('the viewer exports the one entry that it shows', async ({ app, page }) => {

@@ -37,13 +37,14 @@ test('saves a download, plain or decrypted, and keeps the old file when that fai
   expect(requests.flatMap(({ headers }) => headers.authorization ?? [])).toEqual(['Bearer t'])
 })
 
-test('writes a document from base64, unless cancelled or unwritable', async () => {
+test('writes a document from base64, unless cancelled, unwritable or empty', async () => {
   const host = await startMediaHost()
   const target = newTarget('a.docx')
   const request = { ...texts, name: 'file', base64: btoa('document') }
   expect(await host.invoke('exportBase64', request)).toBeNull()
   expect(await save(host, 'exportBase64', target, request)).toBe(true)
   expect(await save(host, 'exportBase64', join(target, 'below'), request)).toBe(false)
+  expect(await save(host, 'exportBase64', target, { ...request, base64: '' })).toBe(false)
   expect(readFileSync(target, 'utf8')).toBe('document')
 })
 

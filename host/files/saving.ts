@@ -34,7 +34,11 @@ export function registerSavingChannels(context: HostContext): void {
 
   context.channels.handle(
     'renderer->main:exportBase64',
-    { argument: saveDialogTexts.extend({ base64: z.string(), name: z.string() }), failure: false },
+    {
+      // An empty document is a failed one, and must not replace a file.
+      argument: saveDialogTexts.extend({ base64: z.string().min(1), name: z.string() }),
+      failure: false,
+    },
     async (request) => {
       const target = await chooseTarget(context, request, request.name)
       if (!target) return null

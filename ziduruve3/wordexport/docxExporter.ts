@@ -1,19 +1,40 @@
 import { ExporterCommands } from './exporterCommands'
 import type { DocxMode } from './model'
-import { fetchExportImage } from './pictures'
-import { parseDocxSections } from './reading/blocks'
-import { buildWordDocument } from './writing/wordDocument'
+import type { DocumentRequest, WriterMessage } from './wordDocument.worker'
+
+/** Only a page can draw SVG. */
+async function rasterize(drawing: Blob): Promise<ImageBitmap | undefined> {
+  const image = new Image()
+  image.src = URL.createObjectURL(drawing)
+  try {
+    await image.decode()
+    return await createImageBitmap(image)
+  } catch {
+    return undefined
+  } finally {
+    URL.revokeObjectURL(image.src)
+  }
+}
 
 export class DocxExporter extends ExporterCommands {
   /** Sends the view form of a document to the host as the message "docx", or rejects. */
   async export(html: string, mode: DocxMode, toc: boolean): Promise<void> {
-    const askHost = (url: string) => this.resFetcher(url, 'image')
-    const loadPicture = (src: string) => fetchExportImage(src, askHost)
-    const base64 = await buildWordDocument(parseDocxSections(html, mode), {
-      mode,
-      toc,
-      loadPicture,
+    this.sendToClientString('docx', 'base64', await this.write({ html, mode, toc }))
+  }
+
+  /** In a worker: a long journal takes minutes, during which the window would not answer. */
+  private write(request: DocumentRequest): Promise<string> {
+    const worker = new Worker(new URL('./wordDocument.worker.ts', import.meta.url), {
+      type: 'module',
     })
-    this.sendToClientString('docx', 'base64', base64)
+    return new Promise<string>((resolve, reject) => {
+      worker.onmessage = async ({ data }: MessageEvent<WriterMessage>) => {
+        if ('base64' in data) resolve(data.base64)
+        else if ('url' in data) worker.postMessage(await this.resFetcher(data.url, 'image'))
+        else worker.postMessage(await rasterize(data.drawing))
+      }
+      worker.onerror = ({ message }) => reject(new Error(message ?? 'The export did not start'))
+      worker.postMessage(request)
+    }).finally(() => worker.terminate())
   }
 }

@@ -3,9 +3,11 @@ import defaultExportImage from './templates/def'
 import type { Picture } from './writing/runs'
 
 const FETCH_TIMEOUT_MS = 30_000
-/** More than a printer resolves at the width of the page. */
-const MAX_REDRAWN_SIDE = 2400
-const REDRAWN_QUALITY = 0.92
+/** 300 dots per inch across the text of a page: a year of whole photos would be too much to write. */
+const MAX_SIDE = 1880
+const JPEG_QUALITY = 0.85
+/** A photo takes several times as much as PNG as it does as JPEG. */
+const MAX_REDRAWN_PNG_SIZE = 1024 * 1024
 
 const PLACEHOLDER: Picture = { type: 'png', data: defaultExportImage, width: 20, height: 20 }
 
@@ -17,60 +19,66 @@ const SIGNATURES = [
   ['bmp', 'BM'],
 ] as const
 
-async function decode(file: Blob): Promise<HTMLImageElement | undefined> {
-  const image = new Image()
-  image.src = URL.createObjectURL(file)
-  const decoded = await new Promise<boolean>((resolve) => {
-    image.onload = () => resolve(true)
-    image.onerror = () => resolve(false)
-  })
-  URL.revokeObjectURL(image.src)
-  return decoded ? image : undefined
+/** What a worker cannot do itself. */
+export interface PictureHelp {
+  rasterize(drawing: Blob): Promise<ImageBitmap | undefined>
+  /** Of the page's host; the data is a data address. */
+  askHost(url: string): Promise<[data: string, width: number, height: number]>
 }
 
-async function redraw(image: HTMLImageElement, type: 'png' | 'jpg'): Promise<Picture> {
-  const { naturalWidth: width, naturalHeight: height } = image
-  const scale = Math.min(1, MAX_REDRAWN_SIDE / Math.max(width, height))
+/** The decoder has applied the orientation that a camera notes, which Word ignores. */
+async function redraw(image: ImageBitmap, type: 'png' | 'jpg'): Promise<Picture> {
+  const { width, height } = image
+  const scale = Math.min(1, MAX_SIDE / Math.max(width, height))
   const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale))
-  canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height)
-  const format = { type: type === 'jpg' ? 'image/jpeg' : 'image/png', quality: REDRAWN_QUALITY }
+  // Otherwise each picture would go to the graphics card and back.
+  const context = canvas.getContext('2d', { willReadFrequently: true })!
+  context.imageSmoothingQuality = 'high'
+  if (type === 'jpg') {
+    context.fillStyle = 'white'
+    context.fillRect(0, 0, canvas.width, canvas.height)
+  }
+  context.drawImage(image, 0, 0, canvas.width, canvas.height)
+  const format = { type: type === 'jpg' ? 'image/jpeg' : 'image/png', quality: JPEG_QUALITY }
   const file = await canvas.convertToBlob(format)
+  if (type === 'png' && file.size > MAX_REDRAWN_PNG_SIZE) return redraw(image, 'jpg')
   return { type, data: new Uint8Array(await file.arrayBuffer()), width, height }
 }
 
-async function toPicture(file: Blob): Promise<Picture | undefined> {
+async function toPicture(file: Blob, help: PictureHelp): Promise<Picture | undefined> {
   const data = new Uint8Array(await file.arrayBuffer())
-  const head = String.fromCharCode(...data.subarray(0, 64))
+  const head = String.fromCharCode(...data.subarray(0, 4))
   const type = SIGNATURES.find(([, signature]) => head.startsWith(signature))?.[0]
-  const image = await decode(file)
+  const image = await createImageBitmap(file).catch(() => (type ? undefined : help.rasterize(file)))
   if (!image) return type && { type, data, width: -1, height: -1 }
-  if (!type) return redraw(image, 'png')
-  // Word ignores the orientation that a camera notes, and would show the photo on its side.
-  if (type === 'jpg' && head.includes('Exif')) return redraw(image, 'jpg')
-  return { type, data, width: image.naturalWidth, height: image.naturalHeight }
+  try {
+    const { width, height } = image
+    if (type === 'jpg') return await redraw(image, 'jpg')
+    if (!type || Math.max(width, height) > MAX_SIDE) return await redraw(image, 'png')
+    return { type, data, width, height }
+  } finally {
+    image.close()
+  }
 }
 
-async function fetchImageByRequest(src: string): Promise<Picture | undefined> {
+async function fetchImageByRequest(src: string, help: PictureHelp): Promise<Picture | undefined> {
   if (!src) return undefined
   try {
     const signal = AbortSignal.timeout(FETCH_TIMEOUT_MS)
     const reply = await fetch(fetchableAddress(src, location), { signal })
     if (!reply.ok || !reply.headers.get('content-type')?.includes('image/')) return undefined
-    return await toPicture(await reply.blob())
+    return await toPicture(await reply.blob(), help)
   } catch {
     return undefined
   }
 }
 
-/** From its address, else from the host, which answers with a data address, else a placeholder. */
-export async function fetchExportImage(
-  src: string,
-  askHost: (url: string) => Promise<[data: string, width: number, height: number]>,
-): Promise<Picture> {
-  const fetched = await fetchImageByRequest(src)
+/** From its address, else from the host, else a placeholder. Runs in a worker. */
+export async function fetchExportImage(src: string, help: PictureHelp): Promise<Picture> {
+  const fetched = await fetchImageByRequest(src, help)
   if (fetched) return fetched
-  const [data, width, height] = await askHost(src)
-  const supplied = await fetchImageByRequest(data)
+  const [data, width, height] = await help.askHost(src)
+  const supplied = await fetchImageByRequest(data, help)
   if (!supplied) return PLACEHOLDER
   return width > 0 && height > 0 ? { ...supplied, width, height } : supplied
 }

@@ -87,8 +87,8 @@ async function exported(html: string, toc = false) {
   const loadPicture = async () =>
     ({ type: 'png', data: defaultExportImage, width: 40, height: 40 }) as const
   const model = parseDocxSections(html, 'word')
-  const base64 = await buildWordDocument(model, { mode: 'word', toc, loadPicture })
-  const zip = await fromBufferPromise(Buffer.from(base64, 'base64'))
+  const file = await buildWordDocument(model, { mode: 'word', toc, loadPicture })
+  const zip = await fromBufferPromise(Buffer.from(file))
   const parts = new Map<string, string>()
   for await (const entry of zip.eachEntry()) {
     if (!/\.(xml|rels)$/.test(entry.fileName)) continue

@@ -6,6 +6,8 @@ import { untilDrawn } from './printReadiness'
 
 const READY_TIMEOUT_MS = 30_000
 
+const SHOWN_PICTURES = 10
+
 const PRINT_RULES = `
 @media print {
   .markdown img.photo {
@@ -46,6 +48,9 @@ export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>)
   async function makeDocx(html: string): Promise<string> {
     const page = await configuredPage()
     await page.setupTextForExport(html, 'html', {})
+    // The file's writer loads each picture itself, and only the first of these are in sight.
+    const shown = [...(frame.value?.contentDocument?.images ?? [])]
+    for (const picture of shown.slice(SHOWN_PICTURES)) picture.removeAttribute('src')
     const file = new Promise<string>((resolve) => (receiveDocx = resolve))
     await page.exportFile('docx')
     return file

@@ -9,11 +9,11 @@ function contentsSection(): ISectionOptions {
   return { children: [new TableOfContents('Table Of Contents', field)] }
 }
 
-/** Gives the package as base64. */
+/** Gives the package. */
 export async function buildWordDocument(
   model: Section[],
   { mode, toc, loadPicture }: { mode: DocxMode; toc: boolean; loadPicture: PictureLoader },
-): Promise<string> {
+): Promise<ArrayBuffer> {
   const styles = await (mode === 'screenplay'
     ? import('../templates/styles-ft')
     : import('../templates/styles'))
@@ -25,5 +25,5 @@ export async function buildWordDocument(
   // The part is replaced whole: given as an option, it would be mixed with the writer's own styles.
   const stylesPart = { path: 'word/styles.xml', data: styles.default }
   const document = new Document({ numbering: { config }, sections })
-  return Packer.toBase64String(document, false, [stylesPart])
+  return Packer.toArrayBuffer(document, false, [stylesPart])
 }
