@@ -37,6 +37,7 @@ export type Inline = TextInline | BreakInline | ImageInline
 export interface DocxParagraph {
   kind: 'paragraph'
   style?: string
+  rightToLeft?: boolean
   inlines: Inline[]
 }
 
@@ -55,6 +56,7 @@ export interface ListItemParagraph {
   kind: 'listItem'
   list: DocxList
   checked: boolean
+  rightToLeft?: boolean
   inlines: Inline[]
 }
 

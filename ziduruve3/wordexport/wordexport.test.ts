@@ -150,6 +150,24 @@ test('runs keep their look and links, and hostile ones cannot spoil the file', a
   expect(parts.get('word/styles.xml')).toBe(wordStyles)
 })
 
+test('Arabic and Hebrew are written from the right, unless the text says otherwise', async () => {
+  const { body } = await exported(`<p>1. שלום, world</p><div>مرحبا</div><p>Hello שלום</p>
+    <div dir="rtl"><p>PDF</p></div><p dir="ltr">שלום</p><ul><li>مرحبا</li></ul>`)
+  const paragraphs = body.split('<w:p>').slice(1)
+  const marks = paragraphs.map((paragraph) => [
+    paragraph.includes('<w:bidi/>'),
+    paragraph.includes('<w:rtl/>'),
+  ])
+  expect(marks).toEqual([
+    [true, true],
+    [true, true],
+    [false, false],
+    [true, false],
+    [false, true],
+    [true, true],
+  ])
+})
+
 const COMMON_IDS = 'Heading1 Heading6 Center Quote ListParagraph HTMLPreformatted HTMLCode'
 const SCRIPT_IDS = `SCENEHEADING CHARACTER Dialogue Parenthetical TRANSOUT Title Author Address
   Characterindualdialogue Dialogueindualdialogue Parentheticalindualdialogue`

@@ -1,5 +1,6 @@
 import type { PreviewFrameCommands, PreviewMessage } from '@shared/frames/preview'
 import { until } from '@vueuse/core'
+import { OWN_DIRECTION } from '@window/services/ownDirection'
 import { useFrame } from '@window/shell/useFrame'
 import type { Ref } from 'vue'
 import { untilDrawn } from './printReadiness'
@@ -9,6 +10,7 @@ const READY_TIMEOUT_MS = 30_000
 const SHOWN_PICTURES = 10
 
 const PRINT_RULES = `
+${OWN_DIRECTION}
 @media print {
   .markdown img.photo {
     break-inside: avoid;

@@ -1,6 +1,7 @@
 import type { Element, RootContent } from 'hast'
 import { attribute, isBlank, isTag, parseHtml, text } from '../../formats/html/tree'
 import type { Block, DocxMode, DocxParagraph, Section } from '../model'
+import { isRightToLeft } from './direction'
 import { isIgnored, isPageBreak, standsOnItsOwnLine, styleOf } from './elements'
 import { convertInlineNodes, within, type Surroundings } from './inlines'
 import { convertListNode } from './lists'
@@ -32,7 +33,8 @@ function paragraphStyle(element: Element, { inTable }: Surroundings): string | u
 }
 
 function paragraph(nodes: RootContent[], around: Surroundings, style?: string): DocxParagraph {
-  return { kind: 'paragraph', style, inlines: convertInlineNodes(nodes, around) }
+  const inlines = convertInlineNodes(nodes, around)
+  return { kind: 'paragraph', style, rightToLeft: isRightToLeft(inlines, around.dir), inlines }
 }
 
 function sceneNumber(element: Element): RootContent[] {
@@ -116,7 +118,7 @@ function withoutEmptyEnd(section: Section): Section {
 }
 
 export function parseDocxSections(html: string, mode: DocxMode): Section[] {
-  const around = { properties: {}, preformatted: mode === 'screenplay', inTable: false }
+  const around = { properties: {}, preformatted: mode === 'screenplay', inTable: false, dir: '' }
   const sections: Section[] = [[]]
   for (const part of convertBlockNodes(parseHtml(html).children, around)) {
     if (part === 'sectionEnd') sections.push([])

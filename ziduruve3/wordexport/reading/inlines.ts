@@ -11,6 +11,7 @@ export interface Surroundings {
   /** Line ends in the text are line breaks rather than blanks. */
   preformatted: boolean
   inTable: boolean
+  dir: string
 }
 
 /** A "gap" is a blank and an "edge" a line break, but only with something on both sides. */
@@ -52,6 +53,7 @@ export function within(element: Element, around: Surroundings): Surroundings {
     properties: { ...around.properties, ...ownProperties(element, around.properties) },
     preformatted: around.preformatted || element.tagName === 'pre',
     inTable: around.inTable || element.tagName === 'table',
+    dir: attribute(element, 'dir').toLowerCase() || around.dir,
   }
 }
 

@@ -1,8 +1,9 @@
 import type { Element, ElementContent } from 'hast'
 import { attribute, isBlank, isTag } from '../../formats/html/tree'
 import type { DocxList, ListItemParagraph } from '../model'
+import { isRightToLeft } from './direction'
 import { countIn, isIgnored } from './elements'
-import { convertInlineNodes, type Surroundings } from './inlines'
+import { convertInlineNodes, within, type Surroundings } from './inlines'
 
 /** Word has nine levels. */
 const DEEPEST_LEVEL = 8
@@ -41,9 +42,10 @@ export function convertListNode(
     const nested: Element[] = []
     const content = setListsAside(item?.children.filter(isContent) ?? [child], nested)
     const inlines = convertInlineNodes(content, around)
+    const rightToLeft = isRightToLeft(inlines, item ? within(item, around).dir : around.dir)
     const checked = item?.properties.dataChecked === 'true'
     const own: ListItemParagraph[] =
-      item || inlines.length > 0 ? [{ kind: 'listItem', list, checked, inlines }] : []
+      item || inlines.length > 0 ? [{ kind: 'listItem', list, checked, rightToLeft, inlines }] : []
     return own.concat(nested.flatMap((inner) => convertListNode(inner, deeperLevel, around)))
   })
 }

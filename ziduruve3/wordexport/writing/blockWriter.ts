@@ -34,8 +34,10 @@ export class BlockWriter {
     if (block.kind === 'table') return this.table(block)
     if (block.kind === 'rule') return new Paragraph({ border: { bottom: RULE } })
     const children = await buildWordRuns(block.inlines, this.loadPicture)
-    if (block.kind === 'paragraph') return new Paragraph({ style: block.style, children })
-    return new Paragraph({ style: 'ListParagraph', ...this.marker(block), children })
+    const direction = { bidirectional: block.rightToLeft }
+    if (block.kind === 'paragraph')
+      return new Paragraph({ style: block.style, ...direction, children })
+    return new Paragraph({ style: 'ListParagraph', ...direction, ...this.marker(block), children })
   }
 
   private marker({ list, checked }: ListItemParagraph): IParagraphOptions {

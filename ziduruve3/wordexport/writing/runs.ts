@@ -9,6 +9,7 @@ import {
   type ParagraphChild,
 } from 'docx'
 import type { ImageInline, Inline, TextInline, TextProperties } from '../model'
+import { beginsRightToLeft } from '../reading/direction'
 import { placedSize, type Size } from './pictureSize'
 
 /** In a format that Word shows. The sides are -1 when they are unknown. */
@@ -34,7 +35,8 @@ function runLook(properties: TextProperties): IRunOptions {
 function textRun({ text, properties }: TextInline): ParagraphChild {
   const parts = text.replace(NOT_IN_XML, '').split(/(\t)/).filter(Boolean)
   const children = parts.map((part) => (part === '\t' ? new Tab() : part))
-  const run = new TextRun({ ...runLook(properties), children })
+  const rightToLeft = beginsRightToLeft(text) || undefined
+  const run = new TextRun({ ...runLook(properties), rightToLeft, children })
   const link = properties.link?.replace(NOT_IN_XML, '')
   return link ? new ExternalHyperlink({ link, children: [run] }) : run
 }
