@@ -131,3 +131,24 @@ test('without scripted answers, the layer asks for paths itself', async ({ launc
   expect(await saved).toBe(true)
   expect(readFileSync(target, 'utf8')).toBe('new')
 })
+
+test('a long message does not hold the window up, nor later ones', async ({ app, page }) => {
+  const target = join(app.files, 'long.bin')
+  await app.answerDialog(target)
+  const order = await page.evaluate(async () => {
+    const settled: string[] = []
+    const request = { ext: 'bin', name: 'long', title: '', saveBtnLabel: '', filterNameExt: '' }
+    const base64 = 'QUJD'.repeat(5_000_000)
+    await Promise.all([
+      window.ridevaBridge
+        .invoke('renderer->main:exportBase64', { ...request, base64 })
+        .then((saved) => settled.push(`long ${saved}`)),
+      window.ridevaBridge
+        .invoke('renderer->main:removePickedFile', { filePath: '' })
+        .then(() => settled.push('short')),
+    ])
+    return settled
+  })
+  expect(order).toEqual(['short', 'long true'])
+  expect(readFileSync(target).equals(Buffer.from('ABC'.repeat(5_000_000)))).toBe(true)
+})

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { CDPSession } from 'puppeteer-core'
 import { ORIGIN } from './loopbackServer'
-import { AGENT_KEY, BINDING, createCodec, type PageAgent, type PageMessage } from './protocol'
+import { AGENT_KEY, BINDING, createCodec, PART, type PageAgent, type PageMessage } from './protocol'
 
 const CALL_AGENT = `(method, args) => window[Symbol.for('${AGENT_KEY}')](method, args)`
 
@@ -14,10 +14,19 @@ type AgentResult<M extends keyof PageAgent> = Awaited<ReturnType<PageAgent[M]>>
 
 /** One loaded document of the top frame. A reload makes a new one, so no answer goes astray. */
 export class TopDocument {
+  private parts: string[] = []
+
   constructor(
     private readonly session: CDPSession,
     readonly contextId: number,
   ) {}
+
+  /** The whole message, once its last part is there. */
+  join(payload: string): string | undefined {
+    if (payload.startsWith('{')) return payload
+    this.parts.push(payload.slice(1))
+    return payload.startsWith(PART.more) ? undefined : this.parts.splice(0).join('')
+  }
 
   /** Undefined when the document has gone meanwhile. */
   async call<M extends keyof PageAgent>(
@@ -68,7 +77,8 @@ export async function linkToPage(
     if (name !== BINDING) return
     if (executionContextId !== top?.contextId) return console.warn('Refused a call from a frame')
     try {
-      await onMessage(codec.decode(payload) as PageMessage, top)
+      const message = top.join(payload)
+      if (message) await onMessage(codec.decode(message) as PageMessage, top)
     } catch (error) {
       console.error(error)
     }

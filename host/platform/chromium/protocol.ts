@@ -4,6 +4,9 @@ import type { Point } from '../window'
 /** The DevTools binding through which the page posts a `PageMessage`. */
 export const BINDING = 'ridevaPost'
 
+/** What each part of a long message begins with; a whole message begins with a brace. */
+export const PART = { more: '+', last: '=' }
+
 /** The global symbol of the function by which the host calls the top page's `PageAgent`. */
 export const AGENT_KEY = 'rideva.agent'
 

@@ -1,6 +1,7 @@
-import { BINDING, createCodec, type PageMessage } from '../protocol'
+import { BINDING, createCodec, PART, type PageMessage } from '../protocol'
 
 const CHUNK = 0x8000
+const PART_LENGTH = 1024 * 1024
 
 export const codec = createCodec({
   encode(bytes) {
@@ -13,6 +14,28 @@ export const codec = createCodec({
   decode: (text) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0)),
 })
 
+let longMessages = Promise.resolve()
+
+const send = (text: string) => Reflect.get(window, BINDING)(text)
+
+/** Not a timer: the browser slows those of a window that is out of sight. */
+function nextTask(): Promise<void> {
+  const { port1, port2 } = new MessageChannel()
+  port2.postMessage(null)
+  return new Promise((resolve) => (port1.onmessage = () => resolve()))
+}
+
+async function sendInParts(text: string): Promise<void> {
+  for (let start = 0; start < text.length; start += PART_LENGTH) {
+    const end = start + PART_LENGTH
+    send((end < text.length ? PART.more : PART.last) + text.slice(start, end))
+    await nextTask()
+  }
+}
+
+/** The binding takes tens of seconds for a file of some hundred megabytes, and the page waits. */
 export function post(message: PageMessage): void {
-  Reflect.get(window, BINDING)(codec.encode(message))
+  const text = codec.encode(message)
+  if (text.length <= PART_LENGTH) send(text)
+  else longMessages = longMessages.then(() => sendInParts(text))
 }
