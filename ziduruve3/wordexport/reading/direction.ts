@@ -1,13 +1,5 @@
+import { beginsRightToLeft } from '../../formats/textDirection'
 import type { Inline } from '../model'
-
-/** Hebrew, Arabic and their neighbours, with their presentation forms. */
-const RIGHT_TO_LEFT = '\\u0590-\\u08FF\\uFB1D-\\uFDFF\\uFE70-\\uFEFC'
-const BEGINS_RIGHT_TO_LEFT = new RegExp(`^\\P{L}*[${RIGHT_TO_LEFT}]`, 'u')
-
-/** As a browser decides where nothing else is said: by the first letter. */
-export function beginsRightToLeft(text: string): boolean {
-  return BEGINS_RIGHT_TO_LEFT.test(text)
-}
 
 /** The direction of a paragraph; `dir` is that of the nearest element that has one. */
 export function isRightToLeft(inlines: Inline[], dir: string): boolean | undefined {

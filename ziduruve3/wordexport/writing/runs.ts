@@ -9,7 +9,7 @@ import {
   type ParagraphChild,
 } from 'docx'
 import type { ImageInline, Inline, TextInline, TextProperties } from '../model'
-import { beginsRightToLeft } from '../reading/direction'
+import { beginsRightToLeft } from '../../formats/textDirection'
 import { placedSize, type Size } from './pictureSize'
 
 /** In a format that Word shows. The sides are -1 when they are unknown. */
