@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { writeEntry } from '../editor/entryEditor'
-import { expect, test, type App } from '../harness'
+import { startEntry, writeEntry } from '../editor/entryEditor'
+import { expect, ORIGIN, test, type App } from '../harness'
 import { localEntries, photoFiles, type Written } from './journalContents'
 
 const databases = ({ userData }: App) => join(userData, 'browser/Default/IndexedDB')
@@ -83,4 +83,19 @@ test('a journal that the browser deletes while it is open takes no entry with it
   await expect(app.page.getByRole('dialog', { name: 'Journal restored' })).toBeVisible()
   const texts = (await localEntries(app.page)).map(({ text }) => text)
   expect(texts).toEqual(['Earlier', 'Later'])
+})
+
+test('an open editor keeps its text when the browser deletes the journal', async ({ app }) => {
+  await writeEntry(app, 'Earlier')
+  await app.restart()
+  const editor = await startEntry(app)
+  await editor.type('Later')
+  const session = await app.page.context().newCDPSession(app.page)
+  await session.send('Storage.clearDataForOrigin', { origin: ORIGIN, storageTypes: 'indexeddb' })
+
+  await editor.button('Done').click()
+  await expect(editor.dialog.getByRole('alert')).toContainText('The journal is damaged.')
+  await expect(editor.text).toHaveText('Later')
+  await app.restart()
+  expect(await localEntries(app.page)).toMatchObject([{ text: 'Earlier' }])
 })
