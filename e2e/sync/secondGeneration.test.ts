@@ -48,6 +48,25 @@ describe('an encrypted drive', () => {
     expect(server.received(/entries/)).toEqual([])
   })
 
+  test('that is said to be plain gets nothing until its deletions have left nothing here', async () => {
+    const { here, there, drive, server } = await syncDrive(KEYS, PASSPHRASE)
+    await here.write('secret first', { added: ['a.jpg'] })
+    await syncInTurn(here, there)
+    drive.encryption = null
+    await here.star(await here.only())
+    await here.write('secret second')
+    expect([await here.sync(), await here.sync()]).toEqual(['LCS-DS0003', 'LCS-DS0003'])
+    expect(server.received(({ body }) => body.includes('secret'))).toEqual([])
+    expect(await here.account()).toMatchObject(KEYS)
+
+    for (const { id } of drive.entries.all()) drive.deleteEntry(id)
+    await there.sync()
+    await there.write('no secret')
+    await syncInTurn(there)
+    expect(await there.account()).toMatchObject({ publicKey: '', encryptedPrivateKey: '' })
+    expect(drive.entries.all()).toMatchObject([{ text: 'no secret' }])
+  })
+
   test('an entry that cannot be read holds up no other, and is asked for again', async () => {
     const { here, there, drive } = await syncDrive(KEYS, PASSPHRASE)
     drive.pageSize = 1

@@ -154,3 +154,14 @@ test.each([
   await reconcileLinkedAccounts('ada', [cloud('a', { encryption })])
   expect(await db.linkedAccounts.get('a')).toMatchObject({ passphrase })
 })
+
+test.each([null, { ...KEYS, publicKey: 'other' }])(
+  'a drive with entries here keeps its keys when the list has %j',
+  async (encryption) => {
+    await reconcileLinkedAccounts('ada', [cloud('a', { encryption: KEYS })])
+    await db.linkedAccounts.update('a', { passphrase: 'protected' })
+    await writeTo('a')
+    await reconcileLinkedAccounts('ada', [cloud('a', { encryption })])
+    expect(await db.linkedAccounts.get('a')).toMatchObject({ ...KEYS, passphrase: 'protected' })
+  },
+)

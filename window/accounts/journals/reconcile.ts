@@ -7,13 +7,30 @@ import { useMainStore } from '@window/services/mainStore'
 import type { CloudAccount } from '@window/services/sessionState'
 import { rescueUnsent } from '../moving/rescueUnsent'
 
+const holdsEntries = async ({ linkedAccountId }: LinkedAccount) =>
+  (await db.entriesV2.where({ linkedAccountId }).count()) > 0
+
 const TABLES_V1 = ['entriesV1', 'mediaFilesV1', 'tagWordsV1', 'trashesV1', 'filesToDownloadV1']
 const TABLES_V2 = ['entriesV2', 'mediaFilesV2', 'tagWordsV2', 'trashesV2']
 
-function rowOf(cloud: CloudAccount, stored: LinkedAccount | undefined): LinkedAccount {
-  const { id, displayName, linkedAccountId, src, emailLower, encryption } = cloud
-  const publicKey = encryption?.publicKey ?? ''
-  const encryptedPrivateKey = encryption?.encryptedPrivateKey ?? ''
+/**
+ * A drive's keys may be changed or given up only while it is empty. A server that says so while
+ * entries are here is not believed, and the sync then reports that the keys have changed.
+ */
+async function keysOf({ encryption }: CloudAccount, stored: LinkedAccount | undefined) {
+  const { publicKey = '', encryptedPrivateKey = '' } = encryption ?? {}
+  if (stored?.publicKey && stored.publicKey !== publicKey && (await holdsEntries(stored))) {
+    return { publicKey: stored.publicKey, encryptedPrivateKey: stored.encryptedPrivateKey }
+  }
+  return { publicKey, encryptedPrivateKey }
+}
+
+async function rowOf(
+  cloud: CloudAccount,
+  stored: LinkedAccount | undefined,
+): Promise<LinkedAccount> {
+  const { id, displayName, linkedAccountId, src, emailLower } = cloud
+  const { publicKey, encryptedPrivateKey } = await keysOf(cloud, stored)
   // A passphrase that outlived its keys would keep the drive from ever being unlocked.
   const hasSameKeys =
     stored?.publicKey === publicKey && stored.encryptedPrivateKey === encryptedPrivateKey
@@ -31,9 +48,10 @@ function rowOf(cloud: CloudAccount, stored: LinkedAccount | undefined): LinkedAc
 }
 
 export function storeClouds(clouds: CloudAccount[]): Promise<void> {
-  return db.transaction('rw', db.linkedAccounts, async () => {
+  return db.transaction('rw', db.linkedAccounts, db.entriesV2, async () => {
     const stored = await db.linkedAccounts.bulkGet(clouds.map(({ id }) => id))
-    await db.linkedAccounts.bulkPut(clouds.map((cloud, index) => rowOf(cloud, stored[index])))
+    const rows = clouds.map((cloud, index) => rowOf(cloud, stored[index]))
+    await db.linkedAccounts.bulkPut(await Promise.all(rows))
   })
 }
 
