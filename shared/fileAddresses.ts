@@ -27,6 +27,19 @@ export function mediaAddress(media: StoredMedia): string {
   return `${storeRoute('fetch', media)}/${media.name}`
 }
 
+export interface StoredMediaPath {
+  incoming: boolean
+  segments: string[]
+}
+
+/** Undoes `mediaAddress`. */
+export function storedMediaPath(address: string): StoredMediaPath | undefined {
+  if (!address.startsWith(FILES_SCHEME)) return undefined
+  const [route, ...segments] = address.slice(FILES_SCHEME.length).split('/')
+  const isStored = (route === 'fetch' || route === 'incoming-fetch') && segments.length === 3
+  return isStored ? { incoming: route === 'incoming-fetch', segments } : undefined
+}
+
 /** The short side of a reduced picture, in pixels: enough for a tile on a dense screen. */
 export const REDUCED_SIDES = { small: 320, medium: 800 }
 

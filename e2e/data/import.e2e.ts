@@ -7,10 +7,12 @@ import { fetchableAddress, mediaAddress } from '@shared/fileAddresses'
 import type { EntryV1, EntryV2, MediaFileV1, TagWordV1 } from '@shared/journal/records'
 import type { Page } from '@playwright/test'
 import { signInWithDrive } from '../accounts/signedIn'
+import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
 import { seedEntries } from '../views/seed'
 import { paintLandscape } from '../views/seed/landscapes'
+import { item, viewer } from '../views/viewsPage'
 import { chooseImport, openItem, rowsOf, watchNotices } from './dataTab'
 
 const IMPORTED = 'File successfully imported.'
@@ -114,6 +116,31 @@ test('an encrypted archive asks for its passphrase, and goes into a sync drive',
   expect(await rowsOf<EntryV2>(page, 'entriesV2')).toMatchObject([
     { linkedAccountId, text: 'Secret', favourite: true },
   ])
+})
+
+test('a document attached to a note is shown as a file, and can be saved', async ({
+  app,
+  page,
+}) => {
+  const document = Buffer.from('%PDF-1.4 words')
+  const note = `<note><title>Lease</title><resource><data>${document.toString('base64')}</data>
+    <mime>application/pdf</mime></resource></note>`
+  const { dialog, confirm } = await chooseImport(
+    app,
+    'notes.enex',
+    `<en-export>${note}</en-export>`,
+  )
+  await confirm.click()
+  await expect(dialog).toBeHidden()
+  await page.goto(ORIGIN)
+  await item(page, 'Lease').click()
+  await expect(viewer(page).getByText('PDF Files')).toBeVisible()
+
+  const target = join(app.files, 'lease.pdf')
+  await app.answerDialog(target)
+  await viewer(page).getByRole('button', { name: 'Download Original Quality' }).click()
+  await expect(page.getByText('Downloaded successfully')).toBeVisible()
+  expect(await readFile(target)).toEqual(document)
 })
 
 test('entries that cannot be saved are reported, and are no success', async ({ app, page }) => {

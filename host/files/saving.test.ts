@@ -4,6 +4,7 @@ import { temporaryFolder } from '@host/app/testing/testContext'
 import { drive, encryptFile } from '@host/media/testing/encryptedDrive'
 import { filesUnder, LOCAL, serve, startMediaHost } from '@host/media/testing/mediaHost'
 import { temporaryFile, writeFileAt, type MediaHost } from '@host/media/testing/mediaHost'
+import { mediaAddress } from '@shared/fileAddresses'
 import { expect, test } from 'vitest'
 import { contentsOf } from './testing/zips'
 
@@ -35,6 +36,20 @@ test('saves a download, plain or decrypted, and keeps the old file when that fai
   }
   expect(filesUnder(dirname(target))).toEqual(['a.jpg'])
   expect(requests.flatMap(({ headers }) => headers.authorization ?? [])).toEqual(['Bearer t'])
+})
+
+test('saves a file of the store, and nothing else of this computer', async () => {
+  const host = await startMediaHost()
+  await host.attach('a.pdf', 'document')
+  const target = newTarget('b.pdf')
+  const stored = { table: 'mediaFilesV1', linkedAccountId: '', incoming: true } as const
+  const url = mediaAddress({ ...stored, name: 'a.pdf' })
+  expect(await save(host, 'saveFile', target, { url })).toBe(true)
+  for (const other of ['gone.pdf', '..', '../../../settings']) {
+    const address = mediaAddress({ ...stored, name: other })
+    expect(await save(host, 'saveFile', target, { url: address })).toBe(false)
+  }
+  expect(readFileSync(target, 'utf8')).toBe('document')
 })
 
 test('writes a document from base64, unless cancelled, unwritable or empty', async () => {

@@ -3,6 +3,8 @@ import { signalAttention } from '@host/app/window/attention'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import { bearer, download, throughCipher } from '@host/media/byteStreams'
 import { mediaDecipher, mediaEncryption } from '@host/media/endToEnd'
+import type { MediaStore } from '@host/media/mediaStore'
+import { storedMediaPath, type StoredMediaPath } from '@shared/fileAddresses'
 import { z } from 'zod'
 import { chooseTarget, saveDialogTexts } from './dialogs'
 
@@ -14,7 +16,13 @@ const saveFileRequest = saveDialogTexts.extend({
   accessToken: z.string().nullish(),
 })
 
-export function registerSavingChannels(context: HostContext): void {
+async function storedFile(store: MediaStore, { incoming, segments }: StoredMediaPath) {
+  const bytes = await store.read(incoming ? 'incomingFiles' : 'files', segments)
+  if (!bytes) throw new Error('The file is not in the store')
+  return bytes
+}
+
+export function registerSavingChannels(context: HostContext, store: MediaStore): void {
   context.channels.handle(
     'renderer->main:saveFile',
     { argument: saveFileRequest, failure: false },
@@ -24,7 +32,10 @@ export function registerSavingChannels(context: HostContext): void {
       const target = await chooseTarget(context, request, name, [allFiles])
       if (!target) return null
 
-      const bytes = download(context.platform.fetch, url, bearer(accessToken))
+      const stored = storedMediaPath(url)
+      const bytes = stored
+        ? await storedFile(store, stored)
+        : download(context.platform.fetch, url, bearer(accessToken))
       const plain = encryption ? throughCipher(bytes, mediaDecipher(encryption)) : bytes
       await writeAtomically(target, plain)
       signalAttention(context)

@@ -8,10 +8,11 @@ import { registerWallpaperChannels } from './wallpaper'
 import { registerZipExportChannels } from './zipExport'
 
 export function startFiles(context: HostContext): void {
+  const store = new MediaStore(context)
   registerPickingChannels(context)
   registerRecordingChannel(context)
-  registerSavingChannels(context)
-  registerZipExportChannels(context, new MediaStore(context))
+  registerSavingChannels(context, store)
+  registerZipExportChannels(context, store)
   registerCoachChannels(context)
   registerWallpaperChannels(context)
 }

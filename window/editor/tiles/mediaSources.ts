@@ -21,8 +21,13 @@ export function isMediaFileV1(file: MediaFile | ShownMediaFileV2): file is Media
   return 'mId' in file
 }
 
+/** Imports bring in files of any kind, which can only be saved elsewhere and opened there. */
+export function isPlainFile({ mimeType }: Pick<MediaFile, 'mimeType'>): boolean {
+  return !/^(?:image|video|audio)\//.test(mimeType)
+}
+
 /** Where the file lies on this computer, unless it is one that the server holds. */
-function storedMedia(file: MediaFileV1 | ShownMediaFileV2): StoredMedia {
+export function storedMedia(file: MediaFileV1 | ShownMediaFileV2): StoredMedia {
   const { linkedAccountId } = file
   return isMediaFileV1(file)
     ? { table: 'mediaFilesV1', linkedAccountId, name: file.name, incoming: !file.googleFId }

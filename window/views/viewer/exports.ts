@@ -1,13 +1,15 @@
 import type { SaveOutcome } from '@shared/channels/files'
+import { mediaAddress } from '@shared/fileAddresses'
 import { isEntryV1 } from '@shared/journal/generation'
 import { randomString } from '@shared/journal/ids'
 import type { EntryV1, EntryV2 } from '@shared/journal/records'
+import { fileExtension } from '@shared/journal/mediaTypes'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { entryExportMedia, originalDownload } from '@window/accounts/remote/remoteMedia'
 import { exportEntriesToZip } from '@window/data/export/zipExport'
 import { saveDialogTexts } from '@window/data/saveDialogTexts'
-import { isMediaFileV1, type MediaFile } from '@window/editor/tiles/mediaSources'
+import { isMediaFileV1, storedMedia, type MediaFile } from '@window/editor/tiles/mediaSources'
 import { bridge } from '@window/services/bridge'
 import { db } from '@window/services/database'
 import { t } from '@window/services/i18n'
@@ -17,8 +19,14 @@ export function hasRemoteOriginal(file: MediaFile): boolean {
   return !!(isMediaFileV1(file) ? file.googleFId : file.externalId)
 }
 
+function localDownload(file: MediaFile) {
+  const { name } = storedMedia(file)
+  return { url: mediaAddress(storedMedia(file)), name, ext: fileExtension(name) }
+}
+
+/** The remote original; a file that has none is as it was attached. */
 export async function downloadOriginalMedia(file: MediaFile): Promise<SaveOutcome> {
-  const download = await originalDownload(file)
+  const download = hasRemoteOriginal(file) ? await originalDownload(file) : localDownload(file)
   if (!download) return false
   return bridge.invoke('renderer->main:saveFile', {
     ...download,
