@@ -81,7 +81,9 @@ export function createWeb(): Web {
         proceed(headers ? { requestHeaders: headers } : {})
       })
       webRequest.onHeadersReceived(SERVICE_TRAFFIC, ({ id, responseHeaders = {} }, proceed) =>
-        proceed(rewritten.delete(id) ? { responseHeaders: rewriter.response(responseHeaders) } : {}),
+        proceed(
+          rewritten.delete(id) ? { responseHeaders: rewriter.response(responseHeaders) } : {},
+        ),
       )
       webRequest.onErrorOccurred(SERVICE_TRAFFIC, ({ id }) => void rewritten.delete(id))
     },
