@@ -83,7 +83,7 @@ export class LatexFormatter {
     let current: string | undefined
     for (const { node, text, lineEnd } of this.consume(container)) {
       const command = formatTextAlign(node, current)
-      if (command !== current) lines.push(`\n${command}`)
+      if (command !== current) lines.push(lines.at(-1) === '' ? String(command) : `\n${command}`)
       current = command
       lines.push(text + lineEnd)
     }
@@ -169,7 +169,7 @@ export class LatexFormatter {
     const name = ALIGNMENTS.find(({ value }) => wanted.includes(value))?.name ?? 'FlushLeft'
     const lines = this.consume(node).map(({ node: child, text, lineEnd }) => {
       const command = ownAlignment(child)
-      return command ? `{${command} ${text}\\par}` : text + lineEnd
+      return command && text ? `{${command} ${text}\\par}` : text + lineEnd
     })
     return environment(name, attribute(node, 'attribute'), checkGroupOnFirstLine(lines.join('\n')))
   }

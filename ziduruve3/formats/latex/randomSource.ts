@@ -99,6 +99,8 @@ export class RandomSource extends SeededChoice {
       () => tex`\[${this.word()} \in (0,1]\]`,
       () => tex`\begin{eqnarray}${this.word()} & = & 1\end{eqnarray}`,
       () => tex`\begin{verbatim}${`\n$ {${this.word()}\n`}\end{verbatim}`,
+      () => tex`\centering${this.pick([' ', '\n'])}${this.line()}`,
+      () => tex`\raggedright${'\n'}${this.environment(2)}`,
       () => tex`\parindent=0pt${'\n'}${this.word()}`,
       () => tex`${this.word()} \vskip 3pt`,
       () => tex`${this.word()}\par`,

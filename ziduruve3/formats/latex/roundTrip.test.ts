@@ -69,7 +69,6 @@ test.each([
   tex`\item <1-| alert@1>a`,
   inEnvironment('alltt', 'a $ {b'),
   'a\\\\\n' + inEnvironment('theorem', 'b'),
-  inEnvironment('figure', `\\centering\n${inEnvironment('subfigure', 'a', '{2cm}')}`),
   '\\parskip 6pt plus 1pt\na\n\\hrule height 1pt\nb \\vskip 3 pt\nc',
   item(`a\n\\[x\\]\nb\n${inEnvironment('verbatim', 'c')}\n${table('l', 'd')}\n\\newpage\ne`),
   table('@{}>{\\centering}m{2cm}*{2}{|c}', '\\hline\n\\hline\na & b & c\\\\[1ex]\n\\hline'),
@@ -90,6 +89,10 @@ test.each([
   [tex`\vspace{1.5cm} \vskip -.5em a`, tex`\vspace{1.5 cm} \vskip -.5 em a`],
   [tex`\textcolor{red}{a}`, tex`\textcolor[HTML]{ff0000}{a}`],
   [tex`\colorbox[RGB]{255, 0, 16}{a}`, tex`\qkcolorboxhtml{ff0010}{a}`],
+  [
+    inEnvironment('figure', `\\centering\n${inEnvironment('subfigure', 'a', '{2cm}')}`),
+    inEnvironment('figure', `\n\\Centering\n\n${inEnvironment('subfigure', 'a', '{2cm}')}`),
+  ],
   [tex`\centering{\Large a} b`, '\\Centering\n{\\Large a} b'],
   [`\\centering\n${table('l', 'a')}`, `\\Centering\n${table('l', 'a')}`],
   [tex`$a \label{l} \frac{b}{c}$ \(d\)`, tex`$a  \frac{b}{c}$ $d$`],

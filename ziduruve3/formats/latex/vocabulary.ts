@@ -68,23 +68,20 @@ function isDoubleBackslash(node: Element): boolean {
 const ENDS_PARAGRAPH =
   /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|bibliography|eject|endgraf)(?![a-zA-Z@])|^\{[^]*\\par\s*\}$/
 
-/**
- * What the last of the given inline content does to the line that it stands in: text opens it,
- * `\\` and whatever ends the paragraph close it. Undefined when it may print nothing.
- */
-function effectOnLine(node: ElementContent): 'opens' | 'closes' | undefined {
+/** What an inline node does to the line that it stands in; undefined when it may print nothing. */
+function effectOnLine(node: ElementContent): 'opens' | 'breaks' | 'endsParagraph' | undefined {
   if (node.type !== 'element') return node.value.trim() ? 'opens' : undefined
-  if (isDoubleBackslash(node)) return 'closes'
+  if (isDoubleBackslash(node)) return 'breaks'
   if (node.tagName === 'img') return 'opens'
   const value = (name: string) => attribute(node, name)
   switch (node.tagName === 'span' && typeOf(node)) {
     case 'environment':
-      return 'closes'
+      return 'endsParagraph'
     case 'vskip':
-      return value('name') === 'vspace' ? undefined : 'closes'
+      return value('name') === 'vspace' ? undefined : 'endsParagraph'
     case 'command':
     case 'group':
-      return ENDS_PARAGRAPH.test(value('command') || value('group')) ? 'closes' : undefined
+      return ENDS_PARAGRAPH.test(value('command') || value('group')) ? 'endsParagraph' : undefined
     case 'def':
       return undefined
     case 'label':
@@ -109,8 +106,17 @@ export function isBlankLine(block?: Element): boolean {
   return isLine(block) && !block?.children.some((node) => node.type !== 'text' || node.value)
 }
 
+/** Whether a line that begins like this comes below the one before it in any case. */
+function startsBelow(content: ElementContent[]): boolean {
+  const first = content.find((node) => typeOf(node) === 'group' || effectOnLine(node))
+  if (first?.type === 'element' && typeOf(first) === 'group') {
+    return /^\{(?:\s*\\[a-zA-Z]+)*\s*\\begin\b/.test(attribute(first, 'group'))
+  }
+  return first !== undefined && effectOnLine(first) === 'endsParagraph'
+}
+
 /** Whether the formatter ends the first of two blocks with `\\`, to keep them on lines of their own. */
 export function needsLineBreak(line?: Element, next?: Element): boolean {
   if (!line || !next || !isLine(line) || !isLine(next) || isBlankLine(next)) return false
-  return leavesLineOpen(line.children) && next.children.map(effectOnLine).find(Boolean) !== 'closes'
+  return leavesLineOpen(line.children) && !startsBelow(next.children)
 }

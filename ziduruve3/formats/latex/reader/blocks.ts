@@ -7,9 +7,10 @@ import { SECTION_NAMES, typeOf } from '../vocabulary'
 import { convertArgument, convertInline, lineBreak } from './inlines'
 import { convertList } from './lists'
 import { convertBlockMath, convertCode } from './mathAndCode'
-import { alignmentStyle, commandSpan, div, type DocumentScope, environmentSpan } from './scope'
+import { alignmentStyle, div, type DocumentScope, environmentSpan } from './scope'
 import { paragraph, type Scope } from './scope'
 import {
+  ALIGNMENT_COMMANDS,
   ALIGNMENT_ENVIRONMENTS,
   FRAGMENT_ENVIRONMENTS,
   isBlockCommand,
@@ -18,7 +19,7 @@ import {
 import { convertTabular } from './tables'
 
 function collapseBlankLines(blocks: Element[]): Element[] {
-  return blocks.filter((block, index) => !isBlankLine(block) || !isBlankLine(blocks[index - 1]))
+  return blocks.filter((block, index) => !isBlankLine(block) || !isBlankLine(blocks[index + 1]))
 }
 
 function trimSection(blocks: Element[]): Element[] {
@@ -27,9 +28,10 @@ function trimSection(blocks: Element[]): Element[] {
   return blocks.filter((block, index) => !isBlankLine(block) || !besideSection(index))
 }
 
-/** The editor has no alignment for these, so the command before them stays a command. */
-const ignoresAlignment = (block: Element) =>
-  typeOf(block) === 'fragment' || [...LIST_TAGS.values()].includes(block.tagName)
+const isAlignment = (node?: SyntaxNode) =>
+  node?.kind === 'command' && ALIGNMENT_COMMANDS.has(node.name)
+const carriesAlignment = (block?: Element) =>
+  Boolean(block?.properties.style) || block?.tagName === 'table'
 
 /** A container's nodes as blocks: each line is a paragraph, and each blank line an empty one. */
 export function convertContent(nodes: SyntaxNode[], document: DocumentScope) {
@@ -50,21 +52,22 @@ export function convertContent(nodes: SyntaxNode[], document: DocumentScope) {
   }
   function addBlocks(added: Element[]) {
     const { level } = scope
-    if (level.unplaced && added.some(ignoresAlignment)) {
-      blocks.push(element('p', {}, [commandSpan(level.unplaced)]))
-      level.unplaced = undefined
-    } else if (added.some(({ tagName, properties }) => properties.style || tagName === 'table')) {
-      level.unplaced = undefined
-    }
+    // A box has no alignment of its own, so an empty line in front of it carries the command.
+    const isBox = typeOf(added[0]) === 'fragment'
+    if (level.isPending && isBox) blocks.push(paragraph([text('')], scope))
+    if (isBox || added.some(carriesAlignment)) level.isPending = false
     blocks.push(...added)
   }
 
-  for (const node of withoutOuterBlanks(nodes)) {
+  const inner = withoutOuterBlanks(nodes)
+  for (const [index, node] of inner.entries()) {
     if (node.kind === 'linebreak' && node.name === '\\') endRun(node)
     else if (node.kind === 'softbreak') endRun()
     else if (isBlock(node)) {
       endRun()
-      addBlocks(convertBlock(node, scope) ?? [])
+      // After a line of text, the formatter sets an alignment command off with a blank line.
+      const isOwnBlank = ended.has(blocks.at(-1)!) && isAlignment(inner[index + 1])
+      if (node.kind !== 'parbreak' || !isOwnBlank) addBlocks(convertBlock(node, scope) ?? [])
     } else run.push(node)
   }
   endRun()

@@ -112,7 +112,7 @@ function convertCommand(
   }
   const align = ALIGNMENT_COMMANDS.get(name)
   if (align && !scope.keepsAlignmentCommands) {
-    if (!scope.inCaption) Object.assign(scope.level, { align, unplaced: node.source })
+    if (!scope.inCaption) Object.assign(scope.level, { align, isPending: true })
     return []
   }
   if (FONT_STYLES.includes(name)) return convertFontStyles(node, scope)

@@ -6,8 +6,8 @@ export interface Scope {
   /** The alignment in force. The commands change it for the rest of their level. */
   level: {
     align: string
-    /** Its command, until a block carries the alignment. */
-    unplaced?: string
+    /** Until a block carries the alignment. */
+    isPending?: boolean
   }
   /** The hash form of a colour name; undefined for one that only the document knows. */
   colorOf(name: string): string | undefined
