@@ -171,7 +171,8 @@ export class LatexFormatter {
       const command = ownAlignment(child)
       return command && text ? `{${command} ${text}\\par}` : text + lineEnd
     })
-    return environment(name, attribute(node, 'attribute'), checkGroupOnFirstLine(lines.join('\n')))
+    const body = lines.join('\n').replace(/^\n+/, '')
+    return environment(name, attribute(node, 'attribute'), checkGroupOnFirstLine(body))
   }
 
   private formatFragment(node: Element): string {
