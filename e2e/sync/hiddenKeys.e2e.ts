@@ -7,7 +7,6 @@ test.slow()
 
 test('a server that hides the keys of an encrypted drive gets no plain word', async ({
   app,
-  page,
   standIns,
 }) => {
   const { drive } = await signInWithDrive(app, standIns, { passphrase: 'open sesame' })
