@@ -40,6 +40,11 @@ async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: Afte
   if (local && hasUnsentEdit(local)) return
   const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
   if (local?.version === remote.version && !completes) return
+  if (local?.synced === SyncState.NOT_SYNCED && remote.text == null) {
+    // Its media are still here only, and need a whole entry. The next upload fetches the rest.
+    const dateModified = new Date().toISOString()
+    return void (await run.db.entriesV2.update(local.id, { dateModified }))
+  }
   await takeOver(run, local, remote)
 }
 
