@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { build, defineConfig, mergeConfig, type Plugin, type UserConfig } from 'vite'
@@ -19,7 +19,11 @@ const common: UserConfig = {
   cacheDir: at('.cache/vite'),
   resolve: { alias },
   worker: { format: 'es' },
-  build: { reportCompressedSize: false, chunkSizeWarningLimit: 4000 },
+  build: {
+    reportCompressedSize: false,
+    chunkSizeWarningLimit: 4000,
+    license: { fileName: 'licences.md' },
+  },
 }
 
 /** `ziduruve3/pages` and each of its folders that holds an `index.html` is a page. */
@@ -46,10 +50,24 @@ function pageScript(entry: string, fileName: string, format: 'iife' | 'cjs'): Pl
   }
 }
 
+/** The list of bundled packages leaves out what only style sheets import. */
+function fontNotices(): Plugin {
+  const fonts = at('node_modules/@fontsource')
+  return {
+    name: 'font-notices',
+    generateBundle() {
+      for (const name of readdirSync(fonts)) {
+        const source = readFileSync(join(fonts, name, 'LICENSE'))
+        this.emitFile({ type: 'asset', fileName: `fonts/${name}.txt`, source })
+      }
+    },
+  }
+}
+
 const targets = {
   window: (): UserConfig => ({
     root: at('window'),
-    plugins: [vue(), vuetify()],
+    plugins: [vue(), vuetify(), fontNotices()],
     // The frames are built into a sub-folder of the same output.
     build: { outDir: at('.output/public'), emptyOutDir: false },
   }),
