@@ -31,11 +31,11 @@ export function storedRows<Name extends keyof Tables>(page: Page, table: Name) {
 }
 
 /** Links a sync drive that has no server. The editor saves only into a journal that is linked. */
-export function linkPausedDrive(page: Page, linkedAccountId: string): Promise<void> {
+export async function linkPausedDrive(page: Page, linkedAccountId: string): Promise<void> {
   const names = { id: linkedAccountId, linkedAccountId, displayName: 'Paused', emailLower: '' }
   const keys = { publicKey: '', encryptedPrivateKey: '' }
   const account: LinkedAccount = { ...names, ...keys, src: 'sync', pauseSync: true }
-  return page.evaluate(async (row) => {
+  await page.evaluate(async (row) => {
     const opening = indexedDB.open('main')
     await new Promise((resolve) => (opening.onsuccess = resolve))
     const writing = opening.result.transaction('linkedAccounts', 'readwrite')
@@ -43,4 +43,6 @@ export function linkPausedDrive(page: Page, linkedAccountId: string): Promise<vo
     await new Promise((resolve) => (writing.oncomplete = resolve))
     opening.result.close()
   }, account)
+  // The window does not hear of a row that it has not written itself.
+  await page.reload()
 }
