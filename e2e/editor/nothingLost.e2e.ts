@@ -106,10 +106,10 @@ test('a file that cannot be stored is reported, and a second try adds it to the 
 })
 
 test('an entry whose text never reaches the frame cannot be saved over', async ({ app, page }) => {
-  await seedEntries(page, [{ date: '2024-05-01T10:00Z', text: '<p>Still here</p>' }])
+  await seedEntries(page, [{ date: '2024-05-01T10:00Z', text: 'Still here', type: 'markdown' }])
   await page.getByRole('option').click()
   await expect(page.frameLocator('#preview').locator('body')).toContainText('Still here')
-  await page.route('**/htmlToEditorHtml*', (route) => route.abort())
+  await page.route('**/markdownToEditorHtml*', (route) => route.abort())
   await page.getByRole('article').getByRole('button', { name: 'Editor' }).click()
 
   const editor = new EntryEditor(app)
@@ -120,7 +120,7 @@ test('an entry whose text never reaches the frame cannot be saved over', async (
   await editor.button('Close').click()
   await editor.answer('Unsaved Changes', 'Yes')
   await editor.gone()
-  expect(await storedRows(page, 'entriesV1')).toMatchObject([{ text: '<p>Still here</p>' }])
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([{ text: 'Still here' }])
 })
 
 for (const type of ['markdown', ''] as const) {
