@@ -69,7 +69,10 @@ test.each([
     '<ul class="task"><li>a<ul class="task"><li>b</li></ul></li><li>c</li></ul>',
   ],
   ['<ul><li>\n<div>a</div><div>b</div></li></ul>', '<ul><li>a<p>b</p></li></ul>'],
-  ['<form><input name="nodeName">a</form><img name="body">', '<p>a</p><p><img></p>'],
+  [
+    '<form><input name="nodeName">a</form><img name="body" src="b">',
+    '<p>a</p><p><img src="b"></p>',
+  ],
   ['<b>a<ul><li>b</li></ul></b>', '<p><b>a</b></p><ul><li><b>b</b></li></ul>'],
   ['<div>a<br></div><div><br></div><dt>b</dt><dt>c</dt>', '<p>a</p><p></p><p>b</p><p>c</p>'],
   ['<blockquote><hr>a</blockquote>', '<hr><blockquote><p>a</p></blockquote>'],
@@ -77,6 +80,13 @@ test.each([
   ['<div><en-todo checked="true"/>a<br><en-todo/>b</div>', checklist],
   ['<ol><li style="--en-checked:true">a</li><li style="--en-checked:false">b</li></ol>', checklist],
   ['<ul><li><p><input type="checkbox" checked> a</p></li><li>b</li></ul>', checklist],
+  [
+    '<ul><li role="checkbox" aria-checked="true"><img alt="checked"><p>a</p></li>' +
+      '<li role="checkbox" aria-checked="false"><p>b</p></li></ul>',
+    checklist,
+  ],
+  ['<p>a</p><object data="b"><p>c</p><p>d</p>', '<p>a</p><p>c</p><p>d</p>'],
+  ['<div style="white-space: pre-wrap">a\nb<p>c\nd</p>\n</div>', '<p>a<br>b</p><p>c<br>d</p>'],
   [
     '<img style="POSITION: fixed; width: 9px; margin: -9px; float:left">',
     '<img style="width: 9px; float:left">',

@@ -49,6 +49,14 @@ function takeTick(item: Element): boolean | undefined {
     item.properties.style = undefined
     return styled[1] === 'true'
   }
+  if (item.properties.role === 'checkbox') {
+    // The box is a picture.
+    const box = item.children.findIndex((child) => isTag(child, 'img'))
+    if (box >= 0) item.children.splice(box, 1)
+    const checked = item.properties.ariaChecked === 'true'
+    Object.assign(item.properties, { role: undefined, ariaChecked: undefined })
+    return checked
+  }
   let parent = item
   for (;;) {
     const index = parent.children.findIndex((child) => !isBlank(child))

@@ -25,6 +25,7 @@ export function holdsBlock({ children }: Element): boolean {
 export function isUnseen(node: ElementContent): boolean {
   if (node.type !== 'element') return isBlank(node) || node.type === 'comment'
   if (isTag(node, 'input')) return !isTickBox(node)
+  if (isTag(node, 'img')) return !node.properties.src
   // A browser ends what it copies with a break that is no part of it.
   return UNSEEN.has(node.tagName) || classesOf(node).includes('Apple-interchange-newline')
 }

@@ -1,6 +1,6 @@
 import type { Element, ElementContent } from 'hast'
-import { element, isTag, text, textOf } from '../tree'
-import { isUnseen } from './blockLevel'
+import { attribute, element, isBlank, isTag, text, textOf } from '../tree'
+import { holdsBlock, isUnseen } from './blockLevel'
 
 export function showsSomething(node: ElementContent): boolean {
   if (isUnseen(node)) return false
@@ -10,6 +10,21 @@ export function showsSomething(node: ElementContent): boolean {
     node.properties.dataType !== undefined ||
     node.children.some(showsSomething)
   )
+}
+
+/** Text whose style keeps its line feeds: other products write lines and whole messages so. */
+export function breakAtLineFeeds(parent: Element): void {
+  const isLayout = holdsBlock(parent)
+  parent.children = parent.children.flatMap((child): ElementContent[] => {
+    if (child.type === 'text' && !(isLayout && isBlank(child))) {
+      const lines = child.value.split(/\r?\n/)
+      return lines.flatMap((line) => [element('br'), text(line)]).slice(1)
+    }
+    const takesStyle =
+      child.type === 'element' && !attribute(child, 'style').includes('white-space')
+    if (takesStyle && !isTag(child, 'pre')) breakAtLineFeeds(child)
+    return [child]
+  })
 }
 
 /** Table cells and footnotes hold one paragraph: further blocks become lines of it. */

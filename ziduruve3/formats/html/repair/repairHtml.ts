@@ -2,7 +2,8 @@ import type { Element } from 'hast'
 import { attribute, isTag, parseHtml, rewriteElements, serializeHtml } from '../tree'
 import { repairTree } from './repairTree'
 
-const TEXT_COLOR = /(?<=^|;)\s*color\s*:([^;]+)/gi
+const TEXT_COLOR = /(?<=^|;)\s*color\s*:\s*([^;!]+)(?:!\s*important)?/gi
+const COLOR_OF_PARENT = /^(inherit|unset|currentcolor)\b/i
 
 /** Markup that goes into the open document, in the editor form. */
 export function repairHtml(html: string, prepare: (node: Element) => void = () => {}): string {
@@ -23,10 +24,12 @@ export function repairPastedHtml(html: string, isInk: (color: string) => boolean
     const { properties } = node
     properties.dataPmSlice = undefined
     if (!isFromEditor && properties.style) {
-      properties.style = attribute(node, 'style').replace(TEXT_COLOR, (declaration, color) =>
-        isInk(color) ? 'color: initial' : declaration,
-      )
+      properties.style = attribute(node, 'style').replace(TEXT_COLOR, (_, color) => {
+        if (COLOR_OF_PARENT.test(color)) return ''
+        return `color: ${isInk(color) ? 'initial' : color}`
+      })
     }
+    if (properties.color && isInk(attribute(node, 'color'))) properties.color = undefined
     // Pages fill gaps with such pictures, and the text is no place for a picture's data.
     if (isTag(node, 'img') && attribute(node, 'src').startsWith('data:')) properties.src = undefined
   })

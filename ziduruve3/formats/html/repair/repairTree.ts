@@ -1,11 +1,11 @@
 import type { Element, ElementContent, Root } from 'hast'
 import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
 import { presentTaskItem, presentTaskList } from '../taskLists'
-import { classesOf, element, isBlank, isTag, rewriteElements } from '../tree'
+import { attribute, classesOf, element, isBlank, isTag, rewriteElements } from '../tree'
 import { pictureStyle } from '../vocabulary'
 import { holdsBlock, isPageBreak, isUnseen, standsAlone } from './blockLevel'
 import { codeParts } from './codeBlocks'
-import { asOneParagraph, showsSomething } from './lines'
+import { asOneParagraph, breakAtLineFeeds, showsSomething } from './lines'
 import { fitGrid } from './tableGrid'
 
 /**
@@ -19,12 +19,21 @@ export function repairTree(tree: Root): void {
   if (children.some(isOrHoldsBlock)) tree.children = blocksOf(children)
 }
 
+const KEEPS_LINE_FEEDS = /(?:^|;)\s*white-space\s*:\s*(?:pre|break-spaces)/i
+
 function cleanAttributes(node: Element): void {
   const { properties } = node
   properties.id = undefined
   // A named element shadows a property of the page in which the editor reads it.
   if (!isTag(node, 'div', 'span') || !properties.dataType) properties.name = undefined
   if (isTag(node, 'img')) properties.style = pictureStyle(properties.style)
+  // The editor skips it with all that it holds: left open, that is the rest of the text.
+  if (isTag(node, 'object')) Object.assign(node, element('span', {}, node.children))
+  if (isTag(node, 'font') && properties.color) {
+    const style = `color: ${attribute(node, 'color')}; ${attribute(node, 'style')}`
+    Object.assign(node, element('span', { style }, node.children))
+  }
+  if (KEEPS_LINE_FEEDS.test(attribute(node, 'style'))) breakAtLineFeeds(node)
 }
 
 function isOrHoldsBlock(node: ElementContent): boolean {
@@ -239,7 +248,7 @@ function listItem(item: Element, marks: Element[]): Element {
   // Stored items have no element around their first paragraph.
   const opening = firstBlock < 0 ? content : content.slice(0, firstBlock)
   const blocks = firstBlock < 0 ? [] : blocksOf(content.slice(firstBlock), marks)
-  if (!opening.every(isBlank) || !isTag(blocks[0], 'p')) {
+  if (!opening.every(isUnseen) || !isTag(blocks[0], 'p')) {
     blocks.unshift(element('p', {}, opening.map(within(marks))))
   }
   return withChildren(item, blocks)
