@@ -30,6 +30,7 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
       p('<span style="color: red;"><span style="background-color: blue;">a</span></span>'),
     ],
     ['<span style="font-size: 9px">a</span>', p('a')],
+    ['<font color="red" size="2">a</font>', p('<span style="color: red;">a</span>')],
     ['<a href="/a"><b><code>b</code></b></a>', p('<a href="/a"><code>b</code></a>')],
     ['<pre data-meta="m">a</pre>', '<pre meta="m"><code>a</code></pre>'],
     ['<picture><img src="/a.png"></picture>', p('<img src="/a.png">')],
@@ -73,7 +74,9 @@ test('a paste brings colours but not the ink of its page', async ({ openWord, pa
   for (const ink of ['rgb(0, 0, 0)', '#fff', 'rgba(32, 33, 36, 0.9)', 'oklch(0.3 0.04 260)']) {
     expect.soft(await pasted(ink), ink).toBe(p('ab'))
   }
-  expect(await pasted('navy')).toBe(p('<span style="color: navy;">ab</span>'))
+  for (const color of ['navy', 'navy !important', 'navy"><span style="color: inherit']) {
+    expect.soft(await pasted(color), color).toBe(p('<span style="color: navy;">ab</span>'))
+  }
 
   const own = p('<span style="color: black;">own</span>')
   await word.call('setupText', own, 'html')

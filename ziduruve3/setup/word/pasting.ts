@@ -37,9 +37,20 @@ function isInk(color: string): boolean {
   return most - least < 40 || most < 80 || least > 200
 }
 
+/** Painting is slow, and a browser gives each element that it copies a colour. */
+function remembering(judge: (color: string) => boolean): (color: string) => boolean {
+  const known = new Map<string, boolean>()
+  return (color) => {
+    const verdict = known.get(color) ?? judge(color)
+    known.set(color, verdict)
+    return verdict
+  }
+}
+
 export const pasting = Extension.create({
   name: 'pasting',
-  transformPastedHTML: (html) => (html.includes(OWN_SLICE) ? html : repairPastedHtml(html, isInk)),
+  transformPastedHTML: (html) =>
+    html.includes(OWN_SLICE) ? html : repairPastedHtml(html, remembering(isInk)),
 
   addProseMirrorPlugins() {
     const { schema } = this.editor
