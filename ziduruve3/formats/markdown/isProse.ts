@@ -2,6 +2,9 @@ const TEX_SYNTAX = /[\\^_{}]/
 /** A single letter beside an operator is a variable. */
 const VARIABLE = /(?<!\p{L})\p{L} *[-+*/=<>]|[-+*/=<>] *\p{L}(?!\p{L})/u
 const TEX_ALPHABET = /[a-z\p{Script=Greek}]/iu
+const WORDS = /\p{L}{2}[,;:.!?]* +\p{L}{2}/u
+/** It joins what stands on both sides of a dollar sign, as in "20 $ + a 5 $ tip". */
+const OUTER_OPERATOR = /^[-+*/=] +\S|\S +[-+*/=]$/
 
 /**
  * Whether what stands between two dollar signs is only text: prices, as in "5 $ or 6 $" and
@@ -9,7 +12,9 @@ const TEX_ALPHABET = /[a-z\p{Script=Greek}]/iu
  * characters on the other sides of the signs.
  */
 export function isProse(inside: string, before: string, after: string): boolean {
-  if (TEX_SYNTAX.test(inside) || VARIABLE.test(inside)) return false
+  if (TEX_SYNTAX.test(inside)) return false
+  if (WORDS.test(inside) || OUTER_OPERATOR.test(inside)) return true
+  if (VARIABLE.test(inside)) return false
 
   const followsAmount = /\d ?$/.test(before)
   const precedesAmount = /^ ?\d/.test(after)
