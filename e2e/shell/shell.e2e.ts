@@ -30,6 +30,12 @@ test('the drawer leads to every page by keyboard, and back climbs out of a sub-p
   await page.goto(`${ORIGIN}/calendar/2024-02-29`)
   await backButton(page).click()
   await expect(page).toHaveURL(`${ORIGIN}/calendar`)
+
+  await page.locator('a[href^="/calendar/"]').first().click()
+  await expect(page).toHaveURL(/calendar\/./)
+  await page.reload()
+  await backButton(page).click()
+  await expect(page).toHaveURL(`${ORIGIN}/calendar`)
 })
 
 test('the search field searches as one types, and clears back to the timeline', async ({
@@ -120,6 +126,24 @@ test('a failed start shows the window with the error page, and reloading recover
   await page.keyboard.press('Escape')
   expect(await accessibilityFaults(page)).toEqual([])
   await dialog.getByRole('button', { name: 'Reload' }).click()
+  await expect(drawer(page)).toBeVisible()
+})
+
+test('a page that fails again after its reload is left for the timeline', async ({ page }) => {
+  await page.addInitScript(() => {
+    const getItem = Storage.prototype.getItem
+    Storage.prototype.getItem = function (key) {
+      if (location.pathname !== '/' && key.startsWith('lc_')) throw new Error('Unreadable')
+      return getItem.call(this, key)
+    }
+  })
+  await page.goto(`${ORIGIN}/calendar`)
+  for (const path of ['/calendar', '/']) {
+    const loaded = page.waitForEvent('load')
+    await page.getByRole('dialog', { name: 'Oh Snap!' }).getByRole('button').click()
+    await loaded
+    await expect(page).toHaveURL(ORIGIN + path)
+  }
   await expect(drawer(page)).toBeVisible()
 })
 

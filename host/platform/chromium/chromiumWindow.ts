@@ -68,9 +68,9 @@ export class ChromiumWindow implements AppWindow {
       case 'resize':
         return this.resized()
       case 'loaded':
-        this.document = sender
         // Going back must not lead to the empty page on which the browser started.
-        this.command(this.session?.page.send('Page.resetNavigationHistory'))
+        if (!this.document) this.command(this.session?.page.send('Page.resetNavigationHistory'))
+        this.document = sender
         return this.updatePage({ closable: true })
     }
   }

@@ -1,5 +1,6 @@
 import { accountService } from '@window/accounts/accountService'
 import { bridge } from '@window/services/bridge'
+import { restart } from '@window/services/restart'
 import { ref } from 'vue'
 
 /** The confirmed sign-out and reset. The window restarts only when all of it has succeeded. */
@@ -15,8 +16,7 @@ export function useSignOut(onFailure: () => void) {
       await accountService.signOut()
       // An editor beneath the lock would hold up the restart for a journal that is gone.
       await bridge.invoke('renderer->main:handle', { key: 'setClosable', closable: true })
-      history.replaceState(null, '', '/')
-      location.reload()
+      restart()
     } catch (error) {
       console.error(error)
       working.value = false
