@@ -11,17 +11,13 @@ const TAG = tagNamed('[a-z][a-z0-9]*')
 const FENCE = /^[ \t]*(?:```|~~~).*$/gm
 const LINK = /!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)?\)/g
 const LINE_MARKS = /^(?:[ \t]*(?:>|#{1,6} |[-*+] (?:\[[ xX]\] )?|\d+[.)] ))+/gm
-/** Stars come in pairs: "5*3" is a product. The limit bounds the work on a line of openers. */
-const EMPHASIS = /(?<![\\*])(\*{1,3})(?=[^\s*])(.{0,1000}?[^\s\\*])\1(?!\*)/g
-const INLINE_MARKS = /\\([!-/:-@[-`{-~])|~~|`+|\b_+|_+\b/g
+const INLINE_MARKS = /\\([!-/:-@[-`{-~])|\*+(?=\S)|(?<=\S)\*+|~~|`+|\b_+|_+\b/g
 
 function withoutMarkdown(text: string): string {
   return text
     .replace(FENCE, '')
     .replace(LINK, '$1')
     .replace(LINE_MARKS, '')
-    .replace(EMPHASIS, '$2')
-    .replace(EMPHASIS, '$2')
     .replace(INLINE_MARKS, '$1')
 }
 
@@ -34,13 +30,18 @@ function uniform(text: string): string {
 }
 
 /** The words that a reader sees, without the markup around them. */
-export function plainText(text: string, type: EntryType): string {
+function plainText(text: string, type: EntryType): string {
   const words = text.replace(HIDDEN, '').replace(BLOCK_TAG, ' ').replace(TAG, '')
   return uniform(decodeHTML(type === 'html' ? words : withoutMarkdown(words)))
 }
 
 /** Finds the phrase in any case, and with any run of white space for each of its blanks. */
-export function phrasePattern(phrase: string): RegExp {
+export function phraseFinder(phrase: string): (text: string, type: EntryType) => boolean {
   const literal = uniform(phrase.trim()).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-  return new RegExp(literal.replace(/\s+/g, '\\s+'), 'i')
+  const pattern = new RegExp(literal.replace(/\s+/g, '\\s+'), 'i')
+  // In "5*3" the star is a word's own, though elsewhere it would be a mark of Markdown.
+  const hasMarks = /[*_~`]/.test(phrase)
+  return (text, type) =>
+    pattern.test(plainText(text, type)) ||
+    (hasMarks && type !== 'html' && pattern.test(uniform(text)))
 }

@@ -6,7 +6,7 @@ import { saveEntryV2 } from '@shared/journal/v2/entries'
 import { db, deleteDatabases } from '@window/services/database'
 import { beforeEach, expect, test } from 'vitest'
 import type { LocationQuery } from 'vue-router'
-import { phrasePattern, plainText } from './plainText'
+import { phraseFinder } from './plainText'
 import { parseCriteria, searchEntries } from './searchEntries'
 
 const files = createMediaStore(async () => true)
@@ -37,11 +37,13 @@ test.each([
   ['html', '<p>abc</p>', 'a.c', false],
   ['markdown', '# A **bold** _move_, [here](https://x.test)', 'a bold move, here', true],
   ['markdown', 'snake_case, 2 * 3 and \\*stars\\*', 'snake_case, 2 * 3 and *stars*', true],
-  ['markdown', '**a *b* c** d*ef*g 5*3', 'a b c defg 5*3', true],
+  ['markdown', '**a *b* c** d*ef*g', 'a b c defg', true],
+  ['markdown', 'a **bold\nmove** here', 'move here', true],
+  ['markdown', 'I paid 5*3 and 4*2', '5*3 and', true],
   ['markdown', '[here](https://x.test/a_(b))', 'x.test', false],
   ['', '- [x] done\n```js\ncode\n```', '[x]', false],
 ] as const)('in the %s text %j, %j is found: %s', (type, text, phrase, found) => {
-  expect(phrasePattern(phrase).test(plainText(text, type))).toBe(found)
+  expect(phraseFinder(phrase)(text, type)).toBe(found)
 })
 
 test('every kind of filter must hold, and any value within a kind', async () => {

@@ -6,7 +6,7 @@ import type { LocationQuery } from 'vue-router'
 import { activityOf, entriesTable, entryIdOf, instantOf } from '../journal/entries'
 import type { Entry, EntryId } from '../journal/entries'
 import { newestEntries } from '../journal/queries'
-import { phrasePattern, plainText } from './plainText'
+import { phraseFinder } from './plainText'
 
 /** Every kind of condition must hold; within a list, any one value does. */
 export interface SearchCriteria {
@@ -43,13 +43,13 @@ async function localTagIds(linkedAccountId: string, keys: string[]): Promise<num
 function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => boolean {
   const { text, favourite, tags, activities, sentiments } = criteria
   const levels = sentiments.map(sentimentLevel)
-  const phrase = phrasePattern(text)
+  const holdsPhrase = phraseFinder(text)
   return (entry) =>
     (!favourite || entry.favourite) &&
     (tags.length === 0 || entry.tagWordIds.some((id) => tagIds.includes(id))) &&
     (activities.length === 0 || activities.includes(activityOf(entry))) &&
     (levels.length === 0 || levels.includes(sentimentLevel(entry.sentiment))) &&
-    (!text || phrase.test(plainText(entry.text ?? entry.previewText, entry.type)))
+    (!text || holdsPhrase(entry.text ?? entry.previewText, entry.type))
 }
 
 async function visitEntries(
