@@ -1,8 +1,8 @@
 import type { Locator } from '@playwright/test'
 import { expect, test } from './fixture'
 
-const blocks = (words: string) =>
-  `<h1>${words}</h1><ul><li>${words}<ol><li>${words}</li></ol></li></ul>` +
+const blocks = (words: string, foreign: string) =>
+  `<h1>${words}</h1><ul><li>${words}<ol><li>${words}</li></ol><ol><li>${foreign}</li></ol></li></ul>` +
   `<ul class="task"><li>${words}</li></ul><blockquote><p dir="auto">${words}</p></blockquote>`
 
 /** On which half of the page each block's text and its marker, bar or box lie. */
@@ -24,9 +24,14 @@ for (const path of ['preview/index.html', 'word/index.html?formatType=html']) {
     page,
   }) => {
     const frame = await openFrame(path)
-    await frame.call('setupText', blocks('שלום עולם') + blocks('Hello'), 'html')
+    await frame.call(
+      'setupText',
+      blocks('שלום עולם', 'Hello') + blocks('Hello', 'שלום עולם'),
+      'html',
+    )
     const texts = page.locator('h1, li > p, li:not(:has(p)), li > div, blockquote > p')
-    await expect(texts).toHaveCount(10)
-    expect(await sidesOf(texts)).toEqual([...Array(5).fill(true), ...Array(5).fill(false)])
+    await expect(texts).toHaveCount(12)
+    const hebrewFirst = [true, true, true, false, true, true]
+    expect(await sidesOf(texts)).toEqual([...hebrewFirst, ...hebrewFirst.map((side) => !side)])
   })
 }
