@@ -1,4 +1,4 @@
-import { constants } from 'node:fs'
+import { constants, type Stats } from 'node:fs'
 import { copyFile, link, mkdir, readFile, stat, utimes } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { flush } from '../disk/writeAtomically'
@@ -7,14 +7,15 @@ import { flush } from '../disk/writeAtomically'
 const WRITTEN_ONCE = /\.ldb$|\.sst$|\.blob[/\\]/
 
 /** Whether two files pass for the same without being read. A copy keeps its time. */
-async function looksSame(one: string, other: string): Promise<boolean> {
-  const [a, b] = await Promise.all([stat(one), stat(other)])
-  return a.size === b.size && Math.abs(a.mtimeMs - b.mtimeMs) < 1
-}
+const looksSame = (one: Stats, other: Stats) =>
+  one.size === other.size && Math.abs(one.mtimeMs - other.mtimeMs) < 1
 
 async function linkIfSame(earlier: string, source: string, target: string): Promise<boolean> {
   try {
-    if (!(await looksSame(earlier, source))) return false
+    const [before, now] = await Promise.all([stat(earlier), stat(source)])
+    // What a crash left linked to the source would share its damage for ever.
+    const isCopy = earlier === source || before.ino !== now.ino
+    if (!isCopy || !looksSame(before, now)) return false
     await link(earlier, target)
     return true
   } catch {
@@ -23,20 +24,25 @@ async function linkIfSame(earlier: string, source: string, target: string): Prom
   }
 }
 
-/** Copies files with their times. Those written once are shared with the folder of `earlier` ones. */
+async function share(name: string, earlier: string[], source: string, target: string) {
+  for (const folder of earlier) {
+    if (await linkIfSame(join(folder, name), source, target)) return true
+  }
+  return false
+}
+
+/** Copies files with their times. Those written once are shared with the `earlier` folders. */
 export async function copyFiles(
   names: string[],
   from: string,
   to: string,
-  earlier?: string,
+  earlier: string[] = [],
 ): Promise<void> {
   const copied: string[] = []
   for (const name of names) {
     const [source, target] = [join(from, name), join(to, name)]
     await mkdir(dirname(target), { recursive: true, mode: 0o700 })
-    const isShared =
-      earlier && WRITTEN_ONCE.test(name) && (await linkIfSame(join(earlier, name), source, target))
-    if (isShared) continue
+    if (WRITTEN_ONCE.test(name) && (await share(name, earlier, source, target))) continue
     const { atime, mtime } = await stat(source)
     await copyFile(source, target, constants.COPYFILE_FICLONE)
     await utimes(target, atime, mtime)
@@ -47,7 +53,7 @@ export async function copyFiles(
 
 /** Whether a file still begins with what its copy holds. */
 export async function continuesCopy(file: string, copy: string): Promise<boolean> {
-  if (await looksSame(file, copy)) return true
+  if (looksSame(await stat(file), await stat(copy))) return true
   const [now, then] = await Promise.all([readFile(file), readFile(copy)])
   return now.subarray(0, then.length).equals(then)
 }

@@ -30,12 +30,14 @@ function createJournal() {
     path: (name: string) => join(journal, name),
     content: () => contentOf(journal),
     named: (kind: string) => readdirSync(copiesFolder).filter((name) => name.startsWith(kind)),
-    /** Leaves the files as a run of the browser would. */
+    /** Leaves the files as a run of the browser would, which keeps what need not change. */
     run(run: Run) {
-      rmSync(journal, { recursive: true, force: true })
       mkdirSync(journal, { recursive: true })
-      for (const [name, content] of Object.entries(filesAfter(run))) {
-        writeFileSync(join(journal, name), content, 'latin1')
+      const [before, after] = [contentOf(journal), filesAfter(run)]
+      for (const name of Object.keys({ ...before, ...after })) {
+        if (before[name] === after[name]) continue
+        rmSync(join(journal, name), { force: true })
+        if (name in after) writeFileSync(join(journal, name), after[name]!, 'latin1')
       }
     },
     flipBit(name: string) {
@@ -89,6 +91,17 @@ test('without a spare, a damaged journal is left as it is', async () => {
   expect(journal.content()).toEqual(damaged)
 })
 
+test('a journal that the system does not let the host read is no damaged one', async () => {
+  const journal = createJournal()
+  journal.run('later')
+  await journal.copies.renew()
+  // Reading fails for everyone, as it does for a file that another program has locked.
+  rmSync(journal.path('000009.log'))
+  mkdirSync(journal.path('000009.log'))
+  await expect(journal.copies.settle()).rejects.toThrow('EISDIR')
+  expect(journal.named('damaged')).toEqual([])
+})
+
 test('what a crash cuts short at the end of the log is no damage', async () => {
   const journal = createJournal()
   journal.run('earlier')
@@ -113,6 +126,35 @@ test('if a spare turns out to be damaged itself, the one before it follows', asy
     await journal.copies.settle()
     expect(journal.content()).toEqual(filesAfter(run))
   }
+})
+
+test('a table that was only linked after a crash is copied at the next clean quit', async () => {
+  const journal = createJournal()
+  journal.run('earlier')
+  await journal.copies.settle()
+  journal.run('later')
+  await journal.copies.renew()
+  journal.flipBit('000005.ldb')
+  await journal.copies.settle()
+  expect(journal.content()).toEqual(filesAfter('later'))
+})
+
+test('a journal that the browser has moved to other files is left alone', async () => {
+  const journal = createJournal()
+  journal.run('later')
+  await journal.copies.renew()
+  rmSync(journal.databases, { recursive: true })
+  const moved = join(journal.databases, 'app_window_0', 'main')
+  cpSync(new URL('fixtures/later/CURRENT', import.meta.url).pathname, moved)
+  expect(await journal.copies.settle()).toBeNull()
+  expect(await journal.copies.isJournalLost()).toBe(false)
+  await journal.copies.renew()
+  expect(readdirSync(journal.databases)).toEqual(['app_window_0'])
+
+  // Once that one is gone as well, the spare is all there is.
+  rmSync(moved)
+  await journal.copies.settle()
+  expect(journal.content()).toEqual(filesAfter('later'))
 })
 
 test('long texts come back too; a reset leaves nothing to come back', async () => {

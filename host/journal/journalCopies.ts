@@ -3,7 +3,6 @@ import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { basename, join, relative } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { RestoredJournal } from '@shared/channels/app'
-import { isUnwritable } from '../disk/unwritable'
 import { continuesCopy, copyFiles } from './copyFiles'
 import { readDatabase, type DatabaseState } from './databaseFiles'
 
@@ -21,19 +20,21 @@ interface Spare {
  * deletes a database that it finds damaged, and begins an empty one.
  */
 export class JournalCopies {
+  private readonly name: string
   private readonly database: string
   /** Long texts lie outside the database, in files of their own. */
   private readonly longTexts: string
   private readonly draft: string
+  private hasMovedOn = false
 
   constructor(
     private readonly databaseFolder: string,
     origin: string,
     private readonly folder: string,
   ) {
-    const name = `${origin.replace('://', '_')}_0.indexeddb`
-    this.database = `${name}.leveldb`
-    this.longTexts = `${name}.blob`
+    this.name = `${origin.replace('://', '_')}_0`
+    this.database = `${this.name}.indexeddb.leveldb`
+    this.longTexts = `${this.name}.indexeddb.blob`
     this.draft = join(folder, 'draft')
   }
 
@@ -42,27 +43,32 @@ export class JournalCopies {
    * where there is none, it rejects and leaves everything as it is.
    */
   async settle(): Promise<RestoredJournal | null> {
+    this.hasMovedOn = await this.findUnknownFiles()
+    if (this.hasMovedOn) return null
     const spares = await this.spares()
     const [latest] = spares
     const { journal, damage } = await this.lookRepeatedly(latest)
     if (damage) return this.restore(spares, damage)
     if (journal && !isSame(journal, latest)) {
-      // The last run did not end cleanly. Its tables are shared, not copied, to start without
+      // The last run did not end cleanly. Its new tables are shared, not copied, to start without
       // delay; as the browser has yet to read them all, the spare before this one stays too.
-      await this.addSpare(journal, this.databaseFolder, latest).catch(console.error)
+      const sources = [...foldersOf(latest), this.databaseFolder]
+      await this.addSpare(journal, sources, latest).catch(console.error)
     }
     return null
   }
 
   /** Call it when the browser has closed. It rejects, and keeps the spare, if the journal is lost. */
   async renew(): Promise<void> {
+    if (this.hasMovedOn) return
     const [latest] = await this.spares()
     const journal = await this.readJournal(latest)
-    if (journal && !isSame(journal, latest)) await this.addSpare(journal, latest?.folder)
+    if (journal && !isSame(journal, latest)) await this.addSpare(journal, foldersOf(latest))
   }
 
   /** Whether the browser has deleted the journal since it opened it. */
   async isJournalLost(): Promise<boolean> {
+    if (this.hasMovedOn) return false
     const [latest] = await this.spares()
     const { damage } = await this.lookRepeatedly(latest)
     return Boolean(latest && damage)
@@ -71,6 +77,22 @@ export class JournalCopies {
   /** For when the user deletes the journal. */
   delete(): Promise<void> {
     return rm(this.folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+
+  /**
+   * A later release of the browser may keep the journal in files of another kind. No old spare may
+   * then take their place, or lie beside them.
+   */
+  private async findUnknownFiles(): Promise<boolean> {
+    const names = existsSync(this.databaseFolder) ? await readdir(this.databaseFolder) : []
+    const known = [this.database, this.longTexts]
+    for (const name of names) {
+      if (!name.startsWith(this.name) || known.includes(name)) continue
+      // An empty folder stays behind when such a journal is deleted.
+      const files = await readdir(join(this.databaseFolder, name)).catch(() => [name])
+      if (files.length > 0) return true
+    }
+    return false
   }
 
   private read(folder: string): Promise<DatabaseState | null> {
@@ -95,10 +117,12 @@ export class JournalCopies {
       try {
         return { journal: await this.readJournal(latest) }
       } catch (damage) {
-        // A journal that may not be read is whole.
-        if (isUnwritable(damage)) throw damage
-        if (look === LOOKS) return { damage }
-        await delay(look * 300)
+        if (look < LOOKS) {
+          await delay(look * 300)
+          continue
+        }
+        if (isRefusal(damage as NodeJS.ErrnoException)) throw damage
+        return { damage }
       }
     }
   }
@@ -122,7 +146,7 @@ export class JournalCopies {
   }
 
   /** All spares but the new and the given one go, once the new one is known to be whole. */
-  private async addSpare(journal: DatabaseState, shared?: string, kept?: Spare): Promise<void> {
+  private async addSpare(journal: DatabaseState, shared: string[], kept?: Spare): Promise<void> {
     await this.fillDraft(this.databaseFolder, journal, shared)
     const name = `spare-${Date.now()}`
     await rename(this.draft, join(this.folder, name))
@@ -134,7 +158,7 @@ export class JournalCopies {
   }
 
   /** A draft that a crash left behind is replaced. */
-  private async fillDraft(from: string, state: DatabaseState, shared?: string): Promise<void> {
+  private async fillDraft(from: string, state: DatabaseState, shared?: string[]): Promise<void> {
     await rm(this.draft, { recursive: true, force: true })
     const folder = join(from, this.longTexts)
     const longTexts = existsSync(folder)
@@ -175,6 +199,12 @@ export class JournalCopies {
     return { date: spare.date, folder }
   }
 }
+
+/** Whether the system did not let the host read the journal, which says nothing against its files. */
+const isRefusal = ({ syscall, code = '' }: NodeJS.ErrnoException) =>
+  syscall !== undefined && !['ENOENT', 'EIO'].includes(code)
+
+const foldersOf = (spare?: Spare) => (spare ? [spare.folder] : [])
 
 const isSame = ({ changes, generation }: DatabaseState, spare?: Spare) =>
   changes === spare?.state.changes && generation === spare.state.generation
