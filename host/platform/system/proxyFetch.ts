@@ -5,8 +5,9 @@ const LOOPBACK = 'localhost,127.0.0.1,[::1]'
 
 const proxyAddress = (...names: string[]) => {
   const address = names.map((name) => process.env[name]).find(Boolean)
-  // Browsers take an address without its scheme.
-  return address && !address.includes('://') ? `http://${address}` : address
+  // Browsers take an address without its scheme, and ignore what is none.
+  const url = address?.includes('://') ? address : `http://${address}`
+  return address && URL.canParse(url) ? url : ''
 }
 
 async function createAgent(): Promise<EnvHttpProxyAgent> {
