@@ -132,6 +132,32 @@ test('a room is kept when the catalogue knows none of its totems, but not held u
   expect(room.instances).toMatchObject([{ totemId: 'lamp' }])
 })
 
+test('an empty answer retires no totem, though the others are known', async () => {
+  service.get.mockResolvedValue(existing(0))
+  await loaded()
+  const instances = ['chair', 'gone'].map((totemId) => ({ id: totemId, totemId }))
+  const preference = buildZuzoPreference('owl', { instances, positions: {} }, 5)
+  service.get.mockResolvedValue({ exists: true, preference })
+  service.findTotems.mockResolvedValueOnce({ totems: [] })
+  const { preferences } = await loaded()
+  expect(preferences.resolved).toBe(false)
+})
+
+test('a room whose totems were all retired stays saved until it is furnished anew', async () => {
+  const retired = { instances: [{ id: 'a', totemId: 'gone' }], positions: {} }
+  writeOfflineRoom('ada', retired, 5)
+  const copy = new Map(storage)
+  const preference = buildZuzoPreference('owl', retired, 5)
+  service.get.mockResolvedValue({ exists: true, preference })
+  const { room, preferences } = await loaded()
+  expect(errorNotice).toHaveBeenCalledExactlyOnceWith('zuzo.errors.preferencesLoadFailed')
+  expect(storage).toEqual(copy)
+
+  room.instances = chairAt(0).instances
+  await preferences.saveZuzoPreference()
+  expect(sent()).toMatchObject([{ totems: { activeIds: ['chair'] } }])
+})
+
 test('the offline copy becomes the first preference', async () => {
   writeOfflineRoom('ada', chairAt(1), 8)
   service.get.mockResolvedValue({ exists: false })

@@ -8,6 +8,7 @@ import { usePause } from '../core/usePause'
 import type { Wallet } from '../gems/useWallet'
 import { photoSchema } from '../room/roomRecords'
 import type { Room } from '../room/useRoom'
+import { DEFAULT_WALLPAPER_ID } from '../totems/totem'
 import type { Totems } from '../totems/useTotems'
 import { readOfflineRoom, writeOfflineRoom } from './offlineRoom'
 import { loadAnswer, saveAnswer } from './preferenceAnswers'
@@ -100,28 +101,27 @@ export function usePreferences(dependencies: Dependencies) {
     queuedSaves.value--
   }
 
-  /** Answers whether the room can be drawn. */
+  /** Answers whether it is known which totems of the room there are. */
   async function fetchTotemsOf({ saved, isCurrent }: PendingPreference): Promise<boolean> {
     const ids = totemIdsOf(saved)
     totems.savedSectionCount = saved.sectionCount
-    try {
-      const unknown = ids.filter((id) => !totems.find(id))
-      await totems.fetchTotemsById(unknown, isCurrent)
-    } catch {
-      return false
-    }
-    // Totems are retired one by one: a catalogue that has none of them has not been read.
-    return saved.instances.length === 0 || ids.some(totems.find)
+    if (ids.every(totems.find)) return true
+    // One that is always there tells retired totems from a catalogue that could not be read.
+    const wanted = [...ids, DEFAULT_WALLPAPER_ID]
+    return totems.fetchTotemsById(wanted, isCurrent).catch(() => false)
   }
 
-  function adopt(reply: Fields) {
+  function adopt(reply: Fields, saved: SavedRoom) {
     for (const [photoId, record] of Object.entries(fieldsOf(reply.photoTotems))) {
       const photo = photoSchema.safeParse(record).data
       if (photo) room.photos.set(photoId, photo)
     }
     resolved.value = true
     books.applySavedBooks(reply.books)
-    if (reply.exists) writeOfflineCopy()
+    const isAllRetired = saved.instances.length > 0 && room.instances.length === 0
+    // Such a room stays saved until the user furnishes it anew.
+    if (isAllRetired) reportLoadFailure()
+    else if (reply.exists) writeOfflineCopy()
     else void saveZuzoPreference()
   }
 
@@ -142,7 +142,7 @@ export function usePreferences(dependencies: Dependencies) {
     }
     pending = undefined
     show(saved)
-    if (reply) adopt(reply)
+    if (reply) adopt(reply, saved)
   }
 
   async function loadZuzoPreference(): Promise<void> {

@@ -17,9 +17,11 @@ export function useTotems() {
     for (const totem of totems) cache.set(totem.id, totem)
   }
 
-  async function fetchTotemsById(ids: string[], isWanted: IsCurrent) {
+  /** Answers whether the catalogue had any of them. */
+  async function fetchTotemsById(ids: string[], isWanted: IsCurrent): Promise<boolean> {
     const totems = await readTotems(ids, sectionCount.value)
     if (isWanted()) remember(totems)
+    return totems.length > 0
   }
 
   return reactive({
