@@ -84,7 +84,9 @@ describe('an encrypted drive', () => {
 test('an odd field costs an entry no more than itself', async () => {
   const { here, drive } = await syncDrive()
   drive.pageSize = 1
+  Object.assign(drive, { legacy: 'none' })
   Object.assign(drive.add({}), {
+    encrypted: null,
     text: 2024,
     previewText: 2024,
     type: 'markdown',

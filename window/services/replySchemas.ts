@@ -11,12 +11,12 @@ export const number = z.union([
 
 export const flag = z.union([z.boolean(), z.number().transform(Boolean)])
 
+/** A field that may be absent, but must be readable when it is there. */
+export const readable = <Value>(schema: z.ZodType<Value>) =>
+  schema.nullish().transform((value) => value ?? undefined)
+
 /** A field that does without its value when it cannot be read. */
-export const optional = <Value>(schema: z.ZodType<Value>) =>
-  schema
-    .nullish()
-    .transform((value) => value ?? undefined)
-    .catch(undefined)
+export const optional = <Value>(schema: z.ZodType<Value>) => readable(schema).catch(undefined)
 
 /** A record that cannot be read costs only itself. What is no list at all fails. */
 export const listOf = <Item>(schema: z.ZodType<Item>) =>

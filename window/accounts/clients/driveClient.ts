@@ -1,6 +1,6 @@
 import { z } from '@shared/zodWithoutEval'
 import { listOf } from '@window/services/replySchemas'
-import { entryReceipt, remoteEntry, remoteFile, syncDriveProfile } from './records'
+import { entryReceipt, remoteEntry, remoteFile, syncedDrive } from './records'
 import { refusalOf } from './requests'
 import type { ChangePage, Changes, EntryUpload, FileUploadFields } from './wire'
 
@@ -50,7 +50,7 @@ export function driveClient({ call, changes, uploadFile }: DriveTransport) {
   return {
     changes,
     uploadFile,
-    profile: () => call('getDrive', syncDriveProfile, { fields: ALL_FIELDS }),
+    profile: () => call('getDrive', syncedDrive, { fields: ALL_FIELDS }),
     invalidate: () => call('invalidateDrive', nothing),
 
     getEntry: (entryId: string) => call('getEntry', remoteEntry, { entryId, fields: ALL_FIELDS }),

@@ -1,5 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
-import { flag, listOf, number, optional, text } from '@window/services/replySchemas'
+import { flag, listOf, number, optional, readable, text } from '@window/services/replySchemas'
 import type { Changes, EntryReceipt, RemoteEntry, RemoteFile, RemoteTag } from './wire'
 import type { RemoteDeletion, SyncDriveProfile } from './wire'
 
@@ -12,11 +12,8 @@ const member = z.object({
   primary: optional(flag),
 })
 
-/**
- * The keys and the plan are read strictly: taken for absent, they would have a drive's entries sent
- * in the clear, or its plan replaced by an empty one.
- */
-export const syncDriveProfile: z.ZodType<SyncDriveProfile> = z.object({
+/** The keys are read strictly: taken for absent, they would have entries sent in the clear. */
+const driveState = z.object({
   id: text.catch(''),
   displayName: optional(text),
   owner: optional(member),
@@ -25,10 +22,15 @@ export const syncDriveProfile: z.ZodType<SyncDriveProfile> = z.object({
   filesStorageSizeLimit: optional(number),
   entriesCount: optional(number),
   entriesCountLimit: optional(number),
-  legacy: z
-    .object({ interval: number.optional(), trusteeEmails: listOf(text).optional() })
-    .nullish(),
   encryption: driveKeys.nullish(),
+})
+
+/** What a sync needs to know of a drive. */
+export const syncedDrive: z.ZodType<SyncDriveProfile> = driveState
+
+/** With the plan, which is read strictly too: taken for absent, it would be replaced. */
+export const syncDriveProfile: z.ZodType<SyncDriveProfile> = driveState.extend({
+  legacy: readable(z.object({ interval: readable(number), trusteeEmails: readable(listOf(text)) })),
 })
 
 const variant = z.object({
@@ -66,7 +68,7 @@ const remoteTag: z.ZodType<RemoteTag> = z.object({ id: text, name: text })
 export const remoteEntry: z.ZodType<RemoteEntry> = z.object({
   id: text,
   text: text.nullish(),
-  encrypted: z.boolean().optional(),
+  encrypted: readable(flag),
   dateOfJournal: text.catch(''),
   updatedAt: text.catch(''),
   version: number.catch(0),
@@ -99,7 +101,7 @@ export const entryReceipt: z.ZodType<EntryReceipt> = z.object({
   version: number,
   updatedAt: text.catch(''),
   tags: listOf(remoteTag).catch([]),
-  existed: flag.optional(),
+  existed: readable(flag),
 })
 
 /** A sync does not go past an entry without an id, which it therefore gets to see again. */
