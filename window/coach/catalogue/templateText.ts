@@ -9,11 +9,8 @@ export async function fetchTemplateText(slug: string): Promise<string | undefine
   const template = await coachService.fetchCoachTemplate(client, slug)
   if (!template?.url) return undefined
   try {
-    const content = await callService(template.url, z.string(), {
-      client,
-      method: 'GET',
-      responseType: 'text',
-    })
+    // JSON is an error's, and would replace the copy.
+    const content = await callService(template.url, z.string().min(1), { client, method: 'GET' })
     const copy = { name: template.name, content, contentType: 'text/html', updatedAt: new Date() }
     await saveOfflineTemplate(copy).catch(console.error)
     return content

@@ -1,0 +1,21 @@
+import { config } from '@window/services/config'
+import { saveOfflineTemplate } from '@window/services/database'
+import { expect, test, vi } from 'vitest'
+import { fetchTemplateText } from './templateText'
+
+vi.mock('@window/services/database', () => ({ saveOfflineTemplate: vi.fn(async () => {}) }))
+
+test('only a text replaces the offline copy of a template', async () => {
+  Object.assign(config, { coachBaseUrl: 'https://coach.example.com' })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const template = { name: 'Gratitude', url: 'https://coach.example.com/gratitude.html' }
+  for (const reply of ['{}', 'null', '{"error":"busy"}', '', '<h1>Gratitude</h1>']) {
+    const answer = async (url: URL) =>
+      url.href === template.url ? new Response(reply) : Response.json(template)
+    vi.stubGlobal('fetch', answer)
+    await fetchTemplateText('gratitude')
+  }
+  expect(saveOfflineTemplate).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ name: 'Gratitude', content: '<h1>Gratitude</h1>' }),
+  )
+})
