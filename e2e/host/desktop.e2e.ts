@@ -152,3 +152,29 @@ test('a long message does not hold the window up, nor later ones', async ({ app,
   expect(order).toEqual(['short', 'long true'])
   expect(readFileSync(target).equals(Buffer.from('ABC'.repeat(5_000_000)))).toBe(true)
 })
+
+test('a long message that cannot be sent fails, and holds no later one up', async ({
+  app,
+  page,
+}) => {
+  const target = join(app.files, 'long.bin')
+  await app.answerDialog(target)
+  const results = await page.evaluate(async () => {
+    const save = () => {
+      const request = { ext: 'bin', name: 'long', title: '', saveBtnLabel: '', filterNameExt: '' }
+      const base64 = 'QUJD'.repeat(1_000_000)
+      return window.ridevaBridge
+        .invoke('renderer->main:exportBase64', { ...request, base64 })
+        .catch(String)
+    }
+    const binding = Reflect.get(window, 'ridevaPost')
+    let parts = 0
+    Reflect.set(window, 'ridevaPost', (text: string) => {
+      if (++parts === 3) throw new Error('Out of memory')
+      binding(text)
+    })
+    return Promise.all([save(), save()])
+  })
+  expect(results).toEqual(['Error: Out of memory', true])
+  expect(readFileSync(target).equals(Buffer.from('ABC'.repeat(1_000_000)))).toBe(true)
+})

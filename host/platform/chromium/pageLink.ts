@@ -24,8 +24,10 @@ export class TopDocument {
   /** The whole message, once its last part is there. */
   join(payload: string): string | undefined {
     if (payload.startsWith('{')) return payload
+    // The page may have given up the message before this one.
+    if (payload.startsWith(PART.first)) this.parts = []
     this.parts.push(payload.slice(1))
-    return payload.startsWith(PART.more) ? undefined : this.parts.splice(0).join('')
+    return payload.startsWith(PART.last) ? this.parts.splice(0).join('') : undefined
   }
 
   /** Undefined when the document has gone meanwhile. */

@@ -5,7 +5,7 @@ import type { Point } from '../window'
 export const BINDING = 'ridevaPost'
 
 /** What each part of a long message begins with; a whole message begins with a brace. */
-export const PART = { more: '+', last: '=' }
+export const PART = { first: '*', more: '+', last: '=' }
 
 /** The global symbol of the function by which the host calls the top page's `PageAgent`. */
 export const AGENT_KEY = 'rideva.agent'

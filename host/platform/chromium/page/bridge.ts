@@ -18,8 +18,11 @@ export function createBridge() {
   function request(message: (id: number) => PageMessage, file?: object): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const id = ++lastId
-      post(message(id))
       pending.set(id, { resolve, reject, file })
+      post(message(id)).catch((error) => {
+        pending.delete(id)
+        reject(error)
+      })
     })
   }
 
@@ -31,8 +34,8 @@ export function createBridge() {
       listeners.add(entry)
       return () => void listeners.delete(entry)
     },
-    send: (signal: string, payload: unknown) => post({ type: 'send', signal, payload }),
-    openLinkInBrowser: (url: string) => post({ type: 'openLink', url }),
+    send: (signal: string, payload: unknown) => void post({ type: 'send', signal, payload }),
+    openLinkInBrowser: (url: string) => void post({ type: 'openLink', url }),
     pathForFile: (file: object) =>
       request((id) => ({ type: 'pathForFile', id }), file).then(String),
   }

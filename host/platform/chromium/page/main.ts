@@ -35,7 +35,7 @@ function startTopPage(): void {
     [Symbol.for(AGENT_KEY)]: { value: callAgent },
     [OBSERVER_KEY]: { value: observer },
   })
-  post({ type: 'loaded' })
+  void post({ type: 'loaded' })
 }
 
 function topObserver(): FrameObserver | undefined {

@@ -28,14 +28,20 @@ function nextTask(): Promise<void> {
 async function sendInParts(text: string): Promise<void> {
   for (let start = 0; start < text.length; start += PART_LENGTH) {
     const end = start + PART_LENGTH
-    send((end < text.length ? PART.more : PART.last) + text.slice(start, end))
+    const mark = start === 0 ? PART.first : end < text.length ? PART.more : PART.last
+    send(mark + text.slice(start, end))
     await nextTask()
   }
 }
 
-/** The binding takes tens of seconds for a file of some hundred megabytes, and the page waits. */
-export function post(message: PageMessage): void {
+/**
+ * Rejects when the message did not leave the page. A long one is sent in parts: the binding takes
+ * tens of seconds for a file of some hundred megabytes, and the page waits.
+ */
+export async function post(message: PageMessage): Promise<void> {
   const text = codec.encode(message)
-  if (text.length <= PART_LENGTH) send(text)
-  else longMessages = longMessages.then(() => sendInParts(text))
+  if (text.length <= PART_LENGTH) return send(text)
+  const sent = longMessages.then(() => sendInParts(text))
+  longMessages = sent.catch(() => {})
+  return sent
 }

@@ -29,7 +29,7 @@ function refuseNavigation(): void {
     if (destination.sameDocument || navigationType === 'reload' || downloadRequest !== null) return
     event.preventDefault()
     const isOutside = !destination.url.startsWith(`${location.origin}/`)
-    if (userInitiated && isOutside) post({ type: 'openLink', url: destination.url })
+    if (userInitiated && isOutside) void post({ type: 'openLink', url: destination.url })
   })
 }
 
@@ -45,7 +45,7 @@ export function createWindowState() {
     setTimeout(() => {
       if (document.hasFocus() === focused) return
       focused = document.hasFocus()
-      post({ type: 'focus', focused })
+      void post({ type: 'focus', focused })
     })
   }
 
@@ -65,12 +65,12 @@ export function createWindowState() {
     if (event.type !== 'keydown') return false
     const accelerator = acceleratorOf(event as KeyboardEvent)
     if (!state.shortcuts.includes(accelerator)) return false
-    post({ type: 'shortcut', accelerator })
+    void post({ type: 'shortcut', accelerator })
     return true
   }
 
   addEventListener('DOMContentLoaded', onFocusChange)
-  addEventListener('resize', () => post({ type: 'resize' }))
+  addEventListener('resize', () => void post({ type: 'resize' }))
   addEventListener('mouseout', (event) => {
     if (!event.relatedTarget) pointer = OUTSIDE
   })
