@@ -1,6 +1,8 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { expect, ORIGIN, test } from '../harness'
+import { HostProcess } from '../harness/hostProcess'
+import { browserPid } from '../resilience/killing'
 import { recordMessages } from './messages'
 
 test('settings, browser storage and the window size outlast a restart', async ({ app }) => {
@@ -37,6 +39,18 @@ test('a second launch hands its arguments over and quits', async ({ app, page })
   const actions = await recordMessages(page, 'main->renderer:postOpenWinMessage')
   expect(await app.launchAgain('--new-window', '--jump-elsewhere')).toBe(0)
   await expect.poll(actions).toEqual(['elsewhere'])
+})
+
+test('a launch while the last run is still ending waits for it, and opens', async ({ app }) => {
+  const browser = await browserPid(app)
+  process.kill(browser, 'SIGSTOP')
+  const ending = app.host.stop('SIGTERM')
+  const next = new HostProcess(app.installation)
+  await expect.poll(() => next.output).toContain('Waiting for the last run')
+  process.kill(browser, 'SIGCONT')
+  expect(await ending).toBe(0)
+  await expect.poll(() => next.output).toContain('Server started')
+  expect(await next.stop('SIGTERM')).toBe(0)
 })
 
 test('the browser goes with a killed host, and the next start works', async ({ app }) => {

@@ -11,7 +11,7 @@ export interface KillPlan {
   random: () => number
 }
 
-async function browserPid({ page }: App): Promise<number> {
+export async function browserPid({ page }: App): Promise<number> {
   const session = await page.context().browser()?.newBrowserCDPSession()
   const listed = await session?.send('SystemInfo.getProcessInfo')
   const browser = listed?.processInfo.find(({ type }) => type === 'browser')

@@ -57,7 +57,10 @@ export function createApplication(options: ApplicationOptions): Application {
     needsAppFolderArgument: true,
     on: (event, listener) => void events.on(event, listener as () => void),
     requestSingleInstance: () =>
-      requestSingleInstance(userDataFolder, args, (handed) => events.emit('secondLaunch', handed)),
+      requestSingleInstance(userDataFolder, args, (handed) => {
+        if (ending) return false
+        return events.emit('secondLaunch', handed) || true
+      }),
     whenReady: async () => {},
     beforeQuit: (hook) => void (cleanUp = hook),
     quit,

@@ -1,13 +1,15 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { chmod, rm } from 'node:fs/promises'
-import { connect, createServer } from 'node:net'
+import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { json } from 'node:stream/consumers'
+import { json, text } from 'node:stream/consumers'
 import { z } from 'zod'
 
 const LONGEST_SOCKET_PATH = 100
+
+const ENDING = 'ending'
 
 function socketPath(userDataFolder: string): string {
   const name = `rideva-${createHash('sha256').update(userDataFolder).digest('hex').slice(0, 24)}`
@@ -16,35 +18,56 @@ function socketPath(userDataFolder: string): string {
   return Buffer.byteLength(inside) <= LONGEST_SOCKET_PATH ? inside : join(tmpdir(), name)
 }
 
-async function handOver(path: string, args: string[]): Promise<boolean> {
+async function canListen(server: Server, path: string): Promise<boolean> {
   try {
-    await once(connect(path).end(JSON.stringify(args)), 'finish')
+    await once(server.listen(path), 'listening')
     return true
-  } catch {
-    return false
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return false
+    throw error
   }
 }
 
-/** Takes the lock of a user-data folder, or hands `args` to its holder and answers false. */
+type Answer = 'taken' | 'ended' | 'nobody'
+
+/** A holder that is ending says so, and the connection lasts as long as its process. */
+async function handOver(path: string, args: string[]): Promise<Answer> {
+  try {
+    const socket = connect(path).end(JSON.stringify(args))
+    socket.once('data', () => console.log('Waiting for the last run to end'))
+    return (await text(socket)) === ENDING ? 'ended' : 'taken'
+  } catch {
+    return 'nobody'
+  }
+}
+
+/**
+ * Takes the lock of a user-data folder, or hands `args` to its holder and answers false. Waits for a
+ * holder that no longer takes them.
+ */
 export async function requestSingleInstance(
   userDataFolder: string,
   args: string[],
-  onSecondLaunch: (args: string[]) => void,
+  takeLaunch: (args: string[]) => boolean,
 ): Promise<boolean> {
   const path = socketPath(userDataFolder)
-  const server = createServer((socket) => {
-    json(socket)
-      .then((received) => onSecondLaunch(z.array(z.string()).parse(received)))
-      .catch(console.error)
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    json(socket.iterator({ destroyOnReturn: false }))
+      .then((received) => {
+        if (takeLaunch(z.array(z.string()).parse(received))) socket.end()
+        else socket.write(ENDING)
+      })
+      .catch((error) => {
+        console.error(error)
+        socket.destroy()
+      })
   })
 
-  try {
-    await once(server.listen(path), 'listening')
-  } catch {
-    if (await handOver(path, args)) return false
-    // Nobody listens: a crash left the socket behind.
-    await rm(path, { force: true })
-    await once(server.listen(path), 'listening')
+  while (!(await canListen(server, path))) {
+    const answer = await handOver(path, args)
+    if (answer === 'taken') return false
+    // A process that has ended leaves its socket behind.
+    if (answer === 'nobody') await rm(path, { force: true })
   }
   if (process.platform !== 'win32') await chmod(path, 0o600)
   return true
