@@ -1,4 +1,5 @@
-import { InputRule, Node, type Attribute, type ExtendedRegExpMatchArray } from '@tiptap/core'
+import { InputRule, Node } from '@tiptap/core'
+import type { Attribute, Command, ExtendedRegExpMatchArray } from '@tiptap/core'
 import type { Node as DocumentNode, ResolvedPos } from '@tiptap/pm/model'
 import { TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 
@@ -19,6 +20,24 @@ export function plainLine(name: string, dataType: string): Node {
   return Node.create({ name, content: 'inline*', marks: '', ...markedAs('p', dataType) })
 }
 
+/**
+ * Moves the caret out of a line's start or end into a neighbour of another kind. The core would
+ * select that line, for the next key to replace.
+ */
+const toNeighbour =
+  (container: string, step: -1 | 1): Command =>
+  ({ state, tr }) => {
+    const { $from, empty } = state.selection
+    const edge = step < 0 ? 0 : $from.parent.content.size
+    if (!empty || $from.depth !== 2 || $from.parentOffset !== edge) return false
+    const block = $from.node(1)
+    const neighbour = block.maybeChild($from.index(1) + step)
+    if (block.type.name !== container || !neighbour) return false
+    if (neighbour.type === $from.parent.type) return false
+    moveCaret(tr, step < 0 ? $from.before() - 1 : $from.after() + 1)
+    return true
+  }
+
 /** An element whose lines belong together: editing never joins them with their surroundings. */
 export function container(name: string, dataType: string, content: string): Node {
   return Node.create({
@@ -29,6 +48,18 @@ export function container(name: string, dataType: string, content: string): Node
     draggable: true,
     isolating: true,
     ...markedAs('div', dataType),
+    addKeyboardShortcuts() {
+      const { editor } = this
+      const back = () => editor.commands.command(toNeighbour(name, -1))
+      const on = () => editor.commands.command(toNeighbour(name, 1))
+      return {
+        Backspace: back,
+        'Shift-Backspace': back,
+        'Mod-Backspace': back,
+        Delete: on,
+        'Mod-Delete': on,
+      }
+    },
   })
 }
 

@@ -89,6 +89,18 @@ const enterInTitle: Command = ({ state, tr }) => {
 const enterInNumber: Command = ({ state, tr }) =>
   caretIn(state, 'sceneHeadingNumber') !== null && leaveBlock(tr)
 
+/** Left to the core, the caret would end up in the empty number, and the next words with it. */
+const removeLineBelow: Command = ({ state, tr }) => {
+  const $caret = caretIn(state, 'paragraph')
+  if ($caret?.depth !== 1 || !isEmptyLine($caret.parent)) return false
+  const start = $caret.before()
+  const heading = tr.doc.resolve(start).nodeBefore
+  if (heading?.type.name !== 'sceneHeading' || !isEmptyLine(heading.lastChild)) return false
+  tr.delete(start, $caret.after())
+  moveCaret(tr, start - heading.nodeSize + heading.child(0).nodeSize)
+  return true
+}
+
 export const sceneHeadingTitle = plainLine('sceneHeadingTitle', 'scene-heading-title').extend({
   addKeyboardShortcuts: () => ({
     Enter: ({ editor }) => editor.commands.command(enterInTitle),
@@ -106,5 +118,8 @@ export const sceneHeadingNumber = Node.create({
   marks: '',
   ...markedAs('div', 'scene-heading-number'),
 
-  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => editor.commands.command(enterInNumber) }),
+  addKeyboardShortcuts: () => ({
+    Enter: ({ editor }) => editor.commands.command(enterInNumber),
+    Backspace: ({ editor }) => editor.commands.command(removeLineBelow),
+  }),
 })
