@@ -1,10 +1,26 @@
 import { serializeHtml } from '../html/tree'
 import { convertContent } from './reader/blocks'
+import { closingDelimiter } from './sourceText'
 import type { LatexRoot } from './syntaxTree'
 
 const COLOR_DEFINITION = /\\(?:definecolor|providecolor|colorlet)\s*(?:\[\w*\])?\s*\{([^{}]*)\}/g
 
 const SHORTHANDS = /\\usepackage\s*(?:\[[^\]]*\])?\s*\{[^}]*\b(?:babel|n?german)\b/
+
+const OWN_COMMAND =
+  /\\(?:(?:re)?newcommand|providecommand|[gex]?def)\*?\s*\{?\\([a-zA-Z@]+)\}?[^{}\\]*(?=\{)/g
+const LONGEST_DEFINITION = 2000
+const PARAGRAPH_END = /\\(?:par|vskip|vfill?|(?:big|med|small)(?:skip|break))(?![a-zA-Z@])/
+
+/** The commands that the document defines and that may end a paragraph. */
+function ownParagraphEnds(source: string): Set<string> {
+  const ends = [...source.matchAll(OWN_COMMAND)].filter(({ 0: head, index }) => {
+    const open = index + head.length
+    const rest = source.slice(open, open + LONGEST_DEFINITION)
+    return PARAGRAPH_END.test(rest.slice(0, closingDelimiter(rest, 0)))
+  })
+  return new Set(ends.map(([, name = '']) => name))
+}
 
 /** Turns the body of a document into the editor's HTML. */
 export class LatexConverter {
@@ -16,7 +32,8 @@ export class LatexConverter {
     const colorOf = (name: string) =>
       ownColors.has(name) ? undefined : this.standardiseColor(name)
     const hasShorthands = SHORTHANDS.test(source)
-    const children = convertContent(content, { colorOf, hasShorthands })
+    const paragraphEnds = ownParagraphEnds(source)
+    const children = convertContent(content, { colorOf, hasShorthands, paragraphEnds })
     return serializeHtml({ type: 'root', children })
   }
 }

@@ -129,6 +129,12 @@ test('verbatim text that the document declares is not read', () => {
   expect(reload(preamble + body)).toContain('\\verb|a_b$| c\n' + inEnvironment('code', '$ {d'))
 })
 
+test("no line is ended beside the document's own commands that end a paragraph", () => {
+  const preamble = tex`\newcommand{\gap}[1]{\par\vspace{#1}}\def\entry#1{\textbf{#1}\par}` + '\n'
+  const body = inEnvironment('document', 'a \\gap{1cm}\nb\n\\entry{c}\nd\\\\\ne')
+  expect(reload(preamble + body)).toContain(body)
+})
+
 test('umlauts written with a language package stay', () => {
   const body = inEnvironment('document', 'F"ur "`Stra"se"\'')
   expect(reload('\\usepackage[ngerman]{babel}\n' + body)).toContain(body)

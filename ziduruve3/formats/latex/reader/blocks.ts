@@ -35,8 +35,8 @@ const carriesAlignment = (block?: Element) =>
 
 /** A container's nodes as blocks: each line is a paragraph, and each blank line an empty one. */
 export function convertContent(nodes: SyntaxNode[], document: DocumentScope) {
-  const { colorOf, hasShorthands } = document
-  const scope: Scope = { level: { align: '' }, colorOf, hasShorthands }
+  const { colorOf, hasShorthands, paragraphEnds } = document
+  const scope: Scope = { level: { align: '' }, colorOf, hasShorthands, paragraphEnds }
   const blocks: Element[] = []
   const ended = new Set<Element>()
   let run: SyntaxNode[] = []

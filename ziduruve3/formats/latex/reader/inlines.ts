@@ -58,7 +58,7 @@ function convertNode(node: SyntaxNode, scope: Scope): ElementContent | ElementCo
     case 'command':
       return convertCommand(node, scope) ?? commandSpan(node.source)
     case 'raw':
-      return convertRaw(node) ?? commandSpan(node.source)
+      return convertRaw(node) ?? convertUnknown(node, scope)
     case 'alignmentTab':
       return commandSpan(node.source)
     case 'math':
@@ -92,6 +92,12 @@ function convertRaw({ name, source }: NodeOf<'raw'>): Element | undefined {
   if (name === 'vskip') return convertVerticalSpace(name, source.slice('\\vskip'.length))
   const [, token, raw] = (name === 'def' && DEFINITION.exec(source)) || []
   return token ? span('def', { token, raw }) : undefined
+}
+
+/** Like an environment, a command that ends the paragraph gets no `\\` beside it. */
+function convertUnknown({ name, source }: NodeOf<'raw'>, { paragraphEnds }: Scope): Element {
+  const hasArguments = source.endsWith('}')
+  return hasArguments && paragraphEnds.has(name) ? environmentSpan(source) : commandSpan(source)
 }
 
 /** Undefined when the command has to travel as source. */

@@ -13,6 +13,8 @@ export interface Scope {
   colorOf(name: string): string | undefined
   /** A language package makes `"u` an umlaut, so the quote must stay as it is. */
   hasShorthands: boolean
+  /** Commands of the document's own after which there may be no line to end. */
+  paragraphEnds: ReadonlySet<string>
   /** In list items and cells the editor has no alignment, so the commands stay commands. */
   keepsAlignmentCommands?: boolean
   inArgument?: boolean
@@ -24,7 +26,7 @@ export interface Scope {
 }
 
 /** What holds for the whole document. */
-export type DocumentScope = Pick<Scope, 'colorOf' | 'hasShorthands'>
+export type DocumentScope = Pick<Scope, 'colorOf' | 'hasShorthands' | 'paragraphEnds'>
 
 export function alignmentStyle({ level }: Scope): string | undefined {
   return level.align ? `text-align: ${level.align}` : undefined
