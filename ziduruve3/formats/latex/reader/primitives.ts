@@ -24,7 +24,7 @@ const BEFORE_ARGUMENTS = new RegExp(
   [
     String.raw`\\(?:[hv]box|vtop)\s*(?:to|spread)\s*${LENGTH}`,
     String.raw`\\(?:(?:re)?newcommand|providecommand|DeclareRobustCommand)\*?\s*${COMMAND}`,
-    String.raw`\\[gex]?def\s*${COMMAND}[^{}]*(?=\{)`,
+    String.raw`\\[gex]?def\s*${COMMAND}[^{}]{0,200}(?=\{)`,
   ].join('|'),
   'y',
 )
