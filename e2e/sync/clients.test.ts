@@ -1,9 +1,13 @@
 import { linkSelfHostedDrive, listClouds } from '@window/accounts/clients/clouds'
 import { refusalOf } from '@window/accounts/clients/requests'
-import { isSelfHostedAddress, listSelfHostedTags } from '@window/accounts/clients/selfHosted'
+import {
+  isSelfHostedAddress,
+  listSelfHostedTags,
+  selfHostedDrive,
+} from '@window/accounts/clients/selfHosted'
 import * as drives from '@window/accounts/clients/syncDrives'
 import { HttpClient } from '@window/services/http'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { User } from '../standins/users'
 import { opensslKeys, PASSPHRASE } from './opensslKeys'
 import { twoDevices } from './setUp'
@@ -60,6 +64,13 @@ test('a self-hosted drive is linked only with a token that its server accepts', 
   expect(await linkSelfHostedDrive(client, access, 'Home')).toMatchObject({ src: 'self' })
   const tags = [{ _id: drive.tags.all()[0]?.id, name: 'home', entriesCount: 1 }]
   expect(await listSelfHostedTags(access, ['*'])).toEqual({ lastId: '', tags })
+})
+
+test('a change list without news keeps the place that it was read from', async () => {
+  const answer = { status: 'ok', data: { changes: [], lastId: null } }
+  vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(answer))
+  const drive = selfHostedDrive({ url: 'https://home.example', syncDriveId: 'a', apiToken: 'b' })
+  expect(await drive.changes('entryChanges', '7')).toMatchObject({ pageToken: '7', hasMore: false })
 })
 
 test.each([

@@ -65,13 +65,14 @@ export function selfHostedDrive(drive: SelfHostedDrive, pacing: Pacing = {}): Dr
 
     async changes<List extends keyof Changes>(list: List, lastId: string) {
       const changes: z.ZodType<Changes[List][]> = changedItems[list]
-      const pageData = z.object({
-        changes,
-        lastId: text,
-        nextId: optional(text),
-      })
+      const pageData = z.object({ changes, lastId: optional(text), nextId: optional(text) })
       const page = await call(list, pageData, { lastId })
-      return { items: page.changes, pageToken: page.lastId, hasMore: Boolean(page.nextId) }
+      // A page without changes may name no last one.
+      return {
+        items: page.changes,
+        pageToken: page.lastId || lastId,
+        hasMore: Boolean(page.nextId),
+      }
     },
 
     async uploadFile(entryId, bytes, fields) {
