@@ -58,10 +58,20 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await expect(field('Address')).toBeFocused()
   await press('Escape')
 
-  await openMenu(page.getByTitle('Change Date & Time'), field('Date'), 'Shift+Tab')
-  await type('02302021')
+  const shownDate = page.getByTitle('Change Date & Time')
+  const today = await shownDate.innerText()
+  await openMenu(shownDate, field('Date'), 'Shift+Tab')
+  for (const [refused, reason] of [
+    ['030421', /must be 01\/01\/1000/],
+    ['02302021', /invalid date/],
+  ] as const) {
+    await type(refused)
+    await walkTo(field('Time'))
+    await expect(page.getByText(reason)).toBeVisible()
+    await expect(shownDate).toHaveText(today, { useInnerText: true })
+    await walkTo(field('Date'))
+  }
   await walkTo(field('Time'))
-  await expect(page.getByText(/invalid date/)).toBeVisible()
   await type('0630PM')
   await walkTo(field('Date'))
   await type('07042021')
