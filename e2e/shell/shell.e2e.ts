@@ -41,6 +41,8 @@ test('the drawer leads to every page by keyboard, and back climbs out of a sub-p
 test('the search field searches as one types, and clears back to the timeline', async ({
   page,
 }) => {
+  const timeline = drawer(page).getByRole('link', { name: 'Timeline' })
+  await timeline.click()
   await searchField(page).click()
   await expect(page).toHaveURL(`${ORIGIN}/search`)
   await searchField(page).fill('salt & #pepper')
@@ -54,6 +56,11 @@ test('the search field searches as one types, and clears back to the timeline', 
   await drawer(page).locator('.v-field__clearable .v-icon').click()
   await expect(page).toHaveURL(`${ORIGIN}/`)
   await expect(searchField(page)).not.toBeFocused()
+
+  // The focus on this link goes with the page, and may not fall back to the search.
+  await page.getByRole('link', { name: 'Coach' }).click()
+  await expect(timeline).toBeFocused()
+  await expect(page).toHaveURL(`${ORIGIN}/coach`)
 })
 
 test('Starred is a filter that typing adds to and the menu removes', async ({ page }) => {

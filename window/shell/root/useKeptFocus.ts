@@ -19,6 +19,8 @@ export function useKeptFocus(): void {
   function remember(): void {
     const { activeElement, body } = document
     if (!(activeElement instanceof HTMLElement) || activeElement === body) return
+    // With the focus, the search field would open the search page.
+    if (activeElement.closest('[role="search"]')) return
     visited.delete(activeElement)
     visited.add(activeElement)
     const [oldest] = visited
