@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { CompressedState } from '@shared/journal/enums'
 import { ABSENT_V1 } from '@shared/journal/generation'
 import { expect, test } from 'vitest'
+import type { Received } from '../standins/frame/exchange'
 import { syncInTurn } from './device'
 import { twoDevices } from './setUp'
 
@@ -73,4 +74,70 @@ test('an access token that expires during a run is renewed', async () => {
   google.revokeTokens()
   pull.release()
   expect([await run, stored().length]).toEqual(['', 1])
+})
+
+const isContent = ({ url }: Received) =>
+  url.searchParams.get('alt') === 'media' || url.pathname.includes('/thumbnails/')
+
+test("another site's page is not taken for a file, which is fetched again", async () => {
+  const { here, there, faults } = await googleDrive()
+  await here.write('first', { added: ['a.jpg', 'b.mp3'] })
+  await syncInTurn(here)
+  faults.answerOddly(isContent, () => '<html>Log in to the network</html>')
+  expect(await there.sync()).toBe('DS0031')
+  expect(await there.texts()).toEqual([])
+  faults.clear()
+
+  // The entry comes, but its media do not yet.
+  faults.answerOddly(
+    (request) => isContent(request) && !request.path.endsWith('/gfile1'),
+    () => '<html>',
+  )
+  expect(await there.sync()).not.toBe('')
+  expect(await there.filesOf(await there.only())).toEqual([])
+  faults.clear()
+  await syncInTurn(there)
+  const files = await there.filesOf(await there.only())
+  expect(files.map((file) => there.photoOf(file)).sort()).toEqual(['a.jpg', 'b.mp3'])
+})
+
+test('of two files of one name, both texts are kept, and both go with a deletion', async () => {
+  const { here, there, folder, addFile, stored } = await googleDrive()
+  await here.write('one')
+  await syncInTurn(here)
+  const [file] = folder.files()
+  const twin = JSON.parse(String(file?.bytes))
+  addFile(file?.name ?? '', JSON.stringify({ ...twin, text: 'two', date_modified: 1 }))
+  await syncInTurn(here, there)
+  expect([await here.texts(), await there.texts()]).toEqual([
+    ['one', 'two'],
+    ['one', 'two'],
+  ])
+
+  for (const entry of await there.entries()) await there.delete(entry)
+  await syncInTurn(there, here)
+  expect([folder.files(), stored(), await here.texts()]).toEqual([[], [], []])
+})
+
+test('a file is found behind an empty page', async () => {
+  const { here, faults, calls, folder } = await googleDrive()
+  await here.write('once')
+  faults.loseAnswer(calls.writeEntry)
+  faults.answerOddly(
+    ({ url: { searchParams: query } }) => query.has('q') && !query.has('pageToken'),
+    () => ({ files: [], nextPageToken: '1' }),
+  )
+  await here.sync()
+  await here.sync()
+  expect(folder.files()).toHaveLength(1)
+})
+
+test('a rate limit brings a pause, and then an end of the run', async () => {
+  const { here, there, faults, server } = await googleDrive()
+  for (let count = 0; count < 20; count++) await here.write(`${count}`)
+  await syncInTurn(here)
+  faults.refuse(isContent, 'userRateLimitExceeded', { code: 403, times: Infinity })
+  expect(await there.sync()).toBe('DS0031')
+  expect(there.waits.length).toBeGreaterThan(0)
+  expect(server.received(isContent).length).toBeLessThan(25)
 })

@@ -10,13 +10,8 @@ export class MemoryMedia {
   readonly picked = new Map<string, Buffer>()
 
   readonly store = async (verb: StoreVerb, json: string): Promise<unknown> => {
-    const {
-      prefixes = [],
-      name,
-      newPath = '',
-      url = '',
-      headers,
-    } = JSON.parse(json) as PersistRequest
+    const request = JSON.parse(json) as PersistRequest
+    const { prefixes = [], name, newPath = '' } = request
     const at = (tree: string) => [tree, ...prefixes, name].join('/')
     switch (verb) {
       case 'moveFromEditorToIncomingPersistedFile':
@@ -27,7 +22,7 @@ export class MemoryMedia {
           this.put(at('files'), this.files.get(at('incoming'))) && this.files.delete(at('incoming'))
         )
       case 'persistResource':
-        return this.put(at('files'), await download(url, headers).catch(() => undefined))
+        return this.put(at('files'), await download(request))
       case 'deletePersistResource':
         return this.files.delete(at('files'))
       case 'deletePersistedIncomingFile':
@@ -48,7 +43,11 @@ export class MemoryMedia {
   }
 }
 
-async function download(url: string, headers?: Record<string, string>) {
-  const response = await fetch(url, { headers })
-  return response.ok ? Buffer.from(await response.arrayBuffer()) : undefined
+async function download({ url = '', headers, size, isPicture }: PersistRequest) {
+  const response = await fetch(url, { headers }).catch(() => null)
+  if (!response?.ok) return undefined
+  const bytes = Buffer.from(await response.arrayBuffer())
+  const type = response.headers.get('Content-Type') ?? ''
+  const isExpected = size === undefined || size === bytes.length
+  return isExpected && (!isPicture || type.startsWith('image/')) ? bytes : undefined
 }

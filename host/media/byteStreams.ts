@@ -25,6 +25,28 @@ export async function* download(
   if (response.body) yield* response.body
 }
 
+const PICTURE = /^(?:\xff\xd8\xff|\x89PNG|GIF8|BM|RIFF[^]{4}WEBP|[^]{4}ftyp)/
+
+/** Fails at the end, or at the start, when the bytes are not what was asked for. */
+export async function* checkedBytes(
+  bytes: Bytes,
+  { size, isPicture }: { size?: number | null; isPicture?: boolean | null },
+): Bytes {
+  let received = 0
+  for await (const chunk of bytes) {
+    if (
+      isPicture &&
+      received === 0 &&
+      !PICTURE.test(Buffer.from(chunk).toString('latin1', 0, 12))
+    ) {
+      throw new Error('The server sent no picture')
+    }
+    received += chunk.length
+    yield chunk
+  }
+  if (size != null && received !== size) throw new Error('The server sent something else')
+}
+
 export function bearer(token: string | null | undefined): Record<string, string> {
   return token ? { Authorization: `Bearer ${token}` } : {}
 }

@@ -32,6 +32,10 @@ test('replaces a file and its plain copy only by a complete download', async () 
   for (const bad of [`${url}/cut`, `${url}/missing`, 'http://127.0.0.1:1/', 'data:,new']) {
     expect(await host.persist('persistResource', { ...photo, url: bad })).toBe(false)
   }
+  for (const expected of [{ size: 4 }, { isPicture: true }]) {
+    const request = { ...photo, url: `${url}/new`, ...expected }
+    expect(await host.persist('persistResource', request)).toBe(false)
+  }
   expect(host.files()).toEqual([`files/${PHOTO}`])
   expect(await host.textAt(`fetch/${PHOTO}`)).toBe('old')
 

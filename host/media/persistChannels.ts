@@ -3,7 +3,7 @@ import { jsonText } from '@host/app/channels'
 import type { HostContext } from '@host/app/context'
 import type { MediaRequests } from '@shared/channels/media'
 import { z } from 'zod'
-import { download, fileBytes, throughCipher } from './byteStreams'
+import { checkedBytes, download, fileBytes, throughCipher } from './byteStreams'
 import { mediaDecipher, mediaEncryption } from './endToEnd'
 import { ENCRYPTED_TREES, exists, lastSegment } from './folders'
 import type { MediaStore } from './mediaStore'
@@ -12,7 +12,12 @@ const text = z.string().min(1)
 const base = z.object({ baseFolder: z.literal('userData') })
 const folder = base.extend({ prefixes: z.array(text) })
 const file = folder.extend({ name: text })
-const remoteFile = file.extend({ url: text, headers: z.record(text, z.string()).nullish() })
+const remoteFile = file.extend({
+  url: text,
+  headers: z.record(text, z.string()).nullish(),
+  size: z.number().nullish(),
+  isPicture: z.boolean().nullish(),
+})
 const workFile = file.extend({ newPath: text })
 const treeAndPrefixes = z.tuple([z.enum(ENCRYPTED_TREES)], text)
 const relocation = base.extend({
@@ -37,8 +42,8 @@ function endsOf(request: z.output<typeof relocation>): Parameters<MediaStore['mo
 
 export function registerPersistChannels(context: HostContext, store: MediaStore): void {
   const { channels, platform } = context
-  const downloadOf = ({ url, headers }: z.output<typeof remoteFile>) =>
-    download(platform.fetch, url, headers ?? {})
+  const downloadOf = ({ url, headers, size, isPicture }: z.output<typeof remoteFile>) =>
+    checkedBytes(download(platform.fetch, url, headers ?? {}), { size, isPicture })
 
   /** An operation that ends without an answer of its own has succeeded. */
   function handle<Request>(

@@ -17,6 +17,10 @@ export interface PersistRequest {
   name?: string
   url?: string
   headers?: Record<string, string>
+  /** How many bytes the download has. Networks and services answer with pages of their own, too. */
+  size?: number
+  /** For a download of unknown size. */
+  isPicture?: boolean
   encryption?: MediaEncryption | null
   nameStart?: string
   /** A path or address whose last segment names a file of a work folder. */

@@ -83,18 +83,24 @@ export function isAsSent(row: Row): boolean {
   return isSameTime && later.length === 0 && isSameContent(known, contentOf(row, known.tags))
 }
 
+/** What the content of a row is based on, when nothing tells. */
+const UNKNOWN: EntryContent = { fields: {}, tags: [], dateModified: 0 }
+
 /** What this device knows the server to have, and then what it has sent since without an answer. */
 function seenOf(row: Row, tags: string[]): EntryContent[] | undefined {
   if (row.seen || !mayBeOnServer(row)) return row.seen
   // What an earlier release left unsynced does not tell what it is based on.
   const isKnown = row.synced === SyncState.SYNCED || isAsSent(row)
-  return [isKnown ? contentOf(row, tags) : { fields: {}, tags: [], dateModified: 0 }]
+  return [isKnown ? contentOf(row, tags) : UNKNOWN]
 }
 
 /** For a save or a star. `row` and `tags` are from before it. */
 export function changedHere(row: Row, tags: string[]) {
   return { synced: SyncState.NOT_SYNCED, seen: seenOf(row, tags) }
 }
+
+/** For a row that turns out to be another entry than the server's. */
+export const NEVER_SEEN = { synced: SyncState.NOT_SYNCED, seen: [UNKNOWN] }
 
 /** For the start of an upload: should its answer be lost, the server may have either content. */
 export function sending(row: Row, tags: string[]) {

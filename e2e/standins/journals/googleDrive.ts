@@ -78,11 +78,12 @@ export class GoogleDrive {
     })
   }
 
-  private describe({ id, name, mimeType, version }: DriveItem) {
+  private describe({ id, name, mimeType, version, bytes }: DriveItem) {
     const hasThumbnail = mimeType.startsWith('image/')
     const link = `${this.server.origin}${GOOGLE_PREFIX}/thumbnails/${id}=s220`
     const thumbnailLink = hasThumbnail ? link : undefined
-    return { id, name, mimeType, version: String(version), hasThumbnail, thumbnailLink }
+    const size = String(bytes?.length)
+    return { id, name, mimeType, version: String(version), size, hasThumbnail, thumbnailLink }
   }
 
   private routeLists(): void {

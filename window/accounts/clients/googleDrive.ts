@@ -2,7 +2,7 @@ import { randomString } from '@shared/journal/ids'
 import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
 import { callService, HttpClient, HttpError, type ServiceCall } from '@window/services/http'
-import { flag, listOf, notRefused, optional, text } from '@window/services/replySchemas'
+import { flag, listOf, notRefused, number, optional, text } from '@window/services/replySchemas'
 import { GOOGLE_DRIVE_PATHS as PATHS } from './paths'
 import { REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry, type Pacing } from './requests'
 
@@ -39,6 +39,14 @@ const hasStatus = (error: unknown, status: number) =>
 
 function nullWhenGone(error: unknown): null {
   if (hasStatus(error, 404)) return null
+  throw error
+}
+
+/** Drive gives its rate limits as refusals of access, too. */
+function readLimit(error: unknown): never {
+  if (hasStatus(error, 403) && /LimitExceeded/.test(JSON.stringify((error as HttpError).body))) {
+    throw new HttpError('Drive asks for fewer requests', 'status', 429)
+  }
   throw error
 }
 
@@ -97,21 +105,32 @@ export class GoogleDriveClient {
     })
   }
 
-  /** Drive allows several files of one name; this is the newest. */
-  async find(name: string): Promise<DriveFile | undefined> {
+  /** Drive allows several files of one name. The newest is the first. */
+  async findAll(name: string): Promise<DriveFile[]> {
     const q = `name = '${name.replace(/['\\]/g, '\\$&')}'`
     // Strictly: a file that is passed over would be created a second time.
-    const page = z.object({ files: z.array(driveFile) })
-    const { files } = await this.read(urlOf(PATHS.files), page, {
-      query: { spaces: FOLDER, q, orderBy: 'createdTime desc', fields: `files(${FILE_FIELDS})` },
-    })
-    return files[0]
+    const page = z.object({ files: z.array(driveFile), nextPageToken: optional(text) })
+    const fields = `nextPageToken,files(${FILE_FIELDS})`
+    const query = { spaces: FOLDER, q, orderBy: 'createdTime desc', fields }
+    const found: DriveFile[] = []
+    let pageToken: string | undefined
+    do {
+      // A page can be empty without being the last.
+      const reply = await this.read(urlOf(PATHS.files), page, { query: { ...query, pageToken } })
+      found.push(...reply.files)
+      pageToken = reply.nextPageToken
+    } while (pageToken)
+    return found
+  }
+
+  async find(name: string): Promise<DriveFile | undefined> {
+    return (await this.findAll(name))[0]
   }
 
   /** Null when the file is gone. */
-  readText(id: string): Promise<string | null> {
-    const options = { responseType: 'text' } as const
-    return this.read(driveDownloadUrl(id), z.string(), options).catch(nullWhenGone)
+  readFile(id: string): Promise<Blob | null> {
+    const options = { responseType: 'blob' } as const
+    return this.read(driveDownloadUrl(id), z.instanceof(Blob), options).catch(nullWhenGone)
   }
 
   /** Null when the file is gone. */
@@ -120,13 +139,14 @@ export class GoogleDriveClient {
     return this.read(urlOf(PATHS.files, id), driveFile, { query }).catch(nullWhenGone)
   }
 
-  /** Null when the file is gone. Drive makes a copy of at most `size` pixels of some pictures. */
-  async details(id: string, size: number): Promise<{ reducedCopyUrl?: string } | null> {
-    const details = z.object({ thumbnailLink: optional(z.string()) })
+  /** Null when the file is gone. Drive makes a copy of at most `pixels` of some pictures. */
+  async details(id: string, pixels = 0) {
+    const details = z.object({ size: optional(number), thumbnailLink: optional(z.string()) })
     const file = await this.read(urlOf(PATHS.files, id), details, {
-      query: { fields: 'thumbnailLink' },
+      query: { fields: 'size,thumbnailLink' },
     }).catch(nullWhenGone)
-    return file && { reducedCopyUrl: file.thumbnailLink?.replace(/(=s\d+)?$/, `=s${size}`) }
+    const reducedCopyUrl = file?.thumbnailLink?.replace(/(=s\d+)?$/, `=s${pixels}`)
+    return file && { size: file.size, reducedCopyUrl }
   }
 
   /** Creates a file. One that is there already, after a create whose answer was lost, is replaced. */
@@ -187,7 +207,7 @@ export class GoogleDriveClient {
         signal: this.pacing.signal,
         ...call,
         headers: { ...call.headers, ...(await this.authorization()) },
-      })
+      }).catch(readLimit)
     return attempt().catch((error: unknown) => {
       if (!hasStatus(error, 401)) throw error
       this.accessToken = undefined

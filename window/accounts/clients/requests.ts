@@ -50,12 +50,15 @@ export function sleep(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
 
-/** `request` runs a second time after a 5xx, so it must be safe to repeat. */
+const isBusy = (error: unknown) =>
+  error instanceof HttpError && (error.status >= 500 || error.status === 429)
+
+/** `request` runs a second time when the server is busy or fails, so it must be safe to repeat. */
 export async function withRetry<T>(request: () => Promise<T>, { wait = sleep }: Pacing = {}) {
   try {
     return await request()
   } catch (error) {
-    if (!(error instanceof HttpError) || error.status < 500) throw error
+    if (!isBusy(error)) throw error
     await wait(RETRY_DELAY_MS)
     return request()
   }

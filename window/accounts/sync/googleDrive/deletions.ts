@@ -6,19 +6,26 @@ import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { asQueued, enqueue } from './changes'
-import { parseEntryFile } from './entryFile'
+import { readEntryFile } from './entryFile'
 
 const trashOf = ({ db, linkedAccountId }: JournalRun) =>
   db.trashesV1.where({ linkedAccountId }).toArray()
 
 const entryOf = ({ jId, name = '' }: TrashV1) => jId || parseMediaFileV1Name(name).jId
 
+/** The file that was deleted, and any other of its name: whoever starts anew would fetch that one. */
+async function filesOf(drive: GoogleDriveClient, { googleFId, name, jId }: TrashV1) {
+  const file = googleFId ? await drive.describe(googleFId) : null
+  const named = jId || !googleFId ? await drive.findAll(name || `${jId}.json`) : []
+  return [...(file ? [file] : []), ...named.filter(({ id }) => id !== googleFId)]
+}
+
 async function isContradicted(drive: GoogleDriveClient, row: TrashV1, file: DriveFile) {
-  if (knewVersion(row, Number(file.version))) return false
-  const text = await drive.readText(file.id)
-  if (text === null) return false
-  const { fields, tags } = parseEntryFile(text)
-  return !knewContent(row, contentOf(fields, tags))
+  // The versions of two files have nothing to do with each other.
+  const isOther = row.version !== undefined && file.id !== row.googleFId
+  if (!isOther && knewVersion(row, Number(file.version))) return false
+  const entry = await readEntryFile(drive, file.id)
+  return entry !== null && !knewContent(row, contentOf(entry.fields, entry.tags))
 }
 
 /** Drops the deletion of an entry and of its media, and has all of them fetched again. */
@@ -37,13 +44,13 @@ async function restoreEntry(run: JournalRun, { jId }: TrashV1, file: DriveFile):
 
 export async function sendDeletions(run: JournalRun, drive: GoogleDriveClient): Promise<void> {
   async function send(row: TrashV1): Promise<void> {
-    const { id, googleFId, name = '', jId } = row
-    const file = googleFId ? await drive.describe(googleFId) : await drive.find(name)
-    if (file && jId && (await isContradicted(drive, row, file))) {
-      return restoreEntry(run, row, file)
+    let unseen: DriveFile | undefined
+    for (const file of await filesOf(drive, row)) {
+      if (row.jId && (await isContradicted(drive, row, file))) unseen ??= file
+      else await drive.delete(file.id)
     }
-    if (file) await drive.delete(file.id)
-    await run.db.trashesV1.delete(id)
+    if (unseen) await restoreEntry(run, row, unseen)
+    else await run.db.trashesV1.delete(row.id)
   }
   const entries = (await trashOf(run)).filter(({ jId }) => jId)
   await run.each(StatusCode.SEND_DELETIONS, entries, 2, send)

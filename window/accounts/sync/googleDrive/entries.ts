@@ -1,7 +1,7 @@
 import { SyncState } from '@shared/journal/enums'
 import { newEntryV1Id } from '@shared/journal/ids'
-import type { FileToDownloadV1 } from '@shared/journal/records'
-import { contentOf, IN_STEP, mergeWithServer, sending } from '@shared/journal/standing'
+import type { EntryV1, FileToDownloadV1 } from '@shared/journal/records'
+import { contentOf, IN_STEP, mergeWithServer, NEVER_SEEN, sending } from '@shared/journal/standing'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '@shared/journal/tags'
 import { copyEntryV1ToAccount } from '@shared/journal/v1/entries'
 import { entryV1ToJson } from '@shared/journal/v1/json'
@@ -9,13 +9,30 @@ import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { isEntryFile, isTrashed, queuedFiles, trashRowsOf } from './changes'
-import { parseEntryFile } from './entryFile'
+import { DamagedFile, readEntryFile } from './entryFile'
 
 const DOWNLOADS_AT_ONCE = 6
 /** Each is based on a newer state of the file than the one before it. */
 const MAX_ATTEMPTS = 5
 
 const jIdOf = ({ name }: FileToDownloadV1) => name.slice(0, -'.json'.length)
+
+/**
+ * Two devices can bring a deleted entry back at once, each in a file of its own. The upload then
+ * lays what is here over the newer file.
+ */
+async function settleOnNewest(
+  { db }: JournalRun,
+  drive: GoogleDriveClient,
+  local: EntryV1,
+  { googleFId, name }: FileToDownloadV1,
+): Promise<false> {
+  if ((await drive.find(name))?.id !== googleFId) return false
+  await db.entriesV1.update(local.jId, { ...NEVER_SEEN, googleFId, version: -1 })
+  const older = await drive.describe(local.googleFId)
+  if (Number(older?.version) === local.version) await drive.delete(local.googleFId)
+  return false
+}
 
 async function needsDownload(run: JournalRun, drive: GoogleDriveClient, file: FileToDownloadV1) {
   const { googleFId } = file
@@ -26,8 +43,7 @@ async function needsDownload(run: JournalRun, drive: GoogleDriveClient, file: Fi
     throw new Error(`The entry ${local.jId} belongs to another journal`)
   }
   if (local.googleFId !== googleFId) {
-    // Two devices can bring a deleted entry back at once. All of them settle on the newer file.
-    if (local.googleFId && (await drive.find(file.name))?.id !== googleFId) return false
+    if (local.googleFId) return settleOnNewest(run, drive, local, file)
     await run.db.entriesV1.update(local.jId, { googleFId, version: -1, offered: undefined })
     return local.synced !== SyncState.NOT_SYNCED
   }
@@ -35,21 +51,18 @@ async function needsDownload(run: JournalRun, drive: GoogleDriveClient, file: Fi
 }
 
 /** A damaged file is reported once, and comes again when it changes. */
-function readEntry(run: JournalRun, file: FileToDownloadV1, content: string) {
-  try {
-    return parseEntryFile(content)
-  } catch {
-    // The parser's own message would quote the file.
-    run.fail(StatusCode.READ_ENTRY, new Error(`${file.name} is not an entry`))
-    return undefined
-  }
+function reportDamage(run: JournalRun, error: unknown): null {
+  if (!(error instanceof DamagedFile)) throw error
+  run.fail(StatusCode.READ_ENTRY, error)
+  return null
 }
 
 async function downloadEntry(run: JournalRun, drive: GoogleDriveClient, file: FileToDownloadV1) {
   const { db, linkedAccountId } = run
   const { googleFId, version } = file
-  const content = (await needsDownload(run, drive, file)) ? await drive.readText(googleFId) : null
-  const entry = content === null ? undefined : readEntry(run, file, content)
+  const entry = (await needsDownload(run, drive, file))
+    ? await readEntryFile(drive, googleFId).catch((error) => reportDamage(run, error))
+    : null
   await run.transaction(async () => {
     await db.filesToDownloadV1.delete(file.id)
     const jId = jIdOf(file)
@@ -75,9 +88,8 @@ export async function downloadEntries(run: JournalRun, drive: GoogleDriveClient)
 /** Brings a changed row up to the file on Drive. What was changed here stays, to be sent. */
 async function catchUp(run: JournalRun, drive: GoogleDriveClient, jId: string, file: DriveFile) {
   const { db, linkedAccountId } = run
-  const text = await drive.readText(file.id)
-  if (text === null) return
-  const entry = parseEntryFile(text)
+  const entry = await readEntryFile(drive, file.id)
+  if (!entry) return
   const theirs = contentOf(entry.fields, entry.tags)
   await run.transaction(async () => {
     const local = await db.entriesV1.get(jId)

@@ -3,6 +3,7 @@ import { previewOf } from '@shared/journal/entryFields'
 import { ABSENT_V1 } from '@shared/journal/generation'
 import type { EntryV1 } from '@shared/journal/records'
 import { z } from '@shared/zodWithoutEval'
+import type { GoogleDriveClient } from '../../clients/googleDrive'
 
 const LAST_INSTANT = 8.64e15
 
@@ -40,7 +41,7 @@ const entryFile = z.object({
 })
 
 /** The row's fields and the tag titles in the text of an `EntryV1Json`; throws when it is none. */
-export function parseEntryFile(content: string) {
+function parseEntryFile(content: string) {
   const json = entryFile.parse(JSON.parse(content))
   const { timezone, address, label, folder, sentiment, favourite, mood, type } = json
   const fields = {
@@ -61,4 +62,21 @@ export function parseEntryFile(content: string) {
     ...entryDateTokens(json.date_journal, timezone),
   } satisfies Partial<EntryV1>
   return { fields, tags: json.tags.map((tag) => tag.toLowerCase()) }
+}
+
+/** Tells a file that holds no entry from an answer that is not the file. */
+export class DamagedFile extends Error {}
+
+/** Null when the file is gone. */
+export async function readEntryFile(drive: GoogleDriveClient, id: string) {
+  const content = await drive.readFile(id)
+  if (!content) return null
+  try {
+    return parseEntryFile(await content.text())
+  } catch {
+    // The parser's own message would quote the file.
+    const { size = content.size } = (await drive.details(id)) ?? {}
+    if (size === content.size) throw new DamagedFile('The file is not an entry')
+    throw new Error('The answer was not the file')
+  }
 }

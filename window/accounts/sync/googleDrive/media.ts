@@ -3,6 +3,7 @@ import { parseMediaFileV1Name } from '@shared/journal/ids'
 import { fileExtension, MediaMimeType } from '@shared/journal/mediaTypes'
 import type { FileToDownloadV1, MediaFileV1 } from '@shared/journal/records'
 import { driveDownloadUrl, type GoogleDriveClient } from '../../clients/googleDrive'
+import type { StoreFields } from '../environment'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { isEntryFile, isTrashed, queuedFiles } from './changes'
@@ -21,11 +22,17 @@ async function fetchFile(
   const details = await drive.details(googleFId, REDUCED_COPY_PIXELS)
   if (!details) return null
   const request = { prefixes: folderOf(run), name, headers: await drive.authorization() }
-  const persist = (url: string) => run.askStore('persistResource', { ...request, url })
+  const persist = (url: string, expected: StoreFields) =>
+    run.askStore('persistResource', { ...request, url, ...expected })
 
   const reducedUrl = mimeType === MediaMimeType.JPEG && hasThumbnail && details.reducedCopyUrl
-  if (reducedUrl && (await persist(reducedUrl))) return CompressedState.COMPRESSED_YES
-  if (await persist(driveDownloadUrl(googleFId))) return CompressedState.COMPRESSED_NOT_REQUIRED
+  if (reducedUrl && (await persist(reducedUrl, { isPicture: true }))) {
+    return CompressedState.COMPRESSED_YES
+  }
+  const { size } = details
+  if (await persist(driveDownloadUrl(googleFId), { size })) {
+    return CompressedState.COMPRESSED_NOT_REQUIRED
+  }
   throw new Error(`${name} could not be downloaded`)
 }
 
