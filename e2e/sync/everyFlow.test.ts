@@ -118,6 +118,21 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     }
   })
 
+  test('a photo outlives the deletion of its entry by someone who had not seen it', async () => {
+    const { here, there, faults, calls, stored } = await sharedEntry()
+    await there.save(await there.only(), 'second', { added: ['a.jpg'] })
+    faults.refuse(calls.writeFile, 'forbidden')
+    await there.sync()
+    await syncInTurn(here, there)
+    expect(await here.texts()).toEqual(['second'])
+    await here.delete(await here.only())
+    await syncInTurn(here, there)
+    expect(stored()).toMatchObject([{ text: 'second', files: ['a.jpg'] }])
+    for (const device of [here, there]) {
+      expect(await device.filesOf(await device.only())).toHaveLength(1)
+    }
+  })
+
   test('a deletion after an unanswered change of its own goes through', async () => {
     const { here, there, faults, calls, stored } = await sharedEntry()
     await here.save(await here.only(), 'second')

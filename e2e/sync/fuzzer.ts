@@ -31,7 +31,7 @@ export class Fuzzer {
   private readonly running: Device[] = []
   private meddling: Promise<void> | undefined
   private serial = 0
-  /** The version of a Drive file that an access token last saw. */
+  /** What an access token last saw: the version of a Drive file, or the place in the change list. */
   private readonly looks = new Map<string, number>()
 
   constructor(
@@ -79,14 +79,24 @@ export class Fuzzer {
 
   /**
    * Google Drive cannot make a write depend on what it replaces, so what another device writes
-   * between a device's look at a file and its own next request is not held against it.
+   * between a device's look at a file and its own next request is not held against it. Nor is a
+   * photo that arrives between its look at the changes and its deletion of the entry.
    */
   private watchDrive({ method, path, bearer, url }: Received): void {
+    const { folder } = this.journal
+    if (!folder) return
+    const place = `${bearer} changes`
+    if (path.endsWith('/changes')) return void this.looks.set(place, folder.log.position)
     const id = path.match(/\/files\/(gfile\d+)$/)?.[1]
-    const file = this.journal.folder?.files().find((item) => item.id === id)
+    const file = folder.files().find((item) => item.id === id)
     if (!file?.name.endsWith('.json') || url.searchParams.get('alt')) return
     const look = `${bearer} ${id}`
     if (method === 'GET') return void this.looks.set(look, file.version)
+    if (method === 'DELETE') {
+      const { items } = folder.log.after(this.looks.get(place) ?? 0, Infinity)
+      const photos = items.filter(({ name }) => name.startsWith(file.name.replace('.json', '-')))
+      this.ledger.remove(photos.map(({ bytes }) => String(bytes)))
+    }
     if (this.looks.get(look) === file.version) return
     const { text, tags } = JSON.parse(String(file.bytes))
     this.ledger.remove([text, ...tags, ...this.ledger.photosOf([text])])
@@ -168,9 +178,7 @@ export class Fuzzer {
     const entry = await device.delete(listed)
     if (!entry) return
     const line = ledger.lineOf(textOf(entry))
-    // A file on Google Drive names its entry's photos, wherever they are by then.
-    const named = this.journal.folder ? ledger.photosOf(line) : []
-    ledger.remove([textOf(entry), ...tags, ...photos, ...named])
+    ledger.remove([textOf(entry), ...tags, ...photos])
     if (entry.favourite) ledger.star(textOf(entry), false)
     if (await this.isContradicted(textOf(entry), [...tags, ...photos])) {
       for (const text of line) ledger.excuse(text)
@@ -182,10 +190,16 @@ export class Fuzzer {
     const onServer = this.journal.stored().find((entry) => this.reveal(entry.text) === text)
     const found = [...(onServer?.tags ?? []), ...(onServer?.files ?? [])]
     if (found.some((thing) => !things.includes(thing))) return true
-    const rows = (await Promise.all(this.devices.map((device) => device.entries()))).flat()
-    return rows.some(
-      (row) => row.synced === SyncState.NOT_SYNCED && keyOf(textOf(row)) === keyOf(text),
-    )
+    for (const device of this.devices) {
+      for (const row of await device.entries()) {
+        if (keyOf(textOf(row)) !== keyOf(text)) continue
+        // A device brings the entry back with a photo of which it does not know that it arrived.
+        const files = await device.filesOf(row)
+        const isUnsent = files.some((file) => !('mId' in file ? file.googleFId : file.externalId))
+        if (isUnsent || row.synced === SyncState.NOT_SYNCED) return true
+      }
+    }
+    return false
   }
 
   /** As the tag manager does. */

@@ -119,6 +119,21 @@ test('of two files of one name, both texts are kept, and both go with a deletion
   expect([folder.files(), stored(), await here.texts()]).toEqual([[], [], []])
 })
 
+test('a photo that is on its way brings its entry back, though the deletion is not heard of', async () => {
+  const { here, there, faults, calls, stored } = await googleDrive()
+  await here.write('first', { added: ['a.jpg'] })
+  faults.refuse(calls.writeFile, 'forbidden')
+  await here.sync()
+  await syncInTurn(there)
+  await there.delete(await there.only())
+  await syncInTurn(there)
+  faults.drop(calls.changes)
+  await here.sync()
+  await syncInTurn(here, there)
+  expect(stored()).toMatchObject([{ text: 'first', files: ['a.jpg'] }])
+  expect(await there.filesOf(await there.only())).toHaveLength(1)
+})
+
 test('a file is found behind an empty page', async () => {
   const { here, faults, calls, folder } = await googleDrive()
   await here.write('once')

@@ -5,7 +5,7 @@ import { contentOf, knewContent, knewVersion } from '@shared/journal/standing'
 import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
-import { asQueued, enqueue } from './changes'
+import { asQueued, enqueue, isEntryFile, queuedFiles } from './changes'
 import { readEntryFile } from './entryFile'
 
 const trashOf = ({ db, linkedAccountId }: JournalRun) =>
@@ -28,6 +28,15 @@ async function isContradicted(drive: GoogleDriveClient, row: TrashV1, file: Driv
   return entry !== null && !knewContent(row, contentOf(entry.fields, entry.tags))
 }
 
+/** The entries with media that have not arrived here, so that nobody here has seen and deleted them. */
+async function entriesWithUnseenMedia(run: JournalRun): Promise<Set<string>> {
+  const deleted = new Set((await trashOf(run)).flatMap(({ googleFId, name }) => [googleFId, name]))
+  const unseen = (await queuedFiles(run)).filter(
+    (file) => !isEntryFile(file) && !deleted.has(file.googleFId) && !deleted.has(file.name),
+  )
+  return new Set(unseen.map(({ name }) => parseMediaFileV1Name(name).jId))
+}
+
 /** Drops the deletion of an entry and of its media, and has all of them fetched again. */
 async function restoreEntry(run: JournalRun, { jId }: TrashV1, file: DriveFile): Promise<void> {
   await run.transaction(async () => {
@@ -43,10 +52,13 @@ async function restoreEntry(run: JournalRun, { jId }: TrashV1, file: DriveFile):
 }
 
 export async function sendDeletions(run: JournalRun, drive: GoogleDriveClient): Promise<void> {
+  const incomplete = await entriesWithUnseenMedia(run)
   async function send(row: TrashV1): Promise<void> {
     let unseen: DriveFile | undefined
     for (const file of await filesOf(drive, row)) {
-      if (row.jId && (await isContradicted(drive, row, file))) unseen ??= file
+      const comesBack =
+        row.jId && (incomplete.has(row.jId) || (await isContradicted(drive, row, file)))
+      if (comesBack) unseen ??= file
       else await drive.delete(file.id)
     }
     if (unseen) await restoreEntry(run, row, unseen)

@@ -94,7 +94,10 @@ export async function downloadMedia(run: JournalRun, drive: GoogleDriveClient): 
 async function uploadFile(run: JournalRun, drive: GoogleDriveClient, mId: string): Promise<void> {
   const { db, linkedAccountId } = run
   const row = await db.mediaFilesV1.get(mId)
-  if (!row || !(await db.entriesV1.get(row.jId))?.googleFId) return
+  const entryFileId = row && (await db.entriesV1.get(row.jId))?.googleFId
+  if (!row || !entryFileId) return
+  // Of an entry that was deleted meanwhile, a photo that nobody else has seen must stay the only copy.
+  if (!(await drive.describe(entryFileId))) return
   const { name, mimeType: type } = row
   const media = { table: 'mediaFilesV1', linkedAccountId, name, incoming: true } as const
   const content = new Blob([await run.environment.readMedia(media)], { type })

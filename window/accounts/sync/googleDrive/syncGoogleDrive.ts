@@ -21,7 +21,8 @@ export async function syncGoogleDrive(run: JournalRun): Promise<void> {
   // Without a place in the change list, nobody would hear what becomes of an upload.
   if (!(await run.savedState()).pageToken) return
 
-  await sendDeletions(run, drive)
+  // An entry may have got a photo that only the changes tell of.
+  if (!run.status) await sendDeletions(run, drive)
   await downloadEntries(run, drive)
   await uploadEntries(run, drive)
   await uploadMedia(run, drive)
