@@ -163,5 +163,8 @@ test.each([null, { ...KEYS, publicKey: 'other' }])(
     await writeTo('a')
     await reconcileLinkedAccounts('ada', [cloud('a', { encryption })])
     expect(await db.linkedAccounts.get('a')).toMatchObject({ ...KEYS, passphrase: 'protected' })
+
+    await reconcileLinkedAccounts('ada', [cloud('anew', { linkedAccountId: 'sync-a', encryption })])
+    expect(await db.linkedAccounts.toArray()).toMatchObject([{ id: 'anew', ...KEYS }])
   },
 )

@@ -17,10 +17,15 @@ const TABLES_V2 = ['entriesV2', 'mediaFilesV2', 'tagWordsV2', 'trashesV2']
  * A drive's keys may be changed or given up only while it is empty. A server that says so while
  * entries are here is not believed, and the sync then reports that the keys have changed.
  */
-async function keysOf({ encryption }: CloudAccount, stored: LinkedAccount | undefined) {
+async function keysOf(
+  { encryption, linkedAccountId }: CloudAccount,
+  stored: LinkedAccount | undefined,
+) {
   const { publicKey = '', encryptedPrivateKey = '' } = encryption ?? {}
-  if (stored?.publicKey && stored.publicKey !== publicKey && (await holdsEntries(stored))) {
-    return { publicKey: stored.publicKey, encryptedPrivateKey: stored.encryptedPrivateKey }
+  // The list may have the drive under another id, as if it had been linked anew.
+  const known = stored ?? (await db.linkedAccounts.get({ linkedAccountId }))
+  if (known?.publicKey && known.publicKey !== publicKey && (await holdsEntries(known))) {
+    return { publicKey: known.publicKey, encryptedPrivateKey: known.encryptedPrivateKey }
   }
   return { publicKey, encryptedPrivateKey }
 }
