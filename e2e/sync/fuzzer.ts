@@ -141,9 +141,18 @@ export class Fuzzer {
     // Only an entry with its text can be edited or starred.
     const entry = await device.open(listed).catch(() => undefined)
     if (!entry) return
+    this.excuseNewer(textOf(entry))
     if (draw < 0.65) return this.save(device, entry)
     this.ledger.star(textOf(entry), !entry.favourite)
     await device.star(entry, !entry.favourite)
+  }
+
+  /** A change to an older text contradicts a deletion of the newer one that is still to be sent. */
+  private excuseNewer(text: string): void {
+    const onServer = this.journal.stored().map((entry) => this.reveal(entry.text))
+    for (const other of onServer) {
+      if (other !== text && keyOf(other) === keyOf(text)) this.ledger.excuse(other)
+    }
   }
 
   private async save(device: Device, entry: Entry | undefined): Promise<void> {
