@@ -30,6 +30,7 @@ test.each([
     tasks(done('a'), '<li>b</li>'),
   ],
   [`<table><tr><td>${box(true)}a</td></tr></table>`, `<td>${tasks(done('a'))}</td>`],
+  ['a<![CDATA[ < b]]><div/>', 'a &lt; b<div></div>'],
 ])('reads the note %s', async (content, html) => {
   expect(await convert(content)).toContain(html)
 })

@@ -1,3 +1,4 @@
+import { escapeHtml } from '@shared/html/escapeHtml'
 import type { Element, ElementContent, Parents, Root, RootContent } from 'hast'
 import { fromHtml } from 'hast-util-from-html'
 import { toHtml } from 'hast-util-to-html'
@@ -11,6 +12,9 @@ export interface EnexTask {
 }
 
 const NOTE_WRAPPING = /<\?xml[^>]*\?>|<!DOCTYPE[^>[]*(?:\[[^\]]*\])?\s*>|<\/?en-note\s*>/g
+
+/** HTML takes it for a comment. */
+const CHARACTER_DATA = /<!\[CDATA\[(.*?)\]\]>/gs
 
 /** Void elements are left out: they have no closing tag in HTML. */
 const SELF_CLOSED =
@@ -65,7 +69,10 @@ export async function enexContentToHtml(
   tasks: EnexTask[],
   keepPicture: (address: string) => Promise<boolean>,
 ): Promise<string> {
-  const html = content.replace(NOTE_WRAPPING, '').replace(SELF_CLOSED, '<$1$2></$1>')
+  const html = content
+    .replace(NOTE_WRAPPING, '')
+    .replace(CHARACTER_DATA, (_, text: string) => escapeHtml(text))
+    .replace(SELF_CLOSED, '<$1$2></$1>')
   if (tasks.length === 0 && !NEEDS_CONVERSION.test(html)) return html
   let tree: Root
   try {
