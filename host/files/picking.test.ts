@@ -1,10 +1,11 @@
 import { readFileSync, statSync, truncateSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { startMediaHost, temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
 import { samplePicture, sampleRecording } from '@host/media/testing/samples'
 import type { PickedFilesResult } from '@shared/channels/files'
 import { parseBuffer } from 'music-metadata'
-import type { Exif } from 'sharp'
+import sharp, { type Exif } from 'sharp'
 import { expect, test } from 'vitest'
 
 const NOTHING = { status: false, errorCode: null, metadata: null, filePaths: [] }
@@ -37,6 +38,15 @@ test('copies the chosen files in order, and removes one or all', async () => {
   expect(host.files()).toHaveLength(1)
   await host.invoke('clearPickedFiles')
   expect(host.files()).toEqual([])
+})
+
+test('makes JPEG of a HEIC photo', async () => {
+  const host = await startMediaHost()
+  const photo = new URL('../import/foreign/fixtures/red.heic', import.meta.url)
+  const { filePaths } = await drop(host, [fileURLToPath(photo)])
+  expect(filePaths).toEqual([expect.stringMatching(/\.jpg$/)])
+  const copy = await host.get(String(filePaths[0]).replace('rideva-files://', ''))
+  expect((await sharp(await copy.arrayBuffer()).metadata()).format).toBe('jpeg')
 })
 
 test('copies nothing when a limit is exceeded or a file is missing', async () => {

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { access, constants, copyFile, mkdir, rm, stat } from 'node:fs/promises'
+import { access, constants, copyFile, mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { HostContext } from '@host/app/context'
 import { isUnwritable } from '@host/disk/unwritable'
+import { heicToJpeg } from '@host/import/pictures'
 import { lastSegment, removeTree, treePath } from '@host/media/folders'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import type { PickedFilesResult } from '@shared/channels/files'
@@ -43,8 +44,11 @@ async function copyPickedFiles(
   if (errorCode) return { ...NOTHING_PICKED, errorCode }
 
   const copy = async (source: string) => {
-    const name = randomUUID() + extname(source)
-    await copyFile(source, editorPath(context, name), constants.COPYFILE_FICLONE)
+    const isHeic = /\.hei[cf]$/i.test(source)
+    const name = randomUUID() + (isHeic ? '.jpg' : extname(source))
+    const target = editorPath(context, name)
+    if (isHeic) await writeFile(target, await heicToJpeg(source))
+    else await copyFile(source, target, constants.COPYFILE_FICLONE)
     return editorFileAddress(name)
   }
   try {

@@ -1,5 +1,5 @@
 import type { PickedFilesResult } from '@shared/channels/files'
-import { MediaLimits, mimeTypeForExtension } from '@shared/journal/mediaTypes'
+import { fileExtension, MediaLimits, mimeTypeForExtension } from '@shared/journal/mediaTypes'
 import { bridge } from '@window/services/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { t } from '@window/services/i18n'
@@ -11,6 +11,12 @@ export type MediaPicker = ReturnType<typeof useMediaPicker>
 const { MEDIA_COUNT_LIMIT, MAX_MEDIA_FILE_SIZE_MB } = MediaLimits
 const EXTENSIONS = [...MediaLimits.STATIC_IMAGE_TYPES, ...MediaLimits.ANIMATED_IMAGE_TYPES]
 const MIME_TYPES = EXTENSIONS.map(mimeTypeForExtension)
+/** The host makes JPEG of them. Not every system knows their type. */
+const HEIC_EXTENSIONS = ['heic', 'heif']
+
+function isAttachable({ name, type }: File): boolean {
+  return MIME_TYPES.includes(type) || HEIC_EXTENSIONS.includes(fileExtension(name))
+}
 
 function messageFor(errorCode: string): string {
   switch (errorCode) {
@@ -53,7 +59,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
   function pick(): Promise<void> {
     return receive(() =>
       bridge.invoke('renderer->main:pickFiles', {
-        exts: EXTENSIONS,
+        exts: [...EXTENSIONS, ...HEIC_EXTENSIONS],
         title: t('saveDialog.title'),
         selectBtnLabel: t('button.select'),
         filterNameExt: t('import.imageVideoAudioFiles'),
@@ -63,7 +69,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
   }
 
   async function drop(files: File[]): Promise<void> {
-    if (files.some(({ type }) => !MIME_TYPES.includes(type))) {
+    if (!files.every(isAttachable)) {
       return showProblem(t('import.fileTypesSupport'))
     }
     if (draft.filesCount.value + files.length > MEDIA_COUNT_LIMIT) {
