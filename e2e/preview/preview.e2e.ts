@@ -27,6 +27,15 @@ test('shows an entry in the look of its host and reports its height', async ({ p
   await expect.poll(() => preview.last('contentHeight')).toEqual({ height })
 })
 
+test('a long document to export is read in the background and shown in part', async ({
+  preview,
+  page,
+}) => {
+  const text = ['First', 'Second '.repeat(50_000)].join('<div class="pageBreak"></div>')
+  await preview.call('setupTextForExport', text, 'html', { firstPageOnly: true })
+  await expect(page.locator('.viewOnly')).toHaveText('First')
+})
+
 test('loads a converter or renderer only for a document that needs it', async ({
   preview,
   page,

@@ -6,6 +6,8 @@ export type PreviewExportKind = 'docx' | 'fdx' | 'fountain'
 export interface PreviewOptions {
   /** Puts a table of contents before a Markdown document and into a DOCX export. */
   toc?: boolean
+  /** Shows what comes before the first page break. An export holds everything. */
+  firstPageOnly?: boolean
 }
 
 /** What a host may call on the frame's `commands` once it has received "ready". */

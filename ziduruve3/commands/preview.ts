@@ -35,6 +35,7 @@ export interface PreviewCallbacks {
   changeStats(stats: EntryStats): void
 }
 
+const PAGE_BREAK = '<div class="pageBreak"></div>'
 const PIXELS_PER_MILLIMETRE = 96 / 25.4
 
 const samplePapers = new Map<string, [width: number, height: number]>([
@@ -146,7 +147,8 @@ export class PreviewCommands extends GenericCommands implements PreviewFrameComm
     return this.inTurn(async () => {
       this.export = await this.setupTextImpl(text, type, 'view', options)
       this.opts = options
-      await this.show(this.export)
+      const [firstPage = ''] = this.export.html.split(PAGE_BREAK, 1)
+      await this.show(options.firstPageOnly ? { ...this.export, html: firstPage } : this.export)
     })
   }
 

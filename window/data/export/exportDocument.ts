@@ -1,6 +1,7 @@
 import { escapeHtml } from '@shared/html/escapeHtml'
 import type { EntryV1, MediaFileV1 } from '@shared/journal/records'
 import { markdownToHtml } from '@shared/text/markdownToHtml'
+import { promiseTimeout } from '@vueuse/core'
 import { storedPicture } from '@window/editor/tiles/mediaSources'
 import { sanitizeHtml } from '@window/services/sanitizeHtml'
 import { entryHeader } from './entryHeader'
@@ -10,6 +11,7 @@ export interface ExportEntryBundle {
   mediaFilesV1: MediaFileV1[]
 }
 
+const LONGEST_STRETCH_MS = 50
 const PAGE_BREAK = '<div class="pageBreak"></div>'
 
 function pictures(files: MediaFileV1[]): string {
@@ -33,12 +35,18 @@ function entryText({ type, text }: EntryV1): string {
   return withoutLinkTargets(sanitizeHtml(text))
 }
 
-/** The entries as one HTML document, each on a page of its own. */
-export function buildExporterDocument(bundles: ExportEntryBundle[], temperatureUnit: string) {
-  return bundles
-    .map(
-      ({ entryV1, mediaFilesV1 }) =>
-        entryHeader(entryV1, temperatureUnit) + pictures(mediaFilesV1) + entryText(entryV1),
-    )
-    .join(PAGE_BREAK)
+/** The entries as one HTML document, each on a page of its own. The window answers meanwhile. */
+export async function buildExporterDocument(
+  bundles: ExportEntryBundle[],
+  temperatureUnit: string,
+): Promise<string> {
+  const pages: string[] = []
+  let resumed = performance.now()
+  for (const { entryV1, mediaFilesV1 } of bundles) {
+    pages.push(entryHeader(entryV1, temperatureUnit) + pictures(mediaFilesV1) + entryText(entryV1))
+    if (performance.now() - resumed < LONGEST_STRETCH_MS) continue
+    await promiseTimeout(0)
+    resumed = performance.now()
+  }
+  return pages.join(PAGE_BREAK)
 }

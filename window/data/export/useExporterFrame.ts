@@ -49,7 +49,7 @@ export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>)
   /** Gives the file as base64. */
   async function makeDocx(html: string): Promise<string> {
     const page = await configuredPage()
-    await page.setupTextForExport(html, 'html', {})
+    await page.setupTextForExport(html, 'html', { firstPageOnly: true })
     // The file's writer loads each picture itself, and only the first of these are in sight.
     const shown = [...(frame.value?.contentDocument?.images ?? [])]
     for (const picture of shown.slice(SHOWN_PICTURES)) picture.removeAttribute('src')

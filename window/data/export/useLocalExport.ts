@@ -56,7 +56,7 @@ export function useLocalExport(
   async function runFrameOutput(entries: EntryV1[]): Promise<boolean> {
     job.showsFrame = true
     const unit = store.userInfo?.temperatureUnit ?? 'celsius'
-    const html = buildExporterDocument(await loadExportMedia(entries), unit)
+    const html = await buildExporterDocument(await loadExportMedia(entries), unit)
     if (job.kind === 'docx') {
       const base64 = await makeDocx(html)
       return shown.value && saveExportedDocx(base64)

@@ -25,6 +25,9 @@ export interface PreviewInput {
   changeFontFamily(family: string): void
 }
 
+/** In characters: a worker starts in less time than such a text takes. */
+const LONG_TEXT = 200_000
+
 type Reader = (input: PreviewInput) => Promise<PreviewResult>
 
 /** The types of text that the preview shows. Each row loads its converter on first use. */
@@ -35,9 +38,15 @@ export const inputTypes = new Map<string, Reader>([
   ['fdx', async (input) => (await import('./screenplay')).readScreenplay(input, 'fdx')],
 ])
 
+async function convertHtml(html: string, mode: 'view' | 'print') {
+  if (html.length < LONG_TEXT) {
+    return (await import('../../formats/html/htmlToEditorHtml')).convert(html, mode)
+  }
+  return (await import('./convertLongHtml')).convertLongHtml({ html, mode })
+}
+
 async function readStoredHtml({ text, mode }: PreviewInput): Promise<PreviewResult> {
-  const { convert } = await import('../../formats/html/htmlToEditorHtml')
-  const { value, metadata } = await convert(text, mode)
+  const { value, metadata } = await convertHtml(text, mode)
   return { html: value, previewType: 'markdown', yaml: {}, tocs: metadata.tocs }
 }
 
