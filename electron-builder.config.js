@@ -9,7 +9,7 @@ export default {
   directories: { buildResources: 'buildResources', output: 'release' },
   files: ['.output/host/**', '.output/public/**', '.output/settings.json'],
   // Programs and native libraries cannot be run from inside the archive.
-  asarUnpack: ['node_modules/{@ffmpeg-installer,@img,@napi-rs}/**'],
+  asarUnpack: ['node_modules/{@ffmpeg-installer,@img,@napi-rs,sharp}/**'],
   protocols: [{ name: 'Rideva sign-in', schemes: ['rideva-login'] }],
   publish: updateUrl ? { provider: 'generic', url: updateUrl } : null,
   win: {

@@ -86,9 +86,6 @@ const targets = {
   }),
   host: (): UserConfig => ({
     root: at('host'),
-    // Sharp's native library cannot share a process with the GLib that Electron loads on Linux.
-    resolve: { alias: { './sharp.mjs': '@img/sharp-wasm32/sharp.node' } },
-    ssr: { noExternal: ['sharp', '@img/colour', 'detect-libc', 'semver'] },
     plugins: [
       pageScript('host/platform/chromium/page/main.ts', 'chromiumPage.js', 'iife'),
       pageScript('host/platform/electron/preload.ts', 'electronPreload.cjs', 'cjs'),

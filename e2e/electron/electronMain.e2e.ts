@@ -85,8 +85,6 @@ test('the build for installers starts, serves a page and a photo, quits, and tel
   const whole = await ask<{ size: number }>('serve', address)
   const tile = await ask<{ size: number }>('serve', reducedPictureAddress(address, 'small'))
   expect(tile.size).toBeLessThan(whole.size)
-  // Its GLib and the one that Electron loads on Linux would end the process.
-  expect(await ask<string[]>('nativeLibraries')).not.toContainEqual(expect.stringMatching(/vips/))
 
   host.send(['quit'])
   expect(await ended, output).toEqual([0, null])

@@ -130,8 +130,6 @@ const commands = {
       channel,
       argument,
     ),
-  nativeLibraries: async () =>
-    (process.report.getReport() as unknown as { sharedObjects: string[] }).sharedObjects,
   quit: async () => app.quit(),
   crash: async () =>
     BrowserWindow.current?.webContents.emit('render-process-gone', {}, { reason: 'crashed' }),

@@ -30,7 +30,7 @@ for (const kind of KINDS) {
     await signIn(page, journal.user)
     await listed('Starred.').click()
     await extend('Starred.')
-    await page.getByRole('button', { name: 'Starred', pressed: false }).last().click()
+    await page.getByRole('article').getByRole('button', { name: 'Starred' }).click()
     await expect
       .poll(() => other.sync().then(() => other.only()))
       .toMatchObject({ favourite: true, text: '<p>Starred. Two more pages.</p>' })
