@@ -168,10 +168,12 @@ test('a long message that cannot be sent fails, and holds no later one up', asyn
         .catch(String)
     }
     const binding = Reflect.get(window, 'ridevaPost')
-    let parts = 0
+    let failed = false
     Reflect.set(window, 'ridevaPost', (text: string) => {
-      if (++parts === 3) throw new Error('Out of memory')
-      binding(text)
+      // The window posts short messages of its own meanwhile.
+      if (failed || !text.startsWith('+')) return binding(text)
+      failed = true
+      throw new Error('Out of memory')
     })
     return Promise.all([save(), save()])
   })
