@@ -1,8 +1,9 @@
-import type { RequestChannel, ResultOf } from '@shared/channels/table'
+import type { ArgumentOf, RequestChannel, ResultOf } from '@shared/channels/table'
 import { z } from 'zod'
 
-interface ChannelContract<C extends RequestChannel, A> {
-  argument: z.ZodType<A>
+interface ChannelContract<C extends RequestChannel, S extends z.ZodType> {
+  /** It must take whatever the table lets the window send. */
+  argument: ArgumentOf<C> extends z.input<S> ? S : never
   /** Answered when the argument is malformed or the handler throws. Without it, both reject. */
   failure?: ResultOf<C>
 }
@@ -11,10 +12,10 @@ interface ChannelContract<C extends RequestChannel, A> {
 export class Channels {
   private readonly handlers = new Map<string, (argument: unknown) => Promise<unknown>>()
 
-  handle<C extends RequestChannel, A>(
+  handle<C extends RequestChannel, S extends z.ZodType>(
     channel: C,
-    contract: ChannelContract<C, A>,
-    handler: (argument: A) => ResultOf<C> | Promise<ResultOf<C>>,
+    contract: ChannelContract<C, S>,
+    handler: (argument: z.output<S>) => ResultOf<C> | Promise<ResultOf<C>>,
   ): void {
     if (this.handlers.has(channel)) throw new Error(`${channel} is registered twice`)
     this.handlers.set(channel, async (argument) => {
@@ -42,7 +43,7 @@ export class Channels {
 }
 
 /** An argument that arrives as the JSON text of `schema`. */
-export function jsonText<T>(schema: z.ZodType<T>): z.ZodType<T> {
+export function jsonText<T>(schema: z.ZodType<T>): z.ZodType<T, string> {
   const parsed = z.string().transform((text, context): unknown => {
     try {
       return JSON.parse(text)

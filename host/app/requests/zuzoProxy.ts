@@ -45,13 +45,14 @@ function requestSchema(serviceOrigin: string) {
       .transform((text) => new URL(text))
       .refine(isOfService, 'Invalid Zuzo request URL'),
     token: z.string(missingToken).min(1, missingToken),
-    timeout: z.coerce.number().catch(0),
+    timeout: z.coerce.number().catch(0).default(0),
     body: z.unknown().optional(),
     audios: z
       .array(z.unknown())
       .catch([])
       .refine((list) => list.length <= MAX_ATTACHMENTS, 'Too many Zuzo attachments')
-      .pipe(z.array(attachment)),
+      .pipe(z.array(attachment))
+      .default([]),
   })
 }
 
