@@ -1,25 +1,32 @@
 // EncryptedPrivateKeyInfo under PBES2 (RFC 5958, RFC 8018), which Web Crypto does not offer.
+import {
+  fromBER,
+  Integer,
+  Null,
+  ObjectIdentifier,
+  OctetString,
+  Sequence,
+  type BaseBlock,
+} from 'asn1js'
 import { fromPem, randomBytes, toPem, utf8, type Bytes } from './bytes'
-import { contentOf, decode, encode, hexOf, integer, membersOf, numberOf } from './der'
-import { objectId, sequence, Tag, type Element } from './der'
 
 const ITERATIONS = 64_000
 
-const PBES2 = '2a864886f70d01050d'
-const PBKDF2 = '2a864886f70d01050c'
-const HMAC_SHA256 = '2a864886f70d0209'
-const AES256_CBC = '60864801650304012a'
+const PBES2 = '1.2.840.113549.1.5.13'
+const PBKDF2 = '1.2.840.113549.1.5.12'
+const HMAC_SHA256 = '1.2.840.113549.2.9'
+const AES256_CBC = '2.16.840.1.101.3.4.1.42'
 
 const HASHES: Record<string, string> = {
-  '2a864886f70d0207': 'SHA-1',
+  '1.2.840.113549.2.7': 'SHA-1',
   [HMAC_SHA256]: 'SHA-256',
-  '2a864886f70d020a': 'SHA-384',
-  '2a864886f70d020b': 'SHA-512',
+  '1.2.840.113549.2.10': 'SHA-384',
+  '1.2.840.113549.2.11': 'SHA-512',
 }
-const KEY_LENGTHS: Record<string, number> = { '608648016503040102': 128, [AES256_CBC]: 256 }
+const KEY_LENGTHS: Record<string, number> = { '2.16.840.1.101.3.4.1.2': 128, [AES256_CBC]: 256 }
 
 interface Derivation {
-  salt: Bytes
+  salt: Bytes | ArrayBuffer
   iterations: number
   hash: string
   length: number
@@ -38,6 +45,11 @@ async function deriveKey(passphrase: string, { length, ...parameters }: Derivati
   )
 }
 
+const sequence = (...value: BaseBlock[]) => new Sequence({ value })
+const octets = (valueHex: Bytes | ArrayBuffer) => new OctetString({ valueHex })
+const algorithm = (id: string, parameters: BaseBlock) =>
+  sequence(new ObjectIdentifier({ value: id }), parameters)
+
 /** The PEM text of a plain PKCS#8 key under a passphrase. */
 export async function wrapPrivateKey(pkcs8: ArrayBuffer, passphrase: string): Promise<string> {
   const salt = randomBytes(16)
@@ -46,42 +58,47 @@ export async function wrapPrivateKey(pkcs8: ArrayBuffer, passphrase: string): Pr
   const key = await deriveKey(passphrase, derivation)
   const cipherText = await crypto.subtle.encrypt({ name: 'AES-CBC', iv }, key, pkcs8)
 
-  const hash = sequence(objectId(HMAC_SHA256), encode(Tag.NULL))
-  const kdf = sequence(encode(Tag.OCTETS, salt), integer(ITERATIONS), hash)
-  const scheme = sequence(
-    sequence(objectId(PBKDF2), kdf),
-    sequence(objectId(AES256_CBC), encode(Tag.OCTETS, iv)),
+  const kdf = sequence(
+    octets(salt),
+    new Integer({ value: ITERATIONS }),
+    algorithm(HMAC_SHA256, new Null()),
   )
-  const info = sequence(
-    sequence(objectId(PBES2), scheme),
-    encode(Tag.OCTETS, new Uint8Array(cipherText)),
-  )
-  return toPem('ENCRYPTED PRIVATE KEY', info)
+  const scheme = sequence(algorithm(PBKDF2, kdf), algorithm(AES256_CBC, octets(iv)))
+  const info = sequence(algorithm(PBES2, scheme), octets(cipherText))
+  return toPem('ENCRYPTED PRIVATE KEY', info.toBER())
 }
 
-function algorithmOf(element: Element | undefined) {
-  const [id, parameters] = membersOf(element)
-  return { id: hexOf(contentOf(id, Tag.OID)), parameters }
+function checked<T extends BaseBlock>(block: BaseBlock | undefined, type: new () => T): T {
+  if (block instanceof type) return block
+  throw new Error('The key is damaged')
+}
+
+const membersOf = (block: BaseBlock | undefined) => checked(block, Sequence).valueBlock.value
+const octetsOf = (block: BaseBlock | undefined) => checked(block, OctetString).getValue()
+
+function algorithmOf(block: BaseBlock | undefined) {
+  const [id, parameters] = membersOf(block)
+  return { id: checked(id, ObjectIdentifier).getValue(), parameters }
 }
 
 /** Rejects when the passphrase is wrong, or the text damaged or of another scheme. */
 export async function unwrapPrivateKey(pem: string, passphrase: string): Promise<ArrayBuffer> {
-  const [algorithm, cipherText] = membersOf(decode(fromPem(pem))[0])
-  const scheme = algorithmOf(algorithm)
+  const [protection, cipherText] = membersOf(fromBER(fromPem(pem)).result)
+  const scheme = algorithmOf(protection)
   const [kdf, cipher] = membersOf(scheme.parameters).map(algorithmOf)
   const [salt, iterations, ...optional] = membersOf(kdf?.parameters)
-  const namedHash = optional.find((element) => element.tag === Tag.SEQUENCE)
+  const namedHash = optional.find((block) => block instanceof Sequence)
   const hash = namedHash ? HASHES[algorithmOf(namedHash).id] : 'SHA-1'
   const length = cipher && KEY_LENGTHS[cipher.id]
   if (scheme.id !== PBES2 || kdf?.id !== PBKDF2 || !hash || !length) {
     throw new Error('The key is protected by an unsupported scheme')
   }
   const key = await deriveKey(passphrase, {
-    salt: contentOf(salt, Tag.OCTETS),
-    iterations: numberOf(contentOf(iterations, Tag.INTEGER)),
+    salt: octetsOf(salt),
+    iterations: Number(checked(iterations, Integer).toBigInt()),
     hash,
     length,
   })
-  const iv = contentOf(cipher.parameters, Tag.OCTETS)
-  return crypto.subtle.decrypt({ name: 'AES-CBC', iv }, key, contentOf(cipherText, Tag.OCTETS))
+  const iv = octetsOf(cipher.parameters)
+  return crypto.subtle.decrypt({ name: 'AES-CBC', iv }, key, octetsOf(cipherText))
 }
