@@ -21,6 +21,7 @@ export default defineConfig(
     rules: {
       'vue/multi-word-component-names': 'off',
       'vue/component-api-style': ['error', ['script-setup']],
+      'vue/no-v-html': 'error',
     },
   },
   {
