@@ -10,7 +10,10 @@ interface Punctuation {
   before: string
 }
 
-/** The commas and brackets of the two outermost levels of a JSON text. Nothing is validated. */
+/**
+ * The commas and brackets of the two outermost levels of a JSON text. Nothing is validated: unlike
+ * a streaming parser's, a damaged item costs only itself, since the items are parsed one by one.
+ */
 async function* readPunctuation(bytes: AsyncIterable<Buffer>): AsyncGenerator<Punctuation> {
   const decoder = new TextDecoder()
   let depth = 0

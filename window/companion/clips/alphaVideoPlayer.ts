@@ -103,7 +103,7 @@ export function createAlphaVideoPlayer(el: HTMLVideoElement, { sources, ...setti
     await displayFrames(2)
   }
 
-  /** A layer that is covered may present no frame, though its clip runs. */
+  /** Settles once the clip plays. The browser may report no frame of a covered layer. */
   async function moved() {
     while (!still && el.currentTime === 0) await next('timeupdate', OUT_OF_SOURCES)
   }

@@ -35,7 +35,7 @@ interface Dependencies {
 export function useClipStage(dependencies: Dependencies) {
   const { mascot, thinking, muted, voice } = dependencies
   let requests: string[] = []
-  /** There while the players are built. */
+  /** The clips at rest; undefined until there are players, and after they have been removed. */
   let cycle: RestCycle | undefined
 
   const players = createClipPlayers({

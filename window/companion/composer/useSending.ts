@@ -244,7 +244,7 @@ export function useSending(dependencies: Dependencies) {
         draft.clearComposer()
         phase.value = { ...value, setAside: true }
       } else if (!busy && value.name === 'uncertain') {
-        // It was busy with another device's message.
+        // The companion has finished without our message, so it was busy with another device's.
         hold(value.send)
       }
     },

@@ -106,7 +106,8 @@ export function usePreferences(dependencies: Dependencies) {
     const ids = totemIdsOf(saved)
     totems.savedSectionCount = saved.sectionCount
     if (ids.every(totems.find)) return true
-    // One that is always there tells retired totems from a catalogue that could not be read.
+    // The default wallpaper is never retired. A reply without it means that the catalogue could not
+    // be read, not that the room's totems are gone.
     const wanted = [...ids, DEFAULT_WALLPAPER_ID]
     return totems.fetchTotemsById(wanted, isCurrent).catch(() => false)
   }
@@ -119,7 +120,7 @@ export function usePreferences(dependencies: Dependencies) {
     resolved.value = true
     books.applySavedBooks(reply.books)
     const isAllRetired = saved.instances.length > 0 && room.instances.length === 0
-    // Such a room stays saved until the user furnishes it anew.
+    // The saved room is left alone, in case its totems return, until the user furnishes it anew.
     if (isAllRetired) reportLoadFailure()
     else if (reply.exists) writeOfflineCopy()
     else void saveZuzoPreference()

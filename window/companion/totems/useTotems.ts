@@ -9,7 +9,7 @@ const cache = shallowReactive(new Map<string, Totem>())
 /** The totems that are known, and the stage on which they stand. */
 export function useTotems() {
   const head = shallowRef<CatalogHead>()
-  /** Of the room as it was saved. It holds until the catalogue's head tells the present one. */
+  /** The saved room's number of sections, used until the head of the catalogue has been read. */
   const savedSectionCount = ref(DEFAULT_STAGE.sectionCount)
   const sectionCount = computed(() => head.value?.stage.sectionCount ?? savedSectionCount.value)
 

@@ -79,8 +79,8 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
       const filePaths: string[] = []
       for (const file of files) {
         const path = await bridge.pathForFile(file)
-        // A picture out of a web page is in no folder. It may belong to the frame's page, whose
-        // bytes the bridge would not know for such.
+        // A picture dragged out of a web page has no path. A `File` from the editor's frame is not
+        // one of this window's, and the bridge carries the bytes only of a blob that is.
         if (path) filePaths.push(path)
         else await keepRecording(new Blob([file], { type: file.type }))
       }

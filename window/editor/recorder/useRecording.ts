@@ -30,7 +30,8 @@ export function useRecording() {
     let bytes = 0
 
     recorder = new MediaRecorder(stream, { mimeType })
-    // By itself it would go on while any track lives: a frozen picture, or one without sound.
+    // It ends by itself only with its last track. Until then it would record a frozen picture, or
+    // a film without sound.
     for (const track of stream.getTracks()) track.addEventListener('ended', stop)
     recorder.ondataavailable = ({ data }) => {
       chunks.push(data)

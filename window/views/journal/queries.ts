@@ -31,7 +31,7 @@ export function newestEntries(journal: string, limit: number): Promise<Entry[]> 
 /** Newest first, from the index alone. */
 export async function timelineIds(journal: string, limit?: number): Promise<EntryId[]> {
   if (limit) return byDate(journal).reverse().limit(limit).primaryKeys()
-  // Forwards, the keys come in one request in every browser.
+  // Some browsers read keys backwards one by one, but forwards all in one request.
   return (await byDate(journal).primaryKeys()).toReversed()
 }
 

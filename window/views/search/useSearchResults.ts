@@ -26,7 +26,7 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     if (signal.aborted || ids.value) return
     ids.value = first
     listed.value = false
-    // The list's own read would otherwise queue behind the whole journal.
+    // Lets the list read the first matches before the search queues reads of the whole journal.
     await until(listed).toBe(true, { timeout: HEAD_START_MS })
   }
 

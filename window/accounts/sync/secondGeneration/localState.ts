@@ -6,8 +6,8 @@ import type { RemoteEntry, RemoteFile, RemoteTag } from '../../clients/wire'
 import type { AfterCommit, JournalRun } from '../journalRun'
 
 /**
- * An entry stays NOT_SYNCED until its media are up as well. Its text is not sent again meanwhile:
- * a photo that does not fit would have it overwrite other devices' edits at every run.
+ * An entry stays NOT_SYNCED until its media are uploaded as well. Its text is not sent again
+ * meanwhile: if a photo never fits into the drive, every run would overwrite other devices' edits.
  */
 export function hasUnsentEdit(entry: EntryV2): boolean {
   return entry.synced === SyncState.NOT_SYNCED && !(entry.externalId && isAsSent(entry))

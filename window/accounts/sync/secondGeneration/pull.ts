@@ -35,7 +35,7 @@ async function localRowOf(run: JournalRun, remote: RemoteEntry, afterCommit: Aft
 async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: AfterCommit) {
   if (await isTrashed(run, 'entry', remote)) return
   const local = await localRowOf(run, remote, afterCommit)
-  // Their own changes were passed over if they came before the row had its id.
+  // The list of changed files skips a file whose entry has no server id here yet, as this one had.
   if (local) for (const file of remote.files ?? []) await takeFile(run, file, afterCommit)
   if (local && hasUnsentEdit(local)) return
   const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
