@@ -1,3 +1,4 @@
+import type { Point } from '../../window'
 import type { PageAgent, PageMessage } from '../protocol'
 import { post } from './post'
 
@@ -9,8 +10,11 @@ interface PendingRequest {
 
 type Listener = (payload: unknown) => void
 
+/** The window asks this many times a second, and the host would only ask the page in turn. */
+const CURSOR_CHANNEL = 'renderer->main:getCursorContentPoint'
+
 /** `window.ridevaBridge`, and the calls by which the host answers it. */
-export function createBridge() {
+export function createBridge(pointer: () => Point | null) {
   const pending = new Map<number, PendingRequest>()
   const listeners = new Set<{ channel: string; listener: Listener }>()
   let lastId = 0
@@ -27,8 +31,10 @@ export function createBridge() {
   }
 
   const bridge = {
-    invoke: (channel: string, argument: unknown) =>
-      request((id) => ({ type: 'invoke', id, channel, argument })),
+    invoke: async (channel: string, argument: unknown) =>
+      channel === CURSOR_CHANNEL
+        ? pointer()
+        : request((id) => ({ type: 'invoke', id, channel, argument })),
     on(channel: string, listener: Listener) {
       const entry = { channel, listener }
       listeners.add(entry)

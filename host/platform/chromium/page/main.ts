@@ -10,8 +10,8 @@ import { createWindowState } from './windowState'
 const OBSERVER_KEY = Symbol.for('rideva.observer')
 
 function startTopPage(): void {
-  const { bridge, ...answers } = createBridge()
   const windowState = createWindowState()
+  const { bridge, ...answers } = createBridge(windowState.pointer)
   const menu = createMenu(windowState.pointer)
 
   const observer: FrameObserver = {
