@@ -168,3 +168,15 @@ test.each([null, { ...KEYS, publicKey: 'other' }])(
     expect(await db.linkedAccounts.toArray()).toMatchObject([{ id: 'anew', ...KEYS }])
   },
 )
+
+test('another journal under a known id takes over none of its state, nor its unsent entries', async () => {
+  await reconcileLinkedAccounts('ada', [cloud('a', { encryption: KEYS })])
+  await db.linkedAccounts.update('a', { pageToken: '7', passphrase: 'protected' })
+  await writeTo('a')
+  await reconcileLinkedAccounts('ada', [cloud('a', { linkedAccountId: 'sync-b' })], false)
+  const [row] = await db.linkedAccounts.toArray()
+  expect(row).toMatchObject({ linkedAccountId: 'sync-b', publicKey: '', passphrase: null })
+  expect(row?.pageToken).toBeUndefined()
+  expect(await db.entriesV2.count()).toBe(0)
+  expect(await db.entriesV1.toArray()).toMatchObject([{ linkedAccountId: '' }])
+})

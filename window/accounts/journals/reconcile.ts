@@ -52,24 +52,38 @@ async function rowOf(
   }
 }
 
+type JournalIds = Pick<LinkedAccount, 'id' | 'linkedAccountId'>
+
+/** Under a known id the list may have another journal, which has none of the first one's state. */
+const isSameJournal = (one: JournalIds, other: JournalIds) =>
+  one.id === other.id && one.linkedAccountId === other.linkedAccountId
+
 export function storeClouds(clouds: CloudAccount[]): Promise<void> {
   return db.transaction('rw', db.linkedAccounts, db.entriesV2, async () => {
-    const stored = await db.linkedAccounts.bulkGet(clouds.map(({ id }) => id))
-    const rows = clouds.map((cloud, index) => rowOf(cloud, stored[index]))
+    const stored = await db.linkedAccounts.toArray()
+    const rows = clouds.map((cloud) =>
+      rowOf(
+        cloud,
+        stored.find((row) => isSameJournal(row, cloud)),
+      ),
+    )
     await db.linkedAccounts.bulkPut(await Promise.all(rows))
   })
 }
 
 /** The server may have dropped the journal without this user's doing, so unsent writing is kept. */
 async function unlink({ id, linkedAccountId }: LinkedAccount): Promise<void> {
-  // A row without a journal id must not take the local journal with it, nor one linked anew.
-  if (!linkedAccountId || (await db.linkedAccounts.where({ linkedAccountId }).count()) > 1) {
-    return db.linkedAccounts.delete(id)
+  const rows = await db.linkedAccounts.where({ linkedAccountId }).toArray()
+  // By now the id may be another journal's.
+  const deleteRow = async () => {
+    if (rows.some((row) => row.id === id)) await db.linkedAccounts.delete(id)
   }
+  // A row without a journal id must not take the local journal with it, nor one linked anew.
+  if (!linkedAccountId || rows.some((row) => row.id !== id)) return deleteRow()
 
   const isV2 = isSecondGeneration(linkedAccountId)
   await rescueUnsent(linkedAccountId, async () => {
-    await db.linkedAccounts.delete(id)
+    await deleteRow()
     for (const table of isV2 ? TABLES_V2 : TABLES_V1) {
       await db.table(table).where({ linkedAccountId }).delete()
     }
@@ -102,15 +116,16 @@ export async function reconcileLinkedAccounts(
   const store = useMainStore()
   const clouds = listed.filter(({ id }) => id)
   const rows = await db.linkedAccounts.toArray()
-  const unlisted = rows.filter((row) => !clouds.some(({ id }) => id === row.id))
+  const unlisted = rows.filter((row) => !clouds.some((cloud) => isSameJournal(row, cloud)))
   if (unlisted.length > 0) {
     if (uid !== store.firebaseUserUid) return false
     bus.emit(AppEvent.REQUEST_CANCEL_SYNC)
   }
   await store.saveFirebaseUserUid(uid)
   await storeClouds(clouds)
+  const isReplaced = (row: LinkedAccount) => clouds.some(({ id }) => id === row.id)
+  for (const row of unlisted) if (isComplete || isReplaced(row)) await unlink(row)
   if (!isComplete) return true
-  for (const row of unlisted) await unlink(row)
   await keepSelectionValid(clouds)
   return true
 }
