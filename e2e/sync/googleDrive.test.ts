@@ -65,6 +65,39 @@ test('a sparse file gets defaults, and a damaged one is reported without its con
   expect(here.log.join()).not.toContain('private')
 })
 
+test('a damaged file holds up neither a change nor a deletion of its entry', async () => {
+  const { here, there, folder, stored } = await googleDrive()
+  await here.write('first')
+  await syncInTurn(here, there)
+  const [file] = folder.files()
+  const damage = () => folder.replace(file?.id ?? '', Buffer.from('{"text":'))
+  damage()
+  await here.star(await here.only())
+  await syncInTurn(here, there)
+  expect(stored()).toMatchObject([{ text: 'first' }])
+  expect((await there.only()).favourite).toBe(true)
+
+  damage()
+  await there.delete(await there.only())
+  await syncInTurn(there, here)
+  expect([folder.files(), await here.entries()]).toEqual([[], []])
+})
+
+test('a file that has taken the place of a deleted one is not overwritten unseen', async () => {
+  const { here, there, folder, addFile, faults, calls } = await googleDrive()
+  await here.write('first')
+  await syncInTurn(here, there)
+  const [file] = folder.files()
+  const anew = { ...JSON.parse(String(file?.bytes)), text: 'second' }
+  folder.replace(file?.id ?? '', null)
+  addFile(file?.name ?? '', JSON.stringify(anew))
+  await here.star(await here.only())
+  faults.drop(calls.changes)
+  await here.sync()
+  await syncInTurn(here, there)
+  expect(await there.texts()).toContain('second')
+})
+
 test('an access token that expires during a run is renewed', async () => {
   const { here, faults, calls, google, stored } = await googleDrive()
   await here.write('first')

@@ -155,13 +155,14 @@ export class GoogleDriveClient {
   }
 
   /**
-   * Writes the file `id`, or else the one of that name, unless it is at another version than the
-   * one that the content is based on. Tells whether it was written.
+   * Writes the file `id`, or creates one if there is none of that name either. A file that is not
+   * at the version that the content is based on stays as it is. Tells whether it was written.
    */
   writeOver(name: string, content: Blob, { id, version }: { id: string; version: number }) {
     return withRetry(async () => {
       const known = (id && (await this.describe(id))) || (await this.find(name))
-      if (known && Number(known.version) !== version) return { file: known, isWritten: false }
+      const isKnown = known?.id === id && Number(known.version) === version
+      if (known && !isKnown) return { file: known, isWritten: false }
       return { file: await this.upload(name, content, known), isWritten: true }
     }, this.pacing)
   }

@@ -6,7 +6,7 @@ import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { asQueued, enqueue, isEntryFile, queuedFiles } from './changes'
-import { readEntryFile } from './entryFile'
+import { readEntryIfAny } from './entryFile'
 
 const trashOf = ({ db, linkedAccountId }: JournalRun) =>
   db.trashesV1.where({ linkedAccountId }).toArray()
@@ -24,7 +24,7 @@ async function isContradicted(drive: GoogleDriveClient, row: TrashV1, file: Driv
   // The versions of two files have nothing to do with each other.
   const isOther = row.version !== undefined && file.id !== row.googleFId
   if (!isOther && knewVersion(row, Number(file.version))) return false
-  const entry = await readEntryFile(drive, file.id)
+  const entry = await readEntryIfAny(drive, file.id)
   return entry !== null && !knewContent(row, contentOf(entry.fields, entry.tags))
 }
 

@@ -9,7 +9,7 @@ import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { isEntryFile, isTrashed, queuedFiles, trashRowsOf } from './changes'
-import { DamagedFile, readEntryFile } from './entryFile'
+import { DamagedFile, readEntryFile, readEntryIfAny } from './entryFile'
 
 const DOWNLOADS_AT_ONCE = 6
 /** Each is based on a newer state of the file than the one before it. */
@@ -88,8 +88,9 @@ export async function downloadEntries(run: JournalRun, drive: GoogleDriveClient)
 /** Brings a changed row up to the file on Drive. What was changed here stays, to be sent. */
 async function catchUp(run: JournalRun, drive: GoogleDriveClient, jId: string, file: DriveFile) {
   const { db, linkedAccountId } = run
-  const entry = await readEntryFile(drive, file.id)
-  if (!entry) return
+  const place = { googleFId: file.id, version: Number(file.version) }
+  const entry = await readEntryIfAny(drive, file.id)
+  if (!entry) return void (await db.entriesV1.update(jId, place))
   const theirs = contentOf(entry.fields, entry.tags)
   await run.transaction(async () => {
     const local = await db.entriesV1.get(jId)
@@ -103,8 +104,7 @@ async function catchUp(run: JournalRun, drive: GoogleDriveClient, jId: string, f
     await db.entriesV1.put({
       ...{ ...local, ...fields, dateModified: Number(dateModified) },
       ...(merged.isChanged ? { seen: [theirs] } : IN_STEP),
-      googleFId: file.id,
-      version: Number(file.version),
+      ...place,
       tagWordIds: await tagIdsV1(db, linkedAccountId, tags),
     })
     await deleteUnusedTags(db, 'V1', local.tagWordIds)

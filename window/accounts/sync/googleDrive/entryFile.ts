@@ -80,3 +80,11 @@ export async function readEntryFile(drive: GoogleDriveClient, id: string) {
     throw new Error('The answer was not the file')
   }
 }
+
+/** Null also for a damaged file: it holds nothing that a write or a deletion could take away. */
+export function readEntryIfAny(drive: GoogleDriveClient, id: string) {
+  return readEntryFile(drive, id).catch((error: unknown) => {
+    if (error instanceof DamagedFile) return null
+    throw error
+  })
+}
