@@ -152,6 +152,26 @@ test('of two files of one name, both texts are kept, and both go with a deletion
   expect([folder.files(), stored(), await here.texts()]).toEqual([[], [], []])
 })
 
+test('two devices that meet a second file at once make one further entry', async () => {
+  const { here, there, folder, addFile, faults } = await googleDrive()
+  await here.write('one')
+  await syncInTurn(here, there)
+  const [file] = folder.files()
+  const twin = JSON.parse(String(file?.bytes))
+  addFile(file?.name ?? '', JSON.stringify({ ...twin, text: 'two', date_modified: 1 }))
+  const search = faults.stall(({ url }) => url.searchParams.has('q'))
+  const run = there.sync()
+  await search.reached
+  await syncInTurn(here)
+  search.release()
+  await run
+  await syncInTurn(here, there)
+  expect([await here.texts(), await there.texts()]).toEqual([
+    ['one', 'two'],
+    ['one', 'two'],
+  ])
+})
+
 test('a photo that is on its way brings its entry back, though the deletion is not heard of', async () => {
   const { here, there, faults, calls, stored } = await googleDrive()
   await here.write('first', { added: ['a.jpg'] })

@@ -19,19 +19,22 @@ const jIdOf = ({ name }: FileToDownloadV1) => name.slice(0, -'.json'.length)
 
 /**
  * Two devices can bring a deleted entry back at once, each in a file of its own. The upload then
- * lays what is here over the newer file.
+ * lays what is here over the newer file. Tells whether that is to be downloaded instead.
  */
 async function settleOnNewest(
   { db }: JournalRun,
   drive: GoogleDriveClient,
   local: EntryV1,
   { googleFId, name }: FileToDownloadV1,
-): Promise<false> {
+): Promise<boolean> {
   if ((await drive.find(name))?.id !== googleFId) return false
-  await db.entriesV1.update(local.jId, { ...NEVER_SEEN, googleFId, version: -1 })
   const older = await drive.describe(local.googleFId)
+  // Whoever has deleted the older file has made a further entry of its text.
+  const isSettled = !older && local.synced === SyncState.SYNCED
+  const standing = isSettled ? {} : NEVER_SEEN
+  await db.entriesV1.update(local.jId, { ...standing, googleFId, version: -1 })
   if (Number(older?.version) === local.version) await drive.delete(local.googleFId)
-  return false
+  return isSettled
 }
 
 async function needsDownload(run: JournalRun, drive: GoogleDriveClient, file: FileToDownloadV1) {
