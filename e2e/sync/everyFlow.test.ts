@@ -44,7 +44,7 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     const removed = files.filter((file) => file.ext === '.jpg')
     await there.save(arrived, 'second', { tags: ['trip', 'home'], removed })
     await syncInTurn(there, here)
-    expect(stored()).toEqual([{ text: 'second', tags: ['trip', 'home'], files: ['b.mp3'] }])
+    expect(stored()).toMatchObject([{ text: 'second', tags: ['trip', 'home'], files: ['b.mp3'] }])
     expect(await here.tagsOf(await here.only())).toEqual(['trip', 'home'])
     expect(await here.filesOf(await here.only())).toMatchObject([{ ext: '.mp3' }])
 
@@ -73,7 +73,7 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     await syncInTurn(there)
     await here.star(await here.only())
     await syncInTurn(here, there)
-    expect(stored()).toEqual([{ text: 'first, continued', tags: ['old', 'new'], files: [] }])
+    expect(stored()).toMatchObject([{ text: 'first, continued', tags: ['old', 'new'], files: [] }])
     for (const device of [here, there]) {
       expect(await device.only()).toMatchObject({ favourite: true, sentiment: 1 })
     }
@@ -81,7 +81,7 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     await there.star(await there.only(), false)
     await here.save(await here.only(), 'first, continued', { tags: ['new'], sentiment: 1 })
     await syncInTurn(there, here, there)
-    expect(stored()).toEqual([{ text: 'first, continued', tags: ['new'], files: [] }])
+    expect(stored()).toMatchObject([{ text: 'first, continued', tags: ['new'], files: [] }])
     expect(await there.only()).toMatchObject({ favourite: false })
   })
 
@@ -226,7 +226,7 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
       expect(await here.sync()).not.toBe('')
 
       await syncInTurn(here)
-      expect(stored()).toEqual([{ text: 'once', tags: [], files: ['a.jpg'] }])
+      expect(stored()).toMatchObject([{ text: 'once', tags: [], files: ['a.jpg'] }])
       expect(await here.filesOf(await here.only())).toHaveLength(1)
     },
   )

@@ -2,8 +2,8 @@ import { SyncState } from '@shared/journal/enums'
 import type { Received } from '../standins/frame/exchange'
 import type { Fault } from '../standins/frame/faults'
 import { Overtaken, type Device, type Entry } from './device'
-import type { Journal } from './journal'
-import { keyOf, Ledger, type JudgedEntry } from './ledger'
+import type { Journal, ServerEntry } from './journal'
+import { keyOf, Ledger } from './ledger'
 
 /** The tag manager renames and deletes these; those named after a save stay until they are removed. */
 const TAGS = ['home', 'work', 'trip', 'food']
@@ -143,6 +143,7 @@ export class Fuzzer {
     if (!entry) return
     this.excuseNewer(textOf(entry))
     if (draw < 0.65) return this.save(device, entry)
+    this.ledger.excuse(textOf(entry))
     this.ledger.star(textOf(entry), !entry.favourite)
     await device.star(entry, !entry.favourite)
   }
@@ -189,16 +190,16 @@ export class Fuzzer {
     const line = ledger.lineOf(textOf(entry))
     ledger.remove([textOf(entry), ...tags, ...photos])
     if (entry.favourite) ledger.star(textOf(entry), false)
-    if (await this.isContradicted(textOf(entry), [...tags, ...photos])) {
-      for (const text of line) ledger.excuse(text)
-    }
+    const mayComeBack = await this.isContradicted(entry, photos)
+    for (const text of line) ledger.excuse(text, mayComeBack)
   }
 
   /** Whether the entry is, or is about to be, another than the one that was just deleted. */
-  private async isContradicted(text: string, things: string[]): Promise<boolean> {
+  private async isContradicted(deleted: Entry, photos: string[]): Promise<boolean> {
+    const text = textOf(deleted)
     const onServer = this.journal.stored().find((entry) => this.reveal(entry.text) === text)
-    const found = [...(onServer?.tags ?? []), ...(onServer?.files ?? [])]
-    if (found.some((thing) => !things.includes(thing))) return true
+    if (onServer && onServer.version !== deleted.version) return true
+    if (onServer?.files.some((file) => !photos.includes(file))) return true
     for (const device of this.devices) {
       for (const row of await device.entries()) {
         if (keyOf(textOf(row)) !== keyOf(text)) continue
@@ -232,12 +233,13 @@ export function inOrder<Item extends { text: string; files: string[] }>(entries:
 }
 
 /** A device's journal in the server's terms. */
-export async function contentsOf(device: Device): Promise<JudgedEntry[]> {
+export async function contentsOf(device: Device): Promise<ServerEntry[]> {
   const entries = (await device.entries()).map(async (entry) => ({
     text: textOf(entry) + (entry.synced === SyncState.NOT_SYNCED ? ' is not synced' : ''),
     tags: await device.tagsOf(entry),
     files: (await device.filesOf(entry)).map((file) => device.photoOf(file)),
     favourite: entry.favourite,
+    version: entry.version,
   }))
   return inOrder(await Promise.all(entries))
 }

@@ -17,6 +17,8 @@ export interface ServerEntry {
   tags: string[]
   /** The bytes of its media as text, which in tests are their names; of encrypted ones, the alias. */
   files: string[]
+  favourite: boolean
+  version: number
 }
 
 /** A linked journal of any kind, seen from the server's side. */
@@ -46,6 +48,8 @@ function secondGeneration(drive: Drive) {
   const stored = () =>
     drive.entries.all().map((entry) => ({
       text: entry.text ?? '',
+      favourite: Boolean(entry.favourite),
+      version: entry.version,
       tags: drive.tagsOf(entry).map((tag) => tag.name),
       files: drive.filesOf(entry.id).map((file) => (file.iv ? file.alias : file.bytes.toString())),
     }))
@@ -59,10 +63,10 @@ function firstGeneration(folder: AppDataFolder): Pick<Journal, 'folder' | 'store
     const files = [...new Map(folder.files().map((file) => [file.name, file])).values()]
     return files
       .filter(({ name }) => name.endsWith('.json'))
-      .map(({ bytes }) => {
-        const { id, text, tags } = JSON.parse(String(bytes))
+      .map(({ bytes, version }) => {
+        const { id, text, tags, favourite } = JSON.parse(String(bytes))
         const media = files.filter(({ name }) => name.startsWith(`${id}-`))
-        return { text, tags, files: media.map((file) => String(file.bytes)) }
+        return { text, tags, favourite, version, files: media.map((file) => String(file.bytes)) }
       })
   }
   const writes = (isEntry: boolean): Matcher => {

@@ -3,10 +3,6 @@ import type { ServerEntry } from './journal'
 /** Every text is "<entry>:<save>", so that both can be followed wherever they go. */
 export const keyOf = (text: string | null) => text?.split(':')[0] ?? ''
 
-export interface JudgedEntry extends ServerEntry {
-  favourite: boolean
-}
-
 /**
  * What users wrote, attached and starred, and what they replaced or removed while they saw it. The
  * rest must be there in the end, and nothing else may be.
@@ -35,7 +31,6 @@ export class Ledger {
   star(text: string, favourite: boolean): void {
     const stars = favourite ? this.starred : this.unstarred
     stars.add(keyOf(text))
-    this.excuse(text)
   }
 
   /** The text, and those that it replaced. */
@@ -49,12 +44,13 @@ export class Ledger {
   }
 
   /** The text may come back although it was replaced or deleted: somebody had not heard of that. */
-  excuse(text: string): void {
-    this.excused.add(text)
+  excuse(text: string, isExcused = true): void {
+    if (isExcused) this.excused.add(text)
+    else this.excused.delete(text)
   }
 
   /** What is wrong with the journal in the end. */
-  judge(entries: readonly JudgedEntry[]): string[] {
+  judge(entries: readonly ServerEntry[]): string[] {
     const findings: string[] = []
     const ofKey = (key: string) => entries.filter(({ text }) => keyOf(text) === key)
     for (const [thing, key] of this.kept) {
@@ -72,11 +68,6 @@ export class Ledger {
       if (isLost && !this.unstarred.has(key)) findings.push(`the star of ${key} is lost`)
     }
     return findings
-  }
-
-  /** How many of the surviving texts nothing could have been said against. */
-  get excuses(): number {
-    return [...this.excused].filter((text) => !this.kept.has(text)).length
   }
 }
 
