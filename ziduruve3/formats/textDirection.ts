@@ -6,3 +6,29 @@ const BEGINS_RIGHT_TO_LEFT = new RegExp(`^\\P{L}*[${RIGHT_TO_LEFT}]`, 'u')
 export function beginsRightToLeft(text: string): boolean {
   return BEGINS_RIGHT_TO_LEFT.test(text)
 }
+
+/** From a letter of one direction to the last that follows it before any of the other. */
+function stretches(own: string, other: string): RegExp {
+  const between = `(?:(?!${other})[^()])*`
+  return new RegExp(`${own}(?:${between}(?:${own}|[\\p{M}\\p{N}]|\\(${between}\\)))*`, 'gu')
+}
+
+const RIGHT_TO_LEFT_LETTER = `[${RIGHT_TO_LEFT}]`
+const OTHER_LETTER = `(?!${RIGHT_TO_LEFT_LETTER})\\p{L}`
+const RIGHT_TO_LEFT_STRETCHES = stretches(RIGHT_TO_LEFT_LETTER, OTHER_LETTER)
+const OTHER_STRETCHES = stretches(OTHER_LETTER, RIGHT_TO_LEFT_LETTER)
+
+export interface Stretch {
+  end: number
+  rightToLeft: boolean
+}
+
+/** Cuts a paragraph where its direction changes. Signs between two directions have its own. */
+export function stretchesOf(text: string, rightToLeft: boolean): Stretch[] {
+  const foreign = text.matchAll(rightToLeft ? OTHER_STRETCHES : RIGHT_TO_LEFT_STRETCHES)
+  const cuts = [...foreign].flatMap(({ index, 0: stretch }): Stretch[] => [
+    { end: index, rightToLeft },
+    { end: index + stretch.length, rightToLeft: !rightToLeft },
+  ])
+  return [...cuts, { end: text.length, rightToLeft }]
+}

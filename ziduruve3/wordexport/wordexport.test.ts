@@ -161,10 +161,32 @@ test('Arabic and Hebrew are written from the right, unless the text says otherwi
   expect(marks).toEqual([
     [true, true],
     [true, true],
-    [false, false],
+    [false, true],
     [true, false],
     [false, true],
     [true, true],
+  ])
+})
+
+test('words of the other direction keep their order', async () => {
+  const runsOf = async (html: string) =>
+    [...(await exported(html)).body.matchAll(/<w:r>(.*?)<\/w:r>/g)].map(
+      ([, run = '']) => (run.includes('<w:rtl/>') ? '<' : '>') + run.replace(/<[^>]+>/g, ''),
+    )
+  expect(await runsOf('<p>שלום (Great <b>fun</b> 2) עולם!</p>')).toEqual([
+    '<שלום (',
+    '>Great ',
+    '>fun',
+    '> 2',
+    '<) עולם!',
+  ])
+  expect(await runsOf('<p>Read שלום עולם (כן), twice</p><p>תל אביב: New York (NY).</p>')).toEqual([
+    '>Read ',
+    '<שלום עולם (כן)',
+    '>, twice',
+    '<תל אביב: ',
+    '>New York (NY)',
+    '<.',
   ])
 })
 

@@ -33,7 +33,7 @@ export class BlockWriter {
   private async block(block: Block): Promise<Paragraph | Table> {
     if (block.kind === 'table') return this.table(block)
     if (block.kind === 'rule') return new Paragraph({ border: { bottom: RULE } })
-    const children = await buildWordRuns(block.inlines, this.loadPicture)
+    const children = await buildWordRuns(block.inlines, !!block.rightToLeft, this.loadPicture)
     const direction = { bidirectional: block.rightToLeft }
     if (block.kind === 'paragraph')
       return new Paragraph({ style: block.style, ...direction, children })

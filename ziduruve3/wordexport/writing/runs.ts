@@ -9,7 +9,7 @@ import {
   type ParagraphChild,
 } from 'docx'
 import type { ImageInline, Inline, TextInline, TextProperties } from '../model'
-import { beginsRightToLeft } from '../../formats/textDirection'
+import { stretchesOf } from '../../formats/textDirection'
 import { placedSize, type Size } from './pictureSize'
 
 /** In a format that Word shows. The sides are -1 when they are unknown. */
@@ -32,11 +32,40 @@ function runLook(properties: TextProperties): IRunOptions {
   return { ...emphasis, color, shading }
 }
 
-function textRun({ text, properties }: TextInline): ParagraphChild {
+interface DirectedText extends TextInline {
+  rightToLeft: boolean
+}
+
+/**
+ * Word gives the blanks and signs in a run the run's direction: two English words in one from right
+ * to left would change places.
+ */
+function* inOneDirectionEach(inlines: Inline[], rightToLeft: boolean) {
+  const texts = inlines.map((inline) => (inline.kind === 'text' ? inline.text : '\n'))
+  const stretches = stretchesOf(texts.join(''), rightToLeft)
+  let start = 0
+  let current = 0
+  for (const [index, inline] of inlines.entries()) {
+    const end = start + texts[index]!.length
+    if (inline.kind !== 'text') yield inline
+    else {
+      for (let at = start; at < end;) {
+        while (stretches[current]!.end <= at) current++
+        const stretch = stretches[current]!
+        const text = inline.text.slice(at - start, stretch.end - start)
+        yield { ...inline, text, rightToLeft: stretch.rightToLeft } satisfies DirectedText
+        at += text.length
+      }
+    }
+    start = end
+  }
+}
+
+function textRun({ text, properties, rightToLeft }: DirectedText): ParagraphChild {
   const parts = text.replace(NOT_IN_XML, '').split(/(\t)/).filter(Boolean)
   const children = parts.map((part) => (part === '\t' ? new Tab() : part))
-  const rightToLeft = beginsRightToLeft(text) || undefined
-  const run = new TextRun({ ...runLook(properties), rightToLeft, children })
+  const direction = { rightToLeft: rightToLeft || undefined }
+  const run = new TextRun({ ...runLook(properties), ...direction, children })
   const link = properties.link?.replace(NOT_IN_XML, '')
   return link ? new ExternalHyperlink({ link, children: [run] }) : run
 }
@@ -47,9 +76,13 @@ function pictureRun({ w, h }: ImageInline, picture: Picture): ImageRun {
 }
 
 /** Loads one picture at a time. */
-export async function buildWordRuns(inlines: Inline[], loadPicture: PictureLoader) {
+export async function buildWordRuns(
+  inlines: Inline[],
+  rightToLeft: boolean,
+  loadPicture: PictureLoader,
+) {
   const runs: ParagraphChild[] = []
-  for (const inline of inlines) {
+  for (const inline of inOneDirectionEach(inlines, rightToLeft)) {
     if (inline.kind === 'text') runs.push(textRun(inline))
     else if (inline.kind === 'image') runs.push(pictureRun(inline, await loadPicture(inline.src)))
     else runs.push(inline.type === 'page' ? new PageBreak() : new TextRun({ break: 1 }))
