@@ -202,9 +202,9 @@ test('reads an archive with one JSON list of entries', async () => {
   const { errors, entries } = await imported(
     'a.zip',
     await zipOf({
-      'Journal.json': JSON.stringify({ entries: [null, entry] }),
-      'photos/m1.jpg': 'photo',
-      'photos/m2.jpg': 'of no entry',
+      'Unpacked/Journal.json': JSON.stringify({ entries: [null, entry] }),
+      'Unpacked/photos/m1.jpg': 'photo',
+      'Unpacked/photos/m2.jpg': 'of no entry',
     }),
   )
   expect(errors).toEqual([failed('Dayone V2', 1)])
