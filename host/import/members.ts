@@ -24,6 +24,24 @@ export function isMedia(member: ZipMember): boolean {
   return IMPORT_MEDIA_EXTENSIONS.includes(member.extension.toLowerCase())
 }
 
+/**
+ * Whoever packs an unpacked export again puts all of it into one more folder. Only in archives of
+ * JSON does a member's place count from the root.
+ */
+export function withoutOuterFolder(members: ZipMember[]): ZipMember[] {
+  const outer = `${members[0]?.folder.split('/')[0]}/`
+  const isWrapped = members.every((member) => member.name.startsWith(outer))
+  if (!isWrapped || !members.some((member) => hasExtension(member, '.json'))) return members
+  const inner = (path: string) => path.slice(outer.length)
+  return withoutOuterFolder(
+    members.map((member) => ({
+      ...member,
+      name: inner(member.name),
+      folder: inner(member.folder),
+    })),
+  )
+}
+
 /** The own name of the member's folder, at whatever depth that lies. */
 export function folderName(member: ZipMember): string {
   return posix.basename(member.folder)

@@ -14,6 +14,7 @@ import {
   jsonMembers,
   PRIVATE_KEY_MEMBER,
   readMemberJson,
+  withoutOuterFolder,
 } from './members'
 import { importEncryptedV2Archive } from './own/encryptedArchive'
 import { beginsWithEntryV2, isPayloadV2 } from './own/entryFolders'
@@ -22,7 +23,9 @@ import { importRidevaV1, importRidevaV2 } from './own/plainArchives'
 function readArchive<T>(file: string, run: ImportRun, use: (members: ZipMember[]) => Promise<T>) {
   // The macOS archiver adds a folder of attribute files that are named like the real ones.
   const isContent = (member: ZipMember) => !member.name.startsWith('__MACOSX/')
-  return run.readFile('ZIP', () => withZipMembers(file, (all) => use(all.filter(isContent))))
+  return run.readFile('ZIP', () =>
+    withZipMembers(file, (all) => use(withoutOuterFolder(all.filter(isContent)))),
+  )
 }
 
 /** What the first JSON member that holds a record is. */

@@ -96,8 +96,7 @@ export async function importDayOneV2(
   journals: ZipMember[],
   run: ImportRun,
 ): Promise<void> {
-  // Whoever packs an unpacked export again puts all of it into one more folder.
-  const photos = members.filter((member) => folderName(member) === 'photos')
+  const photos = members.filter((member) => member.folder === 'photos')
 
   let index = 0
   for await (const json of entriesOf(journals, run)) {

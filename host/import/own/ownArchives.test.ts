@@ -76,6 +76,16 @@ test.each([
   })
 })
 
+test.each([
+  ['first', { '1-a.json': v1(), '1-a-x.jpg': 'photo', '2-b.json': v1() }],
+  ['second', { 'e1/e1.json': v2(), 'e1/a.jpg': 'photo', 'e2/e2.json': v2() }],
+])('a %s-generation archive that was packed again keeps its media', async (_, contents) => {
+  const packed = Object.entries(contents).map(([name, it]) => [`My journal 1.2/${name}`, it])
+  const { errors, entries } = await imported('a.zip', await zipOf(Object.fromEntries(packed)))
+  expect(errors).toEqual([])
+  expect(entries).toMatchObject([{ media: ['.jpg photo'] }, { media: [] }])
+})
+
 test('reads a second-generation archive, each entry with the media of its folder', async () => {
   const full = {
     ...common,
