@@ -118,29 +118,29 @@ test('an encrypted archive asks for its passphrase, and goes into a sync drive',
   ])
 })
 
-test('a document attached to a note is shown as a file, and can be saved', async ({
-  app,
-  page,
-}) => {
-  const document = Buffer.from('%PDF-1.4 words')
-  const note = `<note><title>Lease</title><resource><data>${document.toString('base64')}</data>
-    <mime>application/pdf</mime></resource></note>`
-  const { dialog, confirm } = await chooseImport(
-    app,
-    'notes.enex',
-    `<en-export>${note}</en-export>`,
+test('what the window cannot show is shown as a file, and can be saved', async ({ app, page }) => {
+  const attached = { PDF: 'application/pdf', MOV: 'video/quicktime', JPG: 'image/jpeg' }
+  const bytes = Buffer.from('in a format of its own')
+  const resources = Object.values(attached).map(
+    (type) => `<resource><data>${bytes.toString('base64')}</data><mime>${type}</mime></resource>`,
   )
+  const notes = `<en-export><note><title>Lease</title>${resources.join('')}</note></en-export>`
+  const { dialog, confirm } = await chooseImport(app, 'notes.enex', notes)
   await confirm.click()
   await expect(dialog).toBeHidden()
   await page.goto(ORIGIN)
   await item(page, 'Lease').click()
-  await expect(viewer(page).getByText('PDF Files')).toBeVisible()
 
-  const target = join(app.files, 'lease.pdf')
-  await app.answerDialog(target)
-  await viewer(page).getByRole('button', { name: 'Download Original Quality' }).click()
-  await expect(page.getByText('Downloaded successfully')).toBeVisible()
-  expect(await readFile(target)).toEqual(document)
+  for (const [index, kind] of Object.keys(attached).entries()) {
+    await viewer(page)
+      .getByRole('button', { name: `${index + 1} / 3` })
+      .click()
+    await expect(viewer(page).getByText(`${kind} Files`)).toBeVisible()
+    const target = join(app.files, kind)
+    await app.answerDialog(target)
+    await viewer(page).getByRole('button', { name: 'Download Original Quality' }).click()
+    await expect.poll(() => readFile(target).catch(() => null)).toEqual(bytes)
+  }
 })
 
 test('entries that cannot be saved are reported, and are no success', async ({ app, page }) => {
