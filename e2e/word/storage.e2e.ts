@@ -63,6 +63,13 @@ test('inserted and pasted markup is read like a loaded one', async ({ openWord }
   expect(await stored(word)).toBe(saved)
 })
 
+test('asterisks in pasted markup stay, also beside an address', async ({ openWord }) => {
+  const word = await openWord()
+  const text = 'Tax *) 5 on 2 *) see `a` and'
+  await pasteHtml(word, `<p>${text} https://example.org/</p>`)
+  expect(await stored(word)).toContain(`${text} <a href="https://example.org/"`)
+})
+
 test('a paste brings colours but not the ink of its page', async ({ openWord, page }) => {
   const word = await openWord()
   const pasted = async (color: string) => {

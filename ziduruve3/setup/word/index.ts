@@ -15,13 +15,13 @@ import { linter } from './linter'
 import { citation } from './markdown/citation'
 import { footnote, reference } from './markdown/footnote'
 import { yamlStorage } from './markdown/yamlStorage'
-import { pasting } from './pasting'
+import { pasting, withPlainPasting } from './pasting'
 import { starterKit } from './starterKit'
 import { tableExtensions } from './table'
 
 /** Inline code takes no other style, but may be a link: excluding that would lose the address. */
 const codeWithout = (styles = '') =>
-  Code.extend({ excludes: `code bold italic strike ${styles}`.trim() })
+  withPlainPasting(Code.extend({ excludes: `code bold italic strike ${styles}`.trim() }))
 
 const MARKDOWN_ONLY = [
   blockTex,

@@ -1,6 +1,7 @@
 import { type AnyExtension, InputRule } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { StarterKit } from '@tiptap/starter-kit'
+import { withPlainPasting } from './pasting'
 
 function isIsolated($position: ResolvedPos): boolean {
   for (let depth = $position.depth; depth > 0; depth--) {
@@ -29,7 +30,10 @@ function withGuardedTyping(rule: AnyExtension): AnyExtension {
 export const starterKit = StarterKit.extend({
   addExtensions() {
     const extensions: AnyExtension[] = this.parent?.() ?? []
-    return extensions.map((it) => (it.name === 'horizontalRule' ? withGuardedTyping(it) : it))
+    return extensions.map((extension) => {
+      if (extension.name === 'horizontalRule') return withGuardedTyping(extension)
+      return extension.type === 'mark' ? withPlainPasting(extension) : extension
+    })
   },
 }).configure({
   paragraph: { HTMLAttributes: { dir: 'auto' } },
