@@ -69,6 +69,7 @@ test.each([
   tex`\item <1-| alert@1>a`,
   inEnvironment('alltt', 'a $ {b'),
   'a\\\\\n' + inEnvironment('theorem', 'b'),
+  '\\unitlength .5cm\n\\ifnum\\value{page}>1 a\\else b\\fi',
   '\\parskip 6pt plus 1pt\na\n\\hrule height 1pt\nb \\vskip 3 pt\nc',
   item(`a\n\\[x\\]\nb\n${inEnvironment('verbatim', 'c')}\n${table('l', 'd')}\n\\newpage\ne`),
   table('@{}>{\\centering}m{2cm}*{2}{|c}', '\\hline\n\\hline\na & b & c\\\\[1ex]\n\\hline'),

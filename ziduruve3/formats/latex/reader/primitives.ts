@@ -1,6 +1,6 @@
 // TeX's own commands that take something without braces, as in `\parskip 6pt plus 1pt`.
 const UNIT = String.raw`(?:true\s*)?(?:pt|pc|in|bp|cm|mm|dd|cc|sp|em|ex|mu|fil{1,3})`
-const REGISTER = String.raw`(?!big|med|small)[a-zA-Z@]*(?:skip|indent|width|height|depth|[hv]size|sep|rule)`
+const REGISTER = String.raw`(?!big|med|small)[a-zA-Z@]*(?:skip|indent|width|height|depth|[hv]size|sep|rule|length)`
 const FACTOR = String.raw`[-+]?\s*(?:\d+\.?\d*|\.\d+)`
 const LENGTH = String.raw`(?:${FACTOR}\s*${UNIT}|(?:${FACTOR}|[-+])?\s*\\${REGISTER}(?![a-zA-Z@]))`
 const GLUE = String.raw`${LENGTH}(?:\s*(?:plus|minus)\s*${LENGTH})*`
@@ -15,6 +15,7 @@ const COMPLETE = new RegExp(
     String.raw`\\(?:[a-z]*penalty|[a-z]*tolerance|hangafter|looseness|char|accent)\s*${NUMBER}`,
     String.raw`\\(?:cat|lc|uc|sf)code\s*${NUMBER}\s*=?\s*${NUMBER}`,
     String.raw`\\(?:advance|multiply|divide)\s*${COMMAND}\s*(?:by\s*)?${VALUE}`,
+    String.raw`\\if(?:num|dim)[^<=>\n$]{1,100}[<=>]\s*(?:${VALUE}|${COMMAND})`,
     String.raw`\\[hv]rule(?:\s*(?:width|height|depth)\s*${LENGTH})+`,
     String.raw`\\let\s*${COMMAND}\s*=?\s*(?:${COMMAND}|[^\s{}])`,
   ].join('|'),
