@@ -78,6 +78,7 @@ test.each([
   table('ll', '\\toprule\na & b\\\\\n\\noalign{\\vspace{1pt}}\\hline'),
   table('l', '\\underline{Total}\\\\\n\\hline'),
   table('l', 'too & wide'),
+  table('V{2.7}c|cV{2.7}', 'a & b\\\\\nc & d'),
   table('lll', '\\wide{2}{a} & b\\\\\n\\multicolumn 2c{c} & \\\\\nd & e & f'),
   inEnvironment('tabularx', 'a & b\\newline \nc', '{\\textwidth}{lX}'),
 ])('keeps %j as it is', (body) => {

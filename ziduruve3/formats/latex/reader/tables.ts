@@ -52,9 +52,11 @@ function convertRow({ cells, spacing }: Row, columns: ColumnSpec[], scope: Scope
   }
   if (column > columns.length) return undefined
 
-  // A command that we do not know may span the columns that seem to be missing.
-  const maySpan = converted.length > cells.length && cells.flat().some(({ kind }) => kind === 'raw')
-  const dataCells = maySpan ? cells.length : undefined
+  // A command that we do not know may span the columns that seem to be missing, and a letter that
+  // we take for a column may be a rule.
+  const isDoubtful =
+    cells.flat().some(({ kind }) => kind === 'raw') || columns.some(({ source }) => source)
+  const dataCells = isDoubtful && converted.length > cells.length ? cells.length : undefined
   return element('tr', { attribute: spacing, dataCells }, converted)
 }
 
