@@ -137,8 +137,8 @@ test("no line is ended beside the document's own commands that end a paragraph",
   expect(reload(preamble + body)).toContain(body)
 })
 
-test('umlauts written with a language package stay', () => {
-  const body = inEnvironment('document', 'F"ur "`Stra"se"\'')
+test('what a language package makes of signs stays', () => {
+  const body = inEnvironment('document', 'F"ur "`Stra"se"\' Auf"|lage << oui >> >\'eqoi a^c')
   expect(reload('\\usepackage[ngerman]{babel}\n' + body)).toContain(body)
 })
 

@@ -20,6 +20,16 @@ function convertTextString(source: string, { isTypewriter, hasShorthands }: Scop
   return source.replace(LIGATURE, (match) => LIGATURES.get(match) ?? (hasShorthands ? match : '”'))
 }
 
+/** What language packages make quotation marks, accents and the like of, and a save would escape. */
+const SHORTHAND = /("[|<>]|<<|>>|[<>^])/
+
+function convertText(source: string, scope: Scope): ElementContent[] {
+  const isPlain = scope.isTypewriter || !scope.hasShorthands
+  return (isPlain ? [source] : source.split(SHORTHAND)).map((piece, index) =>
+    index % 2 ? commandSpan(piece) : text(convertTextString(piece, scope)),
+  )
+}
+
 /** Of several such in a row TeX prints one. */
 const isBlankText = (node?: ElementContent) => node?.type === 'text' && node.value === ' '
 
@@ -46,7 +56,7 @@ export function lineBreak(name: string, option = ''): Element {
 function convertNode(node: SyntaxNode, scope: Scope): ElementContent | ElementContent[] {
   switch (node.kind) {
     case 'text':
-      return text(convertTextString(node.source, scope))
+      return convertText(node.source, scope)
     case 'space':
     case 'softbreak':
     case 'parbreak':
