@@ -82,6 +82,17 @@ test.each<[string, (journal: Journal) => void]>([
   expect([journal.named('spare'), journal.named('damaged')]).toMatchObject([[{}], [{}]])
 })
 
+test('a log is missed although the manifest already counts its changes', async () => {
+  const journal = createJournal()
+  journal.run('later')
+  writeFileSync(journal.path('000009.log'), filesAfter('earlier')['000006.log']!, 'latin1')
+  const content = journal.content()
+  await journal.copies.renew()
+  rmSync(journal.path('000009.log'))
+  await journal.copies.settle()
+  expect(journal.content()).toEqual(content)
+})
+
 test('without a spare, a damaged journal is left as it is', async () => {
   const journal = createJournal()
   journal.run('later')
@@ -163,9 +174,11 @@ test('long texts come back too; a reset leaves nothing to come back', async () =
   const longText = join(journal.databases, 'app_window_0.indexeddb.blob', '1', '00', '2')
   cpSync(journal.path('CURRENT'), longText)
   await journal.copies.renew()
-  rmSync(journal.databases, { recursive: true })
-  await journal.copies.settle()
-  expect(readFileSync(longText, 'utf8')).toBe(filesAfter('later').CURRENT)
+  for (const lost of [longText, journal.databases]) {
+    rmSync(lost, { recursive: true })
+    await journal.copies.settle()
+    expect(readFileSync(longText, 'utf8')).toBe(filesAfter('later').CURRENT)
+  }
 
   await journal.copies.delete()
   rmSync(journal.databases, { recursive: true })

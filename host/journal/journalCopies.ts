@@ -99,6 +99,23 @@ export class JournalCopies {
     return readDatabase(join(folder, this.database))
   }
 
+  private pathsOf(names: string[]): string[] {
+    return names.map((name) => join(this.database, name))
+  }
+
+  /** The files of a journal, the long texts among them, relative to its folder. */
+  private async filesIn(folder: string, { files }: DatabaseState): Promise<string[]> {
+    const longTexts = join(folder, this.longTexts)
+    const found = existsSync(longTexts)
+      ? await readdir(longTexts, { recursive: true, withFileTypes: true })
+      : []
+    const texts = found.filter((entry) => entry.isFile())
+    return [
+      ...this.pathsOf(files),
+      ...texts.map(({ parentPath, name }) => relative(folder, join(parentPath, name))),
+    ]
+  }
+
   /** Those that could be opened, the newest first. */
   private async spares(): Promise<Spare[]> {
     const names = existsSync(this.folder) ? await readdir(this.folder) : []
@@ -136,11 +153,15 @@ export class JournalCopies {
     if (journal.changes < changes || journal.generation < generation) {
       throw new Error('Another database is in its place')
     }
-    for (const name of journal.files) {
-      if (name === 'CURRENT' || !files.includes(name)) continue
-      const path = join(this.database, name)
+    // While the browser has not opened the journal again, nothing of it may be missing. It would open
+    // without a log, or without a long text, and the next spare would lose them, too.
+    const kept =
+      journal.generation === generation
+        ? await this.filesIn(spare.folder, spare.state)
+        : this.pathsOf(files.filter((name) => name !== 'CURRENT' && journal.files.includes(name)))
+    for (const path of kept) {
       if (await continuesCopy(join(this.databaseFolder, path), join(spare.folder, path))) continue
-      throw new Error(`${name} has changed where the browser only adds`)
+      throw new Error(`${path} has changed where the browser only adds`)
     }
     return journal
   }
@@ -160,16 +181,7 @@ export class JournalCopies {
   /** A draft that a crash left behind is replaced. */
   private async fillDraft(from: string, state: DatabaseState, shared?: string[]): Promise<void> {
     await rm(this.draft, { recursive: true, force: true })
-    const folder = join(from, this.longTexts)
-    const longTexts = existsSync(folder)
-      ? await readdir(folder, { recursive: true, withFileTypes: true })
-      : []
-    const names = [
-      ...state.files.map((name) => join(this.database, name)),
-      ...longTexts
-        .filter((entry) => entry.isFile())
-        .map(({ parentPath, name }) => relative(from, join(parentPath, name))),
-    ]
+    const names = await this.filesIn(from, state)
     try {
       await copyFiles(names, from, this.draft, shared)
       const copy = await this.read(this.draft)
