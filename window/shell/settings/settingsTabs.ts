@@ -1,19 +1,9 @@
 import SettingsAccount from '@window/accounts/settings/SettingsAccount.vue'
 import SettingsData from '@window/data/SettingsData.vue'
-import type { MessageKey } from '@window/services/i18n'
-import type { Component } from 'vue'
 import SettingsGeneral from './general/SettingsGeneral.vue'
 import SettingsHelp from './help/SettingsHelp.vue'
 import SettingsSecurity from './security/SettingsSecurity.vue'
-
-/** An entry of the tab strip, or of a tab's own navigation column. */
-export interface SettingsPage {
-  id: string
-  icon: string
-  label: MessageKey
-  content?: Component
-  disabled?: boolean
-}
+import type { SettingsPage } from './settingsPage'
 
 /** The bus event SETTINGS names a tab by its index here. */
 export const settingsTabs: SettingsPage[] = [

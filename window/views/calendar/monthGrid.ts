@@ -1,8 +1,8 @@
-import { Info } from 'luxon'
 import type { MediaFile } from '@window/editor/tiles/mediaSources'
-import { dayKey, dayOf } from '../journal/dateLabels'
+import { Info } from 'luxon'
+import { dayKey, dayOf, type Day } from '../journal/dateLabels'
 import { coverOf, mediaOfEntry, type Entry } from '../journal/entries'
-import { entriesOfMonth, type Day } from '../journal/queries'
+import { entriesOfMonth } from '../journal/queries'
 
 export interface DaySummary {
   /** The entry of the cover first, if there is one. */

@@ -1,7 +1,12 @@
 import { formatEntryDate } from '@shared/journal/dates'
 import type { DateTokens } from '@shared/journal/records'
 import { currentLocale } from '@window/services/i18n'
-import type { Day } from './queries'
+
+export interface Day {
+  year: number
+  month: number
+  day: number
+}
 
 export function dayOf({ yearToken, monthToken, dayToken }: DateTokens): Day {
   return { year: yearToken, month: monthToken, day: dayToken }

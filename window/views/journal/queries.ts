@@ -1,12 +1,7 @@
 import { isSecondGeneration } from '@shared/journal/generation'
 import { Dexie } from 'dexie'
+import type { Day } from './dateLabels'
 import { entriesTable, entryIdOf, newestFirst, type Entry, type EntryId } from './entries'
-
-export interface Day {
-  year: number
-  month: number
-  day: number
-}
 
 export interface Area {
   south: number

@@ -1,6 +1,7 @@
 import type { MediaFile } from '@window/editor/tiles/mediaSources'
+import type { Day } from '../journal/dateLabels'
 import { mediaIdOf, mediaOfJournal, type EntryId } from '../journal/entries'
-import { entryDays, type Day } from '../journal/queries'
+import { entryDays } from '../journal/queries'
 
 export interface GalleryFile {
   file: MediaFile

@@ -1,6 +1,7 @@
 import { t } from '@window/services/i18n'
+import type { Day } from '../journal/dateLabels'
 import { entriesTable, newestFirst, withDetails, type DetailedEntry } from '../journal/entries'
-import { entriesOfDay, type Day } from '../journal/queries'
+import { entriesOfDay } from '../journal/queries'
 
 export interface Throwback extends DetailedEntry {
   /** 0 for the entries of a month ago. */
