@@ -1,8 +1,8 @@
 import { SyncState } from '@shared/journal/enums'
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { MediaChanges, MediaStore } from '@shared/journal/mediaStore'
-import type { EntryV1, EntryV2 } from '@shared/journal/records'
 import { db } from '@window/services/database'
+import type { Entry } from '@window/views/journal/entries'
 import { ref } from 'vue'
 import type { MediaFile } from '../tiles/mediaSources'
 import { detailsOf, entryRow, storeEntry } from './storedEntry'
@@ -47,7 +47,7 @@ export function createEntryWriter(entry: OpenedEntry) {
   }
 
   /** Gives what to store. A text from elsewhere that this would replace becomes a further entry. */
-  async function settleWith(row: EntryV1 | EntryV2, edited: Version, files: MediaStore) {
+  async function settleWith(row: Entry, edited: Version, files: MediaStore) {
     const text = row.text ?? ''
     const stored = { content: { text, type: row.type }, details: await detailsOf(row) }
     const merged = merge(base, edited, stored)

@@ -4,22 +4,22 @@ import type { MediaStore, SaveOptions } from '@shared/journal/mediaStore'
 import type {
   EntryInput,
   EntryType,
-  EntryV1,
-  EntryV2,
   LatLng,
   MediaFileV1,
   MediaFileV2,
 } from '@shared/journal/records'
-import { tagTitlesV1, tagTitlesV2 } from '@shared/journal/tags'
 import { saveEntryV1 } from '@shared/journal/v1/entries'
-import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { saveEntryV2 } from '@shared/journal/v2/entries'
-import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import type { EditorTemplate } from '@window/services/bus'
 import { db } from '@window/services/database'
+import {
+  activityOf,
+  mediaWithId,
+  tagsOfEntry,
+  type Entry,
+  type EntryId,
+} from '@window/views/journal/entries'
 import type { MediaFile } from '../tiles/mediaSources'
-
-export type EntryId = string | number
 
 export interface EntryText {
   text: string
@@ -66,7 +66,7 @@ export function blankEntry(linkedAccountId: string, template?: EditorTemplate | 
   }
 }
 
-export async function detailsOf(entry: EntryV1 | EntryV2): Promise<EntryDetails> {
+export async function detailsOf(entry: Entry): Promise<EntryDetails> {
   const first = isEntryV1(entry)
   const lat = measuredValue(entry.lat)
   const lng = measuredValue(first ? entry.lon : entry.lng)
@@ -75,9 +75,9 @@ export async function detailsOf(entry: EntryV1 | EntryV2): Promise<EntryDetails>
     timezone: entry.timezone,
     address: entry.address,
     location: lat === null && lng === null ? null : { lat: lat ?? 0, lng: lng ?? 0 },
-    activity: first ? entry.mood : entry.activity,
+    activity: activityOf(entry),
     sentiment: entry.sentiment,
-    tags: await (first ? tagTitlesV1(db, entry) : tagTitlesV2(db, entry)),
+    tags: (await tagsOfEntry(entry)).map(({ name }) => name),
     music: { artist: entry.musicArtist, title: entry.musicTitle },
     weather: {
       id: entry.weatherId,
@@ -89,18 +89,8 @@ export async function detailsOf(entry: EntryV1 | EntryV2): Promise<EntryDetails>
   }
 }
 
-/** In the order in which they were attached. */
-export async function filesOfEntry(linkedAccountId: string, id: EntryId): Promise<MediaFile[]> {
-  if (isSecondGeneration(linkedAccountId))
-    return mediaFilesOfEntryV2(db, linkedAccountId, Number(id))
-  const files = await mediaFilesOfEntryV1(db, linkedAccountId, String(id))
-  return files.sort((one, other) => one.uploadDate.getTime() - other.uploadDate.getTime())
-}
-
-export function entryRow(
-  linkedAccountId: string,
-  id: EntryId,
-): Promise<EntryV1 | EntryV2 | undefined> {
+/** Undefined also for an entry that has moved to another journal. */
+export function entryRow(linkedAccountId: string, id: EntryId): Promise<Entry | undefined> {
   return isSecondGeneration(linkedAccountId)
     ? db.entriesV2.get({ linkedAccountId, id: Number(id) })
     : db.entriesV1.get({ linkedAccountId, jId: String(id) })
@@ -115,7 +105,7 @@ export async function loadEntry(linkedAccountId: string, id: EntryId): Promise<O
     id,
     content: { text: entry.text ?? '', type: entry.type },
     details: await detailsOf(entry),
-    files: await filesOfEntry(linkedAccountId, id),
+    files: await mediaWithId(linkedAccountId, id),
   }
 }
 
@@ -132,10 +122,4 @@ export function storeEntry(
   }
   const changes = options as SaveOptions<MediaFileV1>
   return saveEntryV1(db, linkedAccountId, id === null ? null : String(id), input, files, changes)
-}
-
-export async function tagsOfJournal(linkedAccountId: string): Promise<string[]> {
-  return isSecondGeneration(linkedAccountId)
-    ? (await db.tagWordsV2.where({ linkedAccountId }).toArray()).map((tag) => tag.title)
-    : (await db.tagWordsV1.where({ linkedAccountId }).toArray()).map((tag) => tag.titleLower)
 }

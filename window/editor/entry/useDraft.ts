@@ -1,10 +1,11 @@
 import type { MediaStore } from '@shared/journal/mediaStore'
 import { moveIntoIncoming, type Place } from '@window/accounts/moving/fileMoves'
 import { hostMediaStore } from '@window/services/mediaStore'
+import { mediaWithId } from '@window/views/journal/entries'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { MediaFile } from '../tiles/mediaSources'
 import { createEntryWriter } from './entryWriter'
-import { filesOfEntry, type EntryText, type OpenedEntry } from './storedEntry'
+import type { EntryText, OpenedEntry } from './storedEntry'
 
 export type Draft = ReturnType<typeof useDraft>
 
@@ -72,7 +73,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     if (added.length > 0) await write(edited, files, { added })
     arrived.forEach(forgetNewFile)
     savedDetails.value = written
-    storedFiles.value = await filesOfEntry(linkedAccountId.value, id.value!)
+    storedFiles.value = await mediaWithId(linkedAccountId.value, id.value!)
     removedFiles.value = []
   }
 

@@ -3,15 +3,10 @@ import { useTimeoutFn } from '@vueuse/core'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 import type { SearchFilter } from '@window/services/sessionState'
+import type { SearchableTag } from '@window/views/journal/entries'
 import { inject, provide, ref, watch, type InjectionKey } from 'vue'
 import { useRouter, type Router } from 'vue-router'
 import { searchAddress, tagKey } from './searchAddress'
-
-export interface SearchableTag {
-  id: number
-  name: string
-  externalId?: string
-}
 
 const DEBOUNCE_MS = 1000
 

@@ -1,17 +1,22 @@
 // Reads entries of either generation, so that no view has to know which one it shows.
 import { isEntryV1, isSecondGeneration, measuredValue } from '@shared/journal/generation'
-import type { EntryV1, EntryV2, LatLng } from '@shared/journal/records'
+import type { EntryV1, EntryV2, LatLng, TagWordV1, TagWordV2 } from '@shared/journal/records'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import type { MediaFile } from '@window/editor/tiles/mediaSources'
 import { db } from '@window/services/database'
-import type { SearchableTag } from '@window/shell/search/useSearch'
 import type { Table } from 'dexie'
 
 export type Entry = EntryV1 | EntryV2
 
 /** A first-generation `jId` is a text and a second-generation `id` a number. */
 export type EntryId = string | number
+
+export interface SearchableTag {
+  id: number
+  name: string
+  externalId?: string
+}
 
 export interface DetailedEntry {
   entry: Entry
@@ -41,21 +46,35 @@ export function mediaOfJournal(linkedAccountId: string): Promise<MediaFile[]> {
 }
 
 /** In the order in which they were attached. */
-export async function mediaOfEntry(entry: Entry): Promise<MediaFile[]> {
-  if (!isEntryV1(entry)) return mediaFilesOfEntryV2(db, entry.linkedAccountId, entry.id)
-  const files = await mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
+export async function mediaWithId(linkedAccountId: string, id: EntryId): Promise<MediaFile[]> {
+  if (isSecondGeneration(linkedAccountId))
+    return mediaFilesOfEntryV2(db, linkedAccountId, Number(id))
+  const files = await mediaFilesOfEntryV1(db, linkedAccountId, String(id))
   return files.toSorted((a, b) => Number(a.uploadDate) - Number(b.uploadDate))
 }
 
-async function tagsOfEntry(entry: Entry): Promise<SearchableTag[]> {
-  if (isEntryV1(entry)) {
-    const rows = await db.tagWordsV1.bulkGet(entry.tagWordIds)
-    return rows.flatMap((tag) => (tag ? { id: tag.id, name: tag.titleLower } : []))
-  }
-  const rows = await db.tagWordsV2.bulkGet(entry.tagWordIds)
-  return rows.flatMap((tag) =>
-    tag ? { id: tag.id, name: tag.title, externalId: tag.externalId } : [],
-  )
+export const mediaOfEntry = (entry: Entry) => mediaWithId(entry.linkedAccountId, entryIdOf(entry))
+
+const searchableV1 = ({ id, titleLower }: TagWordV1): SearchableTag => ({ id, name: titleLower })
+const searchableV2 = ({ id, title, externalId }: TagWordV2): SearchableTag => ({
+  id,
+  name: title,
+  externalId,
+})
+
+/** In the order in which they were first used. */
+export async function tagsOfJournal(linkedAccountId: string): Promise<SearchableTag[]> {
+  return isSecondGeneration(linkedAccountId)
+    ? (await db.tagWordsV2.where({ linkedAccountId }).toArray()).map(searchableV2)
+    : (await db.tagWordsV1.where({ linkedAccountId }).toArray()).map(searchableV1)
+}
+
+/** Without those that have been deleted since. */
+export async function tagsOfEntry(entry: Entry): Promise<SearchableTag[]> {
+  const tags = isEntryV1(entry)
+    ? (await db.tagWordsV1.bulkGet(entry.tagWordIds)).map((tag) => tag && searchableV1(tag))
+    : (await db.tagWordsV2.bulkGet(entry.tagWordIds)).map((tag) => tag && searchableV2(tag))
+  return tags.filter((tag) => tag !== undefined)
 }
 
 export async function withDetails(entry: Entry): Promise<DetailedEntry> {
