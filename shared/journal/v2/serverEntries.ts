@@ -4,7 +4,7 @@ import { entryDateTokens } from '../dates'
 import { SyncState } from '../enums'
 import type { EntryInput, EntryV2 } from '../records'
 import { contentOf, IN_STEP } from '../standing'
-import { deleteUnusedTags, findOrAddTags } from '../tags'
+import { deleteUnusedTags } from '../tags'
 
 /** The sync service names every record by `id`, a self-hosted server by `_id`. */
 interface ServerIds {
@@ -111,6 +111,59 @@ async function deleteDroppedTags(db: JournalDatabase, before: number[], after: n
   await deleteUnusedTags(db, 'V2', named)
 }
 
+/** The rows of entries without their ids, and of their tags. A few waits do, however many. */
+async function rowsOf(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  entries: readonly ServerEntry[],
+  idKey: IdKey,
+) {
+  const tagsOf = (entry: ServerEntry) => withExternalIds(entry.tags, idKey)
+  const titles = new Map(entries.flatMap(tagsOf).map((tag) => [tag.externalId, tag.name]))
+  const tagIds = new Map(
+    await Promise.all(
+      [...titles].map(async ([externalId, title]) => {
+        const key = { linkedAccountId, externalId }
+        const id = (await db.tagWordsV2.get(key))?.id
+        return [externalId, id ?? (await db.tagWordsV2.add({ ...key, title }))] as const
+      }),
+    ),
+  )
+  return entries.map((entry) => ({
+    ...fieldsOf(entry),
+    linkedAccountId,
+    externalId: entry[idKey] ?? '',
+    tagWordIds: [...new Set(tagsOf(entry).flatMap((tag) => tagIds.get(tag.externalId) ?? []))],
+  }))
+}
+
+async function addEntries(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  entries: readonly ServerEntry[],
+  idKey: IdKey,
+): Promise<void> {
+  const rows = await rowsOf(db, linkedAccountId, entries, idKey)
+  const ids = await db.entriesV2.bulkAdd(rows, { allKeys: true })
+  await Promise.all(
+    ids.map((id, at) =>
+      takeOverFiles(db, linkedAccountId, id, withExternalIds(entries[at]?.files, idKey)),
+    ),
+  )
+}
+
+async function updateEntry(
+  db: JournalDatabase,
+  stored: EntryV2,
+  server: ServerEntry,
+  idKey: IdKey,
+): Promise<void> {
+  const [fields] = await rowsOf(db, stored.linkedAccountId, [server], idKey)
+  const updated = { ...stored, ...IN_STEP, ...fields }
+  await db.entriesV2.put(updated)
+  await deleteDroppedTags(db, stored.tagWordIds, updated.tagWordIds)
+}
+
 function upsertBy(idKey: IdKey) {
   return async (
     db: JournalDatabase,
@@ -118,21 +171,12 @@ function upsertBy(idKey: IdKey) {
     existing: EntryV2 | null | undefined,
     server: ServerEntry,
   ): Promise<boolean | null> => {
-    const externalId = server[idKey]
-    if (!externalId) return null
+    if (!server[idKey]) return null
     return db.transaction('rw', db.entriesV2, db.tagWordsV2, db.mediaFilesV2, async () => {
       const stored = existing && (await db.entriesV2.get({ linkedAccountId, id: existing.id }))
       if (existing && !stored) return false
-      const tagWordIds = await findOrAddTags(
-        withExternalIds(server.tags, idKey),
-        (tag) => db.tagWordsV2.get({ linkedAccountId, externalId: tag.externalId }),
-        (tag) =>
-          db.tagWordsV2.add({ linkedAccountId, externalId: tag.externalId, title: tag.name }),
-      )
-      const fields = { ...fieldsOf(server), linkedAccountId, externalId, tagWordIds }
-      const id = await db.entriesV2.put({ ...stored, ...IN_STEP, ...fields })
-      if (stored) await deleteDroppedTags(db, stored.tagWordIds, tagWordIds)
-      else await takeOverFiles(db, linkedAccountId, id, withExternalIds(server.files, idKey))
+      if (stored) await updateEntry(db, stored, server, idKey)
+      else await addEntries(db, linkedAccountId, [server], idKey)
       return true
     })
   }
@@ -145,35 +189,13 @@ function upsertBy(idKey: IdKey) {
 export const upsertEntryV2FromSync = upsertBy('id')
 export const upsertEntryV2FromSelfHosted = upsertBy('_id')
 
-/** Takes over entries that have no row yet, with a few waits for the database however many. */
+/** Takes over entries that have no row yet. */
 export function addEntriesV2FromSync(
   db: JournalDatabase,
   linkedAccountId: string,
   entries: (ServerEntry & { id: string })[],
 ): Promise<void> {
-  return db.transaction('rw', db.entriesV2, db.tagWordsV2, db.mediaFilesV2, async () => {
-    const tagsOf = (entry: ServerEntry) => withExternalIds(entry.tags, 'id')
-    const titles = new Map(entries.flatMap(tagsOf).map((tag) => [tag.externalId, tag.name]))
-    const tagIds = new Map(
-      await Promise.all(
-        [...titles].map(async ([externalId, title]) => {
-          const key = { linkedAccountId, externalId }
-          const id = (await db.tagWordsV2.get(key))?.id
-          return [externalId, id ?? (await db.tagWordsV2.add({ ...key, title }))] as const
-        }),
-      ),
-    )
-    const rows = entries.map((entry) => ({
-      ...fieldsOf(entry),
-      linkedAccountId,
-      externalId: entry.id,
-      tagWordIds: [...new Set(tagsOf(entry).flatMap((tag) => tagIds.get(tag.externalId) ?? []))],
-    }))
-    const ids = await db.entriesV2.bulkAdd(rows, { allKeys: true })
-    await Promise.all(
-      ids.map((id, at) =>
-        takeOverFiles(db, linkedAccountId, id, withExternalIds(entries[at]?.files, 'id')),
-      ),
-    )
-  })
+  return db.transaction('rw', db.entriesV2, db.tagWordsV2, db.mediaFilesV2, () =>
+    addEntries(db, linkedAccountId, entries, 'id'),
+  )
 }
