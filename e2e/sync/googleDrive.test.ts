@@ -187,6 +187,27 @@ test('a photo that is on its way brings its entry back, though the deletion is n
   expect(await there.filesOf(await there.only())).toHaveLength(1)
 })
 
+test('a photo that was deleted during its upload comes back with its entry', async () => {
+  const { here, faults, calls, folder, addFile } = await googleDrive()
+  await here.write('first', { added: ['a.jpg'] })
+  const upload = faults.stall(calls.writeFile)
+  const run = here.sync()
+  await upload.reached
+  await here.delete(await here.only())
+  upload.release()
+  await run
+
+  const [file] = folder.files()
+  const kept = { ...JSON.parse(String(file?.bytes)), text: 'kept' }
+  folder.replace(file?.id ?? '', null)
+  addFile(file?.name ?? '', JSON.stringify(kept))
+  faults.refuse(/files\/gfile1$/, 'forbidden')
+  await here.sync()
+  await syncInTurn(here)
+  expect(await here.texts()).toEqual(['kept'])
+  expect(await here.filesOf(await here.only())).toHaveLength(1)
+})
+
 test('a file is found behind an empty page', async () => {
   const { here, faults, calls, folder } = await googleDrive()
   await here.write('once')

@@ -28,8 +28,13 @@ export function trashRowsOf(
     .and((row) => row.googleFId !== '' || row.name === name)
 }
 
+/** A deletion that has been waiting for the file's id gets it, in case the entry comes back. */
 export async function isTrashed(run: JournalRun, file: QueuedFile): Promise<boolean> {
-  return (await trashRowsOf(run, file).count()) > 0
+  const row = await trashRowsOf(run, file).first()
+  if (row && !row.googleFId) {
+    await run.db.trashesV1.update(row.id, { googleFId: file.googleFId })
+  }
+  return Boolean(row)
 }
 
 export function asQueued({
