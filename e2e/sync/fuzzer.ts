@@ -99,7 +99,7 @@ export class Fuzzer {
     }
     if (this.looks.get(look) === file.version) return
     const { text, tags } = JSON.parse(String(file.bytes))
-    this.ledger.remove([text, ...tags, ...this.ledger.photosOf([text])])
+    this.ledger.remove([text, ...tags, ...this.ledger.addedWith('photos', [text])])
     this.ledger.star(text, false)
   }
 
@@ -188,21 +188,22 @@ export class Fuzzer {
     const entry = await device.delete(listed)
     if (!entry) return
     const line = ledger.lineOf(textOf(entry))
-    ledger.remove([textOf(entry), ...tags, ...photos])
+    // A sync may have brought more tags since the entry was listed.
+    ledger.remove([textOf(entry), ...tags, ...ledger.addedWith('tags', line), ...photos])
     if (entry.favourite) ledger.star(textOf(entry), false)
-    const mayComeBack = await this.isContradicted(entry, photos)
-    for (const text of line) ledger.excuse(text, mayComeBack)
+    const mayComeBack = await this.isContradicted(entry, line, photos)
+    if (mayComeBack) for (const text of line) ledger.excuse(text)
+    else ledger.withdrawExcuse(textOf(entry))
   }
 
   /** Whether the entry is, or is about to be, another than the one that was just deleted. */
-  private async isContradicted(deleted: Entry, photos: string[]): Promise<boolean> {
-    const text = textOf(deleted)
-    const onServer = this.journal.stored().find((entry) => this.reveal(entry.text) === text)
+  private async isContradicted(deleted: Entry, line: string[], photos: string[]) {
+    const onServer = this.journal.stored().find(({ text }) => line.includes(this.reveal(text)))
     if (onServer && onServer.version !== deleted.version) return true
     if (onServer?.files.some((file) => !photos.includes(file))) return true
     for (const device of this.devices) {
       for (const row of await device.entries()) {
-        if (keyOf(textOf(row)) !== keyOf(text)) continue
+        if (keyOf(textOf(row)) !== keyOf(textOf(deleted))) continue
         // A device brings the entry back with a photo of which it does not know that it arrived.
         const files = await device.filesOf(row)
         const isUnsent = files.some((file) => !('mId' in file ? file.googleFId : file.externalId))

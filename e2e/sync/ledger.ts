@@ -11,7 +11,7 @@ export class Ledger {
   /** The entry of each text, photo and tag that nobody who saw it has removed. */
   private readonly kept = new Map<string, string>()
   private readonly parents = new Map<string, string | undefined>()
-  private readonly photoTexts = new Map<string, string>()
+  private readonly things = new Map<string, Things>()
   private readonly starred = new Set<string>()
   private readonly unstarred = new Set<string>()
   private readonly excused = new Set<string>()
@@ -21,7 +21,7 @@ export class Ledger {
     this.parents.set(text, parent)
     if (parent) this.kept.delete(parent)
     for (const thing of [text, ...photos, ...tags]) this.kept.set(thing, key)
-    for (const photo of photos) this.photoTexts.set(photo, text)
+    this.things.set(text, { photos, tags })
   }
 
   remove(things: readonly string[]): void {
@@ -39,14 +39,19 @@ export class Ledger {
     return [text, ...(parent ? this.lineOf(parent) : [])]
   }
 
-  photosOf(texts: readonly string[]): string[] {
-    return [...this.photoTexts].flatMap(([photo, text]) => (texts.includes(text) ? [photo] : []))
+  /** What was first saved with these texts. */
+  addedWith(kind: keyof Things, texts: readonly string[]): string[] {
+    return texts.flatMap((text) => this.things.get(text)?.[kind] ?? [])
   }
 
   /** The text may come back although it was replaced or deleted: somebody had not heard of that. */
-  excuse(text: string, isExcused = true): void {
-    if (isExcused) this.excused.add(text)
-    else this.excused.delete(text)
+  excuse(text: string): void {
+    this.excused.add(text)
+  }
+
+  /** The text was deleted by someone whom nobody contradicts. */
+  withdrawExcuse(text: string): void {
+    this.excused.delete(text)
   }
 
   /** What is wrong with the journal in the end. */
