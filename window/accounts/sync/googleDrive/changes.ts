@@ -28,10 +28,10 @@ export function trashRowsOf(
     .and((row) => row.googleFId !== '' || row.name === name)
 }
 
-/** A deletion that has been waiting for the file's id gets it, in case the entry comes back. */
+/** A photo that was deleted before it had an id gets it, in case its entry comes back. */
 export async function isTrashed(run: JournalRun, file: QueuedFile): Promise<boolean> {
   const row = await trashRowsOf(run, file).first()
-  if (row && !row.googleFId) {
+  if (row && !row.googleFId && !row.jId) {
     await run.db.trashesV1.update(row.id, { googleFId: file.googleFId })
   }
   return Boolean(row)
