@@ -16,7 +16,7 @@ test('a server that hides the keys of an encrypted drive gets no plain word', as
   drive.encryption = null
   const restarted = await app.restart()
   await restarted.getByRole('option').filter({ hasText: 'Marmalade' }).click()
-  await restarted.getByRole('button', { name: 'Starred', pressed: false }).last().click()
+  await restarted.getByRole('article').getByRole('button', { name: 'Starred' }).click()
   await writeEntry(app, 'Marmalade at noon')
   const view = await openSyncView(restarted)
   await expect(view.getByText('LCS-DS0003')).toBeVisible()
