@@ -64,6 +64,14 @@ export function variantAddress(
   return `${FILES_SCHEME}thumbnail2/mediaFilesV2/${linkedAccountId}/${size}/${name}`
 }
 
+/** The short side of a photo on paper: 300 dots per inch across a page. */
+export const PAGE_SIDE = 1410
+
+/** A picture no larger than a page can print. */
+export function pagePictureAddress(address: string): string {
+  return `${address}?size=page`
+}
+
 export function coachProgramPictureAddress(programId: string): string {
   return `${FILES_SCHEME}coach-program-thumbnail/${programId}`
 }

@@ -112,6 +112,16 @@ test('shows a picked sound by its JPEG cover, and other picked files as they are
   }
 })
 
+test('paper gets an upright photo no larger than a page, of which nothing is kept', async () => {
+  const host = await startMediaHost()
+  const photo = await samplePicture(3200, 2400).withMetadata({ orientation: 6 }).jpeg().toBuffer()
+  await host.attach('a.jpg', photo)
+  const before = host.files()
+  const picture = sharp(await bytesOf(await host.get(`${INCOMING}/a.jpg?size=page`)))
+  expect(await picture.metadata()).toMatchObject({ width: 1410, height: 1880 })
+  expect(host.files()).toEqual(before)
+})
+
 test('a tile gets an upright, reduced photo, of which nothing outlasts the photo', async () => {
   const host = await startMediaHost()
   const turned = samplePicture(1600, 800).withMetadata({ orientation: 6 })

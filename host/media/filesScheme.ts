@@ -37,7 +37,10 @@ function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string,
     segments: 3,
     async find(segments, query) {
       const size = tileSize(query)
-      const reduced = size && (await pictures.find(tree, segments, size).catch(console.error))
+      const reduced =
+        query.get('size') === 'page'
+          ? await pictures.forPage(tree, segments).catch(console.error)
+          : size && (await pictures.find(tree, segments, size).catch(console.error))
       return reduced || store.plainCopy(tree, segments)
     },
   })

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
-import { REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
+import { PAGE_SIDE, REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
 import type { EncryptedTree } from './folders'
 import { KeyedQueue } from './keyedQueue'
 import { reducedSegments, type MediaStore } from './mediaStore'
@@ -9,13 +9,15 @@ import { reducedSegments, type MediaStore } from './mediaStore'
 /** A GIF would lose its motion, and the library reads no BMP. */
 const REDUCIBLE = /\.(jpe?g|png)$/i
 
-async function reduce(bytes: Buffer, side: number): Promise<Buffer> {
+async function reduce(bytes: Buffer, side: number, quality = 80): Promise<Buffer> {
   const { default: sharp } = await import('sharp')
   const picture = sharp(bytes)
     .autoOrient()
     .resize(side, side, { fit: 'outside', withoutEnlargement: true })
   // Browsers tell a picture's format by its bytes, whatever its name says.
-  return ((await picture.metadata()).hasAlpha ? picture.png() : picture.jpeg()).toBuffer()
+  return (
+    (await picture.metadata()).hasAlpha ? picture.png() : picture.jpeg({ quality })
+  ).toBuffer()
 }
 
 /** Small copies of photos for tiles. Each is made once and kept in the store until its photo goes. */
@@ -41,6 +43,14 @@ export class ReducedPictures {
     }
     const makeOnce = async () => (await stored()) ?? make()
     return (await stored()) ?? this.making.addQueue(target.join('/'), makeOnce)
+  }
+
+  /** For an export, which reads a year of photos once: nothing is kept of them. */
+  async forPage(tree: EncryptedTree, segments: string[]): Promise<Buffer | null> {
+    // Other formats hold drawings and text, whose edges would blur.
+    if (!/\.jpe?g$/i.test(segments.at(-1) ?? '')) return null
+    const bytes = await this.store.read(tree, segments)
+    return bytes && reduce(await buffer(bytes), PAGE_SIDE, 95)
   }
 
   /** For a picked photo, which is not in the store yet. Nothing is kept of it. */

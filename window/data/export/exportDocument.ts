@@ -1,8 +1,9 @@
+import { mediaAddress, pagePictureAddress } from '@shared/fileAddresses'
 import { escapeHtml } from '@shared/html/escapeHtml'
 import type { EntryV1, MediaFileV1 } from '@shared/journal/records'
 import { markdownToHtml } from '@shared/text/markdownToHtml'
 import { promiseTimeout } from '@vueuse/core'
-import { storedPicture } from '@window/editor/tiles/mediaSources'
+import { storedMedia, storedPicture } from '@window/editor/tiles/mediaSources'
 import { sanitizeHtml } from '@window/services/sanitizeHtml'
 import { entryHeader } from './entryHeader'
 
@@ -14,10 +15,15 @@ export interface ExportEntryBundle {
 const LONGEST_STRETCH_MS = 50
 const PAGE_BREAK = '<div class="pageBreak"></div>'
 
+function printedPicture(file: MediaFileV1): string {
+  const isPhoto = file.mimeType.startsWith('image/')
+  return isPhoto ? pagePictureAddress(mediaAddress(storedMedia(file))) : storedPicture(file)
+}
+
 function pictures(files: MediaFileV1[]): string {
   const paragraphs = files.map(
     (file) =>
-      `<p style="text-align: center"><img class="photo" alt="" src="${escapeHtml(storedPicture(file))}"></p>`,
+      `<p style="text-align: center"><img class="photo" alt="" src="${escapeHtml(printedPicture(file))}"></p>`,
   )
   return files.length > 0 ? `${paragraphs.join('')}<p></p>` : ''
 }
