@@ -1,5 +1,4 @@
 import { readFileSync, statSync, truncateSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { startMediaHost, temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
 import { samplePicture, sampleRecording } from '@host/media/testing/samples'
@@ -40,10 +39,10 @@ test('copies the chosen files in order, and removes one or all', async () => {
   expect(host.files()).toEqual([])
 })
 
-test('makes JPEG of a HEIC photo', async () => {
+test.each(['.HEIC', '.jpg'])('makes JPEG of a HEIC photo named %s', async (extension) => {
   const host = await startMediaHost()
   const photo = new URL('../import/foreign/fixtures/red.heic', import.meta.url)
-  const { filePaths } = await drop(host, [fileURLToPath(photo)])
+  const { filePaths } = await drop(host, [temporaryFile(`photo${extension}`, readFileSync(photo))])
   expect(filePaths).toEqual([expect.stringMatching(/\.jpg$/)])
   const copy = await host.get(String(filePaths[0]).replace('rideva-files://', ''))
   expect((await sharp(await copy.arrayBuffer()).metadata()).format).toBe('jpeg')

@@ -3,7 +3,7 @@ import { access, constants, copyFile, mkdir, rm, stat, writeFile } from 'node:fs
 import { extname } from 'node:path'
 import type { HostContext } from '@host/app/context'
 import { isUnwritable } from '@host/disk/unwritable'
-import { heicToJpeg } from '@host/import/pictures'
+import { heicToJpeg, isHeic } from '@host/import/pictures'
 import { lastSegment, removeTree, treePath } from '@host/media/folders'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import type { PickedFilesResult } from '@shared/channels/files'
@@ -44,10 +44,10 @@ async function copyPickedFiles(
   if (errorCode) return { ...NOTHING_PICKED, errorCode }
 
   const copy = async (source: string) => {
-    const isHeic = /\.hei[cf]$/i.test(source)
-    const name = randomUUID() + (isHeic ? '.jpg' : extname(source))
+    const needsConversion = await isHeic(source)
+    const name = randomUUID() + (needsConversion ? '.jpg' : extname(source))
     const target = editorPath(context, name)
-    if (isHeic) await writeFile(target, await heicToJpeg(source))
+    if (needsConversion) await writeFile(target, await heicToJpeg(source))
     else await copyFile(source, target, constants.COPYFILE_FICLONE)
     return editorFileAddress(name)
   }

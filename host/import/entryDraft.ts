@@ -5,7 +5,7 @@ import type { ZipMember } from '@host/files/zipArchive'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import type { ImportError } from '@shared/channels/import'
-import { heicToJpeg } from './pictures'
+import { heicToJpeg, isHeic } from './pictures'
 
 type Bytes = AsyncIterable<Buffer>
 
@@ -53,8 +53,9 @@ export class EntryDraft {
   private async attach(extension: string, write: (target: string) => Promise<void>) {
     const name = randomUUID() + extension
     try {
-      await write(join(this.workFolder, name))
-      this.fileNames.push((/^\.hei[cf]$/i.test(extension) && (await this.convert(name))) || name)
+      const target = join(this.workFolder, name)
+      await write(target)
+      this.fileNames.push(((await isHeic(target)) && (await this.convert(name))) || name)
     } catch (error) {
       console.error('Unable to import a media file: ', error)
       this.reportLoss()
