@@ -38,6 +38,26 @@ test('closing the editor asks first, but only when something would be lost', asy
   expect(await app.host.exited).toBe(0)
 })
 
+test('what is typed before the editor has loaded is kept', async ({ app, page }) => {
+  let release = () => {}
+  const typed = new Promise<void>((resolve) => (release = resolve))
+  await page.route('**/ziduruve3/word/*', (route) => typed.then(() => route.continue()))
+  const editor = new EntryEditor(app)
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  await page.keyboard.type('Early\nwords')
+  await page.keyboard.press('Escape')
+  await editor.answer('Unsaved Changes', 'Cancel')
+  release()
+
+  await editor.ready()
+  await editor.type(' and later ones')
+  await editor.done()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([
+    { text: '<p dir="auto">Early</p><p dir="auto">words and later ones</p>' },
+  ])
+})
+
 test('closing the window with unsaved text asks, and Save & Exit keeps the text', async ({
   app,
   page,

@@ -45,6 +45,15 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
     if (prefix) view.dispatch(view.state.tr.insertText(prefix, from))
   }
 
+  insertLines(text: string): void {
+    const chain = this.editor.chain()
+    text.split('\n').forEach((line, index) => {
+      if (index > 0) chain.splitBlock()
+      if (line) chain.insertContent({ type: 'text', text: line })
+    })
+    chain.scrollIntoView().run()
+  }
+
   saveFocus(): void {
     const { from, to } = this.editor.state.selection
     this.savedSelection = { from, to }

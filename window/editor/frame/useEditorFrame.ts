@@ -42,7 +42,9 @@ export function useEditorFrame(
   const loaded = ref(false)
   const edited = ref(false)
   const replaced = ref(false)
-  const dirty = computed(() => edited.value || replaced.value)
+  /** What was typed before the frame could take it. */
+  const early = ref('')
+  const dirty = computed(() => edited.value || replaced.value || early.value !== '')
   const page = shallowRef<Document>()
   const state = shallowReactive<FrameState>({
     activeStates: initialWordActiveStates(),
@@ -55,7 +57,6 @@ export function useEditorFrame(
 
   const { commands } = useFrame<WordFrameCommands, WordMessage>(element, {
     ready: (_, frame) => start(frame).catch(onLoadFailed),
-    textHandled: () => (loaded.value = true),
     dirty: ({ dirtyState }) => (edited.value = dirtyState),
     activeStates: (data) => (state.activeStates = data),
     history: (data) => (state.history = data),
@@ -68,6 +69,7 @@ export function useEditorFrame(
 
   async function load(frame: WordFrameCommands, { text, type }: EntryText): Promise<void> {
     await frame.setupText(text, type === 'html' ? 'html' : 'md')
+    loaded.value = true
     frame.configureScrollMode('padding')
     frame.requestFocusAt('end', true)
   }
@@ -103,6 +105,11 @@ export function useEditorFrame(
     })
   })
 
+  function insertEarly(): void {
+    if (early.value) commands.value?.insertLines(early.value)
+    early.value = ''
+  }
+
   function focus(): void {
     commands.value?.requestFocus()
   }
@@ -137,6 +144,8 @@ export function useEditorFrame(
     state,
     loaded,
     dirty,
+    early,
+    insertEarly,
     readContent,
     markSaved,
     replaceContent,

@@ -83,6 +83,8 @@ export function useRoot(dialogs: DialogManager) {
     () => booted.value && !locked.value,
     () => (journalVisible.value = true),
   )
+  // A quick writer would type into the gap while the editor's code loads.
+  whenever(journalVisible, () => requestIdleCallback(() => dialogs.table.editor.load()))
   // These dialogs are about accounts and clouds; a start without either need not load them.
   whenever(
     () => journalVisible.value && (!!store.user || linkedAccounts.value.length > 0),
