@@ -32,6 +32,7 @@ test.each([
   'one\\\\\ntwo\\\\[2mm]\nthree\n\nfour',
   '\\label{a}\ntext',
   '{\\Large Title}\\\\\ntext',
+  '\\fbox{a}\n{\\centering b\\par}\nc\\\\\n{\\obeylines d\ne\n}\nf',
   tex`\section{\texttt{a--b "c" 'd'}}`,
   tex`\section*[Short]{Long $x$ \verb|y|}`,
   tex`\chapter[Short]{Long}`,
