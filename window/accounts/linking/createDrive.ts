@@ -4,8 +4,6 @@ import { storeClouds } from '../journals/reconcile'
 import { createDriveKeys } from '../keys/driveKeys'
 import { storePassphrase } from '../keys/storedPassphrase'
 
-export const DRIVE_NAME_LENGTH = 32
-
 /** Leaves the new drive unlocked on this computer. */
 export async function createEncryptedDrive(name: string, passphrase: string) {
   const keys = await createDriveKeys(passphrase)
