@@ -33,6 +33,9 @@ test('going back never leads out of the application', async ({ app }) => {
     const { entries } = await session.send('Page.getNavigationHistory')
     expect(entries.map(({ url }) => url)).toEqual([`${ORIGIN}/`])
   }
+  // As when someone goes back sooner than that.
+  await app.page.goto(`${ORIGIN}/launching`)
+  expect(app.page.url()).toBe(`${ORIGIN}/`)
 })
 
 test('a second launch hands its arguments over and quits', async ({ app, page }) => {

@@ -13,6 +13,7 @@ export const COOKIE_NAME = 'rideva_launch'
 /** The empty page on which the browser starts, before it has been given the cookie. */
 export const LAUNCH_PATH = '/launching'
 const LAUNCH_PAGE = '<!doctype html><title>Rideva</title><link rel="icon" href="data:,">'
+const LAUNCH_HEADERS = { 'content-type': 'text/html', 'cache-control': 'no-store' }
 
 // Media files share the pages' origin here, so none of them may ever act as a page or a script.
 const MEDIA_HEADERS = { 'content-security-policy': 'sandbox', 'x-content-type-options': 'nosniff' }
@@ -40,7 +41,9 @@ export async function startLoopbackServer(
   async function answer(incoming: IncomingMessage, outgoing: ServerResponse): Promise<unknown> {
     const { url = '/', method, headers } = incoming
     if (url === LAUNCH_PATH) {
-      return outgoing.writeHead(200, { 'content-type': 'text/html' }).end(LAUNCH_PAGE)
+      // Someone has gone back before the history could be cleared.
+      if (carriesToken(incoming, token)) return outgoing.writeHead(302, { location: '/' }).end()
+      return outgoing.writeHead(200, LAUNCH_HEADERS).end(LAUNCH_PAGE)
     }
     const isMedia = url.startsWith(FILES_PATH)
     const isMediaAsCode = isMedia && CODE_DESTINATIONS.test(String(headers['sec-fetch-dest']))
