@@ -36,6 +36,12 @@ export function watchFrame(observer: FrameObserver): void {
     if (!event.shiftKey) event.preventDefault()
   })
 
+  // The browser's task manager is no page that the host could close, and could end the window.
+  const refuseTaskManager = (event: KeyboardEvent) => {
+    if (event.shiftKey && event.key === 'Escape') event.preventDefault()
+  }
+  addEventListener('keydown', refuseTaskManager, true)
+
   for (const type of INPUT_EVENTS) {
     const intercept = (event: Event) => {
       if (!observer.onInput(event)) return
