@@ -172,19 +172,27 @@ export class Device {
       : setFavouriteV2(this.db, this.id, entry.id, favourite)
   }
 
-  /** Gives the entry as it was when it was deleted, if it was still there. */
-  async delete(entry: Entry): Promise<Entry | undefined> {
+  /** Gives the entry as it was when it was deleted, if it was still there, and its photos. */
+  async delete(entry: Entry): Promise<{ deleted: Entry | undefined; photos: string[] }> {
     const options = { trash: true, media: true }
+    const [generation, id] = isEntryV1(entry) ? ['V1', entry.jId] : ['V2', entry.id]
     let deleted: Entry | undefined
-    const note = (key: unknown, row: Entry) => {
-      if (key === (isEntryV1(entry) ? entry.jId : entry.id)) deleted = row
+    const photos: string[] = []
+    const noteEntry = (key: unknown, row: Entry) => {
+      if (key === id) deleted = row
     }
-    const { hook } = this.db.table(isEntryV1(entry) ? 'entriesV1' : 'entriesV2')
-    hook('deleting', note)
+    const noteFile = (_: unknown, row: MediaFileV1 | MediaFileV2) => {
+      if (row.jId === id) photos.push(this.photoOf(row))
+    }
+    const entryHook = this.db.table(`entries${generation}`).hook('deleting')
+    const fileHook = this.db.table(`mediaFiles${generation}`).hook('deleting')
+    entryHook.subscribe(noteEntry)
+    fileHook.subscribe(noteFile)
     if (isEntryV1(entry)) await deleteEntryV1(this.db, this.id, entry.jId, this.files, options)
     else await deleteEntryV2(this.db, this.id, entry.id, this.files, options)
-    hook('deleting').unsubscribe(note)
-    return deleted
+    entryHook.unsubscribe(noteEntry)
+    fileHook.unsubscribe(noteFile)
+    return { deleted, photos }
   }
 
   private environment(): SyncEnvironment {

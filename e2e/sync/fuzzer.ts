@@ -183,9 +183,8 @@ export class Fuzzer {
 
   private async delete(device: Device, listed: Entry): Promise<void> {
     const { ledger } = this
-    const photos = (await device.filesOf(listed)).map((file) => device.photoOf(file))
     const tags = await device.tagsOf(listed)
-    const entry = await device.delete(listed)
+    const { deleted: entry, photos } = await device.delete(listed)
     if (!entry) return
     const line = ledger.lineOf(textOf(entry))
     // A sync may have brought more tags since the entry was listed.
