@@ -101,8 +101,13 @@ test('a table is edited from its menu', async ({ openWord, page }) => {
   expect(await stored(word)).toBe('')
 })
 
-test('blocks pasted or inserted in a cell leave the table whole', async ({ openWord, page }) => {
+test('blocks pasted, inserted or typed in a cell leave the table whole', async ({
+  openWord,
+  page,
+}) => {
   const word = await openWord('<table><tr><td>one</td><td>two</td></tr></table><p>end</p>')
+  await caretAfter(word, 'two')
+  await page.keyboard.type('\n--- ')
   await caretAfter(word, 'one')
   await page.locator('.text2').evaluate((surface) => {
     const clipboardData = new DataTransfer()
@@ -112,7 +117,7 @@ test('blocks pasted or inserted in a cell leave the table whole', async ({ openW
   await word.call('insert', 'hr')
 
   expect((await stored(word)).replace(/ \w+span="1"/g, '')).toBe(
-    '<table><tbody><tr><td><p>onea<br><strong>b</strong></p></td><td><p>two</p></td></tr></tbody></table>' +
+    '<table><tbody><tr><td><p>onea<br><strong>b</strong></p></td><td><p>two<br>--- </p></td></tr></tbody></table>' +
       `<hr>${p('end')}`,
   )
 })

@@ -26,6 +26,14 @@ const simpleInlineParagraph = Node.create({
   parseHTML: () => [{ tag: 'p', context: 'tableCell/|tableHeader/', priority: 60 }],
   renderHTML: () => ['p', 0],
 
+  // Without a break, the words of two typed lines would grow together.
+  addKeyboardShortcuts() {
+    return {
+      Enter: ({ editor }) =>
+        editor.state.selection.$from.parent.type === this.type && editor.commands.setHardBreak(),
+    }
+  },
+
   addProseMirrorPlugins() {
     // A drop goes to the pointer, not to the selection.
     const transformPasted = (slice: Slice, { state, dragging }: EditorView) =>
