@@ -123,6 +123,19 @@ test('a block from a menu that took the focus leaves the caret below it', async 
   expect(await editor.body()).toBe(lines('\\maketitle', 'word'))
 })
 
+test('a document that is selected whole outlasts the keys that leave the selection', async ({
+  editor,
+  page,
+}) => {
+  for (const key of ['ArrowRight', 'Control+ArrowLeft', 'End', 'Control+End', 'PageDown']) {
+    await editor.load('\\maketitle\na\nb')
+    await page.keyboard.press('Control+a')
+    await page.keyboard.press(key)
+    await page.keyboard.type('!')
+    expect.soft((await editor.body()).replace('!', ''), key).toBe('\\maketitle\na\\\\\nb')
+  }
+})
+
 test('typing rules', async ({ editor, page }) => {
   await editor.load('')
   await page.keyboard.type('## A\n"b" _c_ *d* (c) --- \\latex $x$ `e`\n- f\ng')

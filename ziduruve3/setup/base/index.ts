@@ -1,6 +1,7 @@
 import type { AnyExtension } from '@tiptap/core'
 import { CharacterCount, Dropcursor } from '@tiptap/extensions'
 import { keyboardShortcuts } from './keyboardShortcuts'
+import { leaveWholeSelection } from './leaveWholeSelection'
 import { placeholder } from './placeholder'
 import { search } from './search'
 import { trailingNode } from './trailingNode'
@@ -14,6 +15,7 @@ export const baseExtensions: AnyExtension[] = [
   trailingNode,
   keyboardShortcuts,
   placeholder,
+  leaveWholeSelection,
   undoEnterRule,
 ]
 
