@@ -45,6 +45,7 @@ test.each([
   tex`\vspace{\fill} \vskip 12 pt \vspace{-2\baselineskip}`,
   tex`\textbf{a} {\it b} \textit{c} [1, 2 3] \S {3}`,
   tex`\url{https://a.example/b} \href{https://a.example/#c}{d} \includegraphics[width=2cm]{a_b}`,
+  tex`\texttt*-form \foo* a`,
   tex`\verb*+a|b+ \only <2>{c} \lstinline|a_b % c| d`,
   '\\[a % why\n\\]',
   inEnvironment('equation', tex`\frac{a}{b} \label{e}`),

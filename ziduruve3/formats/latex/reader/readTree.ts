@@ -141,7 +141,7 @@ class TreeReader {
     if (!args) {
       const taken = this.arguments(ANY_ARGUMENTS)
       const source = this.since(start)
-      if (taken?.length === 0 && !overlay) this.skipBlank()
+      if (taken?.length === 0 && /[a-zA-Z@]$/.test(source)) this.skipBlank()
       return rawNode(source, name)
     }
     if (name === 'item') return this.item(start, args, overlay)

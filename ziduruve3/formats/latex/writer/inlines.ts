@@ -137,9 +137,7 @@ function formatAtom(node: Element, preamble: Preamble): string | undefined {
   const value = (name: string, fallback = '') => attribute(node, name) || fallback
   switch (typeOf(node)) {
     case 'command':
-      return /^\\(?!@$)[a-z@]+\*?$/i.test(value('command'))
-        ? `${value('command')} `
-        : value('command')
+      return /^\\(?!@$)[a-z@]+$/i.test(value('command')) ? `${value('command')} ` : value('command')
     case 'inline-tex':
       preamble.checkAndAddMath(value('tex'))
       // Two dollar signs in a row would open a display.
