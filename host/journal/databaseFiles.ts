@@ -9,7 +9,7 @@ export interface DatabaseState {
   changes: number
   /** Rises when the browser opens the database. */
   generation: number
-  /** The files that the database consists of. Others are left over. */
+  /** What the database consists of, even if its log is missing. Other files are left over. */
   files: string[]
 }
 
@@ -103,9 +103,13 @@ export async function readDatabase(folder: string): Promise<DatabaseState | null
   if (tableSizes.size > 0) throw new Error(`${tableSizes.size} tables are missing`)
 
   let changes = counters.get(Tag.changes)!
+  const firstLog = counters.get(Tag.firstLog)!
+  // The browser would take a missing log for an empty one.
+  if (!numbered.some(({ number }) => number === firstLog)) {
+    files.push(`${String(firstLog).padStart(6, '0')}.log`)
+  }
   for (const { name, number, kind } of numbered) {
-    const isCurrent =
-      number >= counters.get(Tag.firstLog)! || number === counters.get(Tag.earlierLog)
+    const isCurrent = number >= firstLog || number === counters.get(Tag.earlierLog)
     if (kind !== 'log' || !isCurrent) continue
     for (const batch of logRecords(await readFile(join(folder, name)))) {
       changes = Math.max(changes, lastChange(batch))

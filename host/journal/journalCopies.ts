@@ -103,17 +103,13 @@ export class JournalCopies {
     return names.map((name) => join(this.database, name))
   }
 
-  /** The files of a journal, the long texts among them, relative to its folder. */
-  private async filesIn(folder: string, { files }: DatabaseState): Promise<string[]> {
+  private async longTextsIn(folder: string): Promise<string[]> {
     const longTexts = join(folder, this.longTexts)
-    const found = existsSync(longTexts)
-      ? await readdir(longTexts, { recursive: true, withFileTypes: true })
-      : []
-    const texts = found.filter((entry) => entry.isFile())
-    return [
-      ...this.pathsOf(files),
-      ...texts.map(({ parentPath, name }) => relative(folder, join(parentPath, name))),
-    ]
+    if (!existsSync(longTexts)) return []
+    const found = await readdir(longTexts, { recursive: true, withFileTypes: true })
+    return found
+      .filter((entry) => entry.isFile())
+      .map(({ parentPath, name }) => relative(folder, join(parentPath, name)))
   }
 
   /** Those that could be opened, the newest first. */
@@ -153,12 +149,11 @@ export class JournalCopies {
     if (journal.changes < changes || journal.generation < generation) {
       throw new Error('Another database is in its place')
     }
-    // While the browser has not opened the journal again, nothing of it may be missing. It would open
-    // without a log, or without a long text, and the next spare would lose them, too.
-    const kept =
-      journal.generation === generation
-        ? await this.filesIn(spare.folder, spare.state)
-        : this.pathsOf(files.filter((name) => name !== 'CURRENT' && journal.files.includes(name)))
+    const kept = this.pathsOf(
+      files.filter((name) => name !== 'CURRENT' && journal.files.includes(name)),
+    )
+    // The browser deletes the long texts of deleted entries, but then it has also made changes.
+    if (isSame(journal, spare)) kept.push(...(await this.longTextsIn(spare.folder)))
     for (const path of kept) {
       if (await continuesCopy(join(this.databaseFolder, path), join(spare.folder, path))) continue
       throw new Error(`${path} has changed where the browser only adds`)
@@ -181,7 +176,7 @@ export class JournalCopies {
   /** A draft that a crash left behind is replaced. */
   private async fillDraft(from: string, state: DatabaseState, shared?: string[]): Promise<void> {
     await rm(this.draft, { recursive: true, force: true })
-    const names = await this.filesIn(from, state)
+    const names = [...this.pathsOf(state.files), ...(await this.longTextsIn(from))]
     try {
       await copyFiles(names, from, this.draft, shared)
       const copy = await this.read(this.draft)
