@@ -74,6 +74,11 @@ test('a folder that turns read-only is reported, in the editor and at the start'
     await rm(join(app.userData, 'browser', 'DevToolsActivePort'), { force: true })
     setWritable(app, false)
     await expect(app.start()).rejects.toThrow(CANNOT_WRITE)
+
+    // As after the journal has been put back from a read-only medium.
+    setWritable(app, true)
+    setWritable(app, false, 'browser/Default/IndexedDB')
+    await expect(app.start()).rejects.toThrow(CANNOT_WRITE)
   } finally {
     setWritable(app, true)
   }

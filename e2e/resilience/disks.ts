@@ -62,7 +62,8 @@ export function obeyPermissions({ installation }: App): void {
   installation.launcher = ['setpriv', '--bounding-set=-dac_override', '--inh-caps=-dac_override']
 }
 
-export function setWritable({ userData }: App, writable: boolean): void {
+export function setWritable({ userData }: App, writable: boolean, folder = ''): void {
+  const command = `chmod -R ${writable ? 'u+w' : 'a-w'} "$1"`
   // A running browser may remove a file under way, which is no failure.
-  execFileSync('sh', ['-c', 'chmod -R "$1" "$2" || true', '-', writable ? 'u+w' : 'a-w', userData])
+  execFileSync('sh', ['-c', `${command} || true`, '-', join(userData, folder)])
 }

@@ -1,5 +1,5 @@
-import { existsSync } from 'node:fs'
-import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { constants, existsSync } from 'node:fs'
+import { access, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { basename, join, relative } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { RestoredJournal } from '@shared/channels/app'
@@ -49,6 +49,7 @@ export class JournalCopies {
     const [latest] = spares
     const { journal, damage } = await this.lookRepeatedly(latest)
     if (damage) return this.restore(spares, damage)
+    if (journal) await this.requireWritable()
     if (journal && !isSame(journal, latest)) {
       // The last run did not end cleanly. Its new tables are shared, not copied, to start without
       // delay; as the browser has yet to read them all, the spare before this one stays too.
@@ -56,6 +57,14 @@ export class JournalCopies {
       await this.addSpare(journal, sources, latest).catch(console.error)
     }
     return null
+  }
+
+  /** The browser does not open a journal that is read-only, as some backups are, and says nothing. */
+  private async requireWritable(): Promise<void> {
+    const folder = join(this.databaseFolder, this.database)
+    for (const path of [folder, join(folder, 'LOCK')]) {
+      if (existsSync(path)) await access(path, constants.W_OK)
+    }
   }
 
   /** Call it when the browser has closed. It rejects, and keeps the spare, if the journal is lost. */
