@@ -8,8 +8,11 @@ export default {
   icon: 'window/public/icon.png',
   directories: { buildResources: 'buildResources', output: 'release' },
   files: ['.output/host/**', '.output/public/**', '.output/settings.json'],
-  // Programs and native libraries cannot be run from inside the archive.
-  asarUnpack: ['node_modules/{@ffmpeg-installer,@img,@napi-rs,sharp}/**'],
+  // Programs, with what they load, and native libraries cannot be run from inside the archive.
+  asarUnpack: [
+    '.output/host/pictureProcess.js',
+    'node_modules/{@emnapi,@ffmpeg-installer,@img,@napi-rs,heic-decode,libheif-js,tslib}/**',
+  ],
   protocols: [{ name: 'Rideva sign-in', schemes: ['rideva-login'] }],
   publish: updateUrl ? { provider: 'generic', url: updateUrl } : null,
   win: {

@@ -24,7 +24,7 @@ export default {
     'window/shell/kit/RemoteThumbnailView.vue',
   ],
   // Reached from scripts, by path or by command.
-  ignoreDependencies: ['@bybas/weather-icons', 'vue-tsc'],
+  ignoreDependencies: ['@bybas/weather-icons', '@img/sharp-wasm32', 'vue-tsc'],
   // The system's own, for installing a browser and for the scenarios with a full disk or real keys.
   ignoreBinaries: ['apt-get', 'unshare', 'Xvfb'],
   ignoreExportsUsedInFile: true,

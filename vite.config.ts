@@ -86,6 +86,9 @@ const targets = {
   }),
   host: (): UserConfig => ({
     root: at('host'),
+    // Sharp's native library cannot share a process with the GLib that Electron loads on Linux.
+    resolve: { alias: { './sharp.mjs': '@img/sharp-wasm32/sharp.node' } },
+    ssr: { noExternal: ['sharp', '@img/colour', 'detect-libc', 'semver'] },
     plugins: [
       pageScript('host/platform/chromium/page/main.ts', 'chromiumPage.js', 'iife'),
       pageScript('host/platform/electron/preload.ts', 'electronPreload.cjs', 'cjs'),
@@ -96,7 +99,9 @@ const targets = {
       outDir: at('.output/host'),
       emptyOutDir: true,
       rolldownOptions: {
-        input: { main: at('host/main.ts'), electronMain: at('host/electronMain.ts') },
+        input: ['main.ts', 'electronMain.ts', 'media/pictures/pictureProcess.js'].map((script) =>
+          at('host', script),
+        ),
         external: ['electron'],
         // Scripts find their neighbours and the application folder by their own address.
         output: { chunkFileNames: '[name]-[hash].js' },

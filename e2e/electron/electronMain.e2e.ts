@@ -1,6 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { samplePicture } from '@host/media/testing/samples'
@@ -28,6 +29,16 @@ function installHost(folder: string): string {
   writeFileSync(join(folder, 'package.json'), '{ "type": "module" }')
   return join(folder, '.output/host/electronMain.js')
 }
+
+/** The host and the processes that it has started, on Linux. */
+async function processesOf({ pid }: ChildProcess): Promise<string[]> {
+  if (process.platform !== 'linux') return []
+  const started = await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8')
+  return [String(pid), ...started.trim().split(' ')]
+}
+
+/** The files that a process has loaded; none once it has ended. */
+const loadedBy = (id: string) => readFile(`/proc/${id}/maps`, 'utf8').catch(() => '')
 
 interface Fixtures {
   installation: Installation
@@ -86,8 +97,13 @@ test('the build for installers starts, serves a page and a photo, quits, and tel
   const tile = await ask<{ size: number }>('serve', reducedPictureAddress(address, 'small'))
   expect(tile.size).toBeLessThan(whole.size)
 
+  const processes = await processesOf(host)
+  // The GLib of a native picture library collides with the one that Electron's program loads.
+  for (const id of processes) expect(await loadedBy(id)).toMatch(/^(?!.*vips).*node/s)
+
   host.send(['quit'])
   expect(await ended, output).toEqual([0, null])
+  for (const id of processes) await expect.poll(() => loadedBy(id)).toBe('')
 
   const crashing = start()
   const errors = text(crashing.stderr!)

@@ -1,7 +1,8 @@
-import { readFile } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { readFile, writeFile } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
 import type { HostContext } from '@host/app/context'
 import { removeTree, treePath } from '@host/media/folders'
+import { drawPicture } from '@host/media/pictures/drawPicture'
 import { z } from 'zod'
 import { chooseFiles, openDialogTexts } from './dialogs'
 import { replaceTree } from './replaceTree'
@@ -9,16 +10,9 @@ import { replaceTree } from './replaceTree'
 const MAX_LONG_SIDE = 1500
 
 async function resizeWallpaper(source: string, target: string): Promise<void> {
-  const { default: sharp } = await import('sharp')
-  // Given a path, the library would keep the user's file open in its cache.
-  const picture = sharp(await readFile(source)).autoOrient()
-  const { width, height } = (await picture.metadata()).autoOrient
-  const longSide = Math.max(width, height)
-  if (longSide > MAX_LONG_SIDE) {
-    const scaled = (side: number) => Math.max(1, Math.floor((side * MAX_LONG_SIDE) / longSide))
-    picture.resize(scaled(width), scaled(height), { fit: 'fill' })
-  }
-  await picture.toFile(target)
+  const format = extname(target).slice(1)
+  const picture = await drawPicture('wallpaper', await readFile(source), MAX_LONG_SIDE, format)
+  await writeFile(target, picture)
 }
 
 export function registerWallpaperChannels(context: HostContext): void {

@@ -1,4 +1,5 @@
 import { open, readFile } from 'node:fs/promises'
+import { drawPicture } from '@host/media/pictures/drawPicture'
 
 const HEIC_SIGNATURE = /^.{4}ftyp(?:hei[cxms]|hev[cxms]|mif1|msf1)/s
 
@@ -13,14 +14,9 @@ export async function isHeic(path: string): Promise<boolean> {
   }
 }
 
-/** The pixels of a HEIC photo, which hardly any program but a phone's shows, as a JPEG file. */
+/** A HEIC photo, which hardly any program but a phone's shows, as a JPEG file. */
 export async function heicToJpeg(path: string): Promise<Buffer> {
-  const { default: decode } = await import('heic-decode')
-  const { default: sharp } = await import('sharp')
-  const { width, height, data } = await decode({ buffer: await readFile(path) })
-  return sharp(data, { raw: { width, height, channels: 4 } })
-    .jpeg({ quality: 100 })
-    .toBuffer()
+  return drawPicture('heicToJpeg', await readFile(path))
 }
 
 const KEPT_TYPES: Record<string, string> = {
@@ -39,6 +35,5 @@ export async function readDataPicture(
   const type = response.headers.get('content-type')?.split(';')[0] ?? ''
   const extension = KEPT_TYPES[type]
   if (extension) return { bytes, extension }
-  const { default: sharp } = await import('sharp')
-  return { bytes: await sharp(bytes).png().toBuffer(), extension: '.png' }
+  return { bytes: await drawPicture('png', bytes), extension: '.png' }
 }

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
+import { unpacked } from '@host/disk/unpacked'
 import type { Settings } from '@shared/config/publicConfig'
 
 const TIME_LIMIT_MS = 30 * 60_000
@@ -17,8 +18,7 @@ const run = promisify(execFile)
 
 async function packagedProgram(): Promise<string> {
   const { default: installer } = await import('@ffmpeg-installer/ffmpeg')
-  // A program cannot be started from within an application archive.
-  return installer.path.replace(/app\.asar(?=[/\\])/, 'app.asar.unpacked')
+  return unpacked(installer.path)
 }
 
 /** Runs the configured FFmpeg, else the system's, else the packaged one, which is old. */

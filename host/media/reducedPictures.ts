@@ -5,20 +5,10 @@ import { PAGE_SIDE, REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresse
 import type { EncryptedTree } from './folders'
 import { KeyedQueue } from './keyedQueue'
 import { reducedSegments, type MediaStore } from './mediaStore'
+import { drawPicture } from './pictures/drawPicture'
 
 /** A GIF would lose its motion, and the library reads no BMP. */
 const REDUCIBLE = /\.(jpe?g|png)$/i
-
-async function reduce(bytes: Buffer, side: number, quality = 80): Promise<Buffer> {
-  const { default: sharp } = await import('sharp')
-  const picture = sharp(bytes)
-    .autoOrient()
-    .resize(side, side, { fit: 'outside', withoutEnlargement: true })
-  // Browsers tell a picture's format by its bytes, whatever its name says.
-  return (
-    (await picture.metadata()).hasAlpha ? picture.png() : picture.jpeg({ quality })
-  ).toBuffer()
-}
 
 /** Small copies of photos for tiles. Each is made once and kept in the store until its photo goes. */
 export class ReducedPictures {
@@ -35,7 +25,7 @@ export class ReducedPictures {
     const make = async () => {
       const bytes = await this.store.read(tree, segments)
       if (!bytes) return null
-      const picture = await reduce(await buffer(bytes), REDUCED_SIDES[size])
+      const picture = await drawPicture('reduced', await buffer(bytes), REDUCED_SIDES[size])
       await this.store.write('thumbnailFiles', target, Readable.from([picture]))
       // The photo may have been deleted meanwhile.
       if (!(await this.store.has(tree, segments))) await this.store.delete('thumbnailFiles', target)
@@ -50,12 +40,14 @@ export class ReducedPictures {
     // Other formats hold drawings and text, whose edges would blur.
     if (!/\.jpe?g$/i.test(segments.at(-1) ?? '')) return null
     const bytes = await this.store.read(tree, segments)
-    return bytes && reduce(await buffer(bytes), PAGE_SIDE, 95)
+    return bytes && drawPicture('reduced', await buffer(bytes), PAGE_SIDE, 95)
   }
 
   /** For a picked photo, which is not in the store yet. Nothing is kept of it. */
   async ofPlainFile(path: string, size: ReducedSize): Promise<Buffer | null> {
     if (!REDUCIBLE.test(path)) return null
-    return this.making.addQueue(path, async () => reduce(await readFile(path), REDUCED_SIDES[size]))
+    return this.making.addQueue(path, async () =>
+      drawPicture('reduced', await readFile(path), REDUCED_SIDES[size]),
+    )
   }
 }

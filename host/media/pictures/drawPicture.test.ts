@@ -1,0 +1,29 @@
+import { fork, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { expect, test, vi } from 'vitest'
+import { samplePicture } from '../testing/samples'
+import { drawPicture } from './drawPicture'
+
+vi.mock('node:child_process', { spy: true })
+
+const started = () => vi.mocked(fork).mock.results.map(({ value }) => value as ChildProcess)
+
+test('a crash fails only the pictures being drawn, and an idle process ends', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const picture = await samplePicture().png().toBuffer()
+  await expect(drawPicture('png', Buffer.from('no picture'))).rejects.toThrow('unsupported')
+
+  const drawn = Promise.allSettled([
+    drawPicture('png', picture),
+    drawPicture('reduced', picture, 4),
+  ])
+  started()[0]?.kill('SIGSEGV')
+  expect(await drawn).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }])
+
+  expect(await drawPicture('png', picture)).toEqual(picture)
+  expect(started()).toHaveLength(2)
+  const ended = once(started()[1]!, 'exit')
+  vi.advanceTimersByTime(60_000)
+  expect(await ended).toEqual([null, 'SIGKILL'])
+  expect(await drawPicture('png', picture)).toEqual(picture)
+})
