@@ -2,7 +2,8 @@ import { z } from '@shared/zodWithoutEval'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { config } from './config'
 import { callService, HttpClient } from './http'
-import { confirmed, listOf, notRefused, number, optional, replyData, text } from './replySchemas'
+import { confirmed, listOf, notRefused, number, optional } from './replySchemas'
+import { replyData, replyWith, text } from './replySchemas'
 
 const SERVICE = 'https://sync.test/v1'
 let requests: Request[]
@@ -76,7 +77,13 @@ test('a reply is read leniently, and a bad record costs only itself', async () =
 
 const CHANGE = { status: 'ok' }
 test.each([
-  ['a change', confirmed, [CHANGE, { data: {} }], [{}, { error: 'busy' }]],
+  [
+    'a change',
+    confirmed,
+    [CHANGE, { data: {} }],
+    [{}, { error: 'busy' }, { data: {}, error: 'busy' }],
+  ],
+  ['a list that may be absent', replyWith({}), [CHANGE, {}], [{ error: 'busy' }]],
   ['a call without a result', notRefused, [CHANGE, {}, ''], [{ error: 'busy' }]],
   ['a list', LIST, [{ data: [] }], [{}, CHANGE, { data: {} }]],
 ])('a 200 is no success of %s by itself', async (_, schema, successes, failures) => {

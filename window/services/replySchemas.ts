@@ -27,18 +27,24 @@ export const listOf = <Item>(schema: z.ZodType<Item>) =>
     }),
   )
 
-/** Some replies name no status. One that does is a refusal unless it is "ok". */
-const status = z.literal('ok').nullish()
+/** Some replies name no status. One is a refusal if it names another than "ok", or an error. */
+const answered = {
+  status: z.literal('ok').nullish(),
+  error: z
+    .unknown()
+    .refine((reason) => !reason)
+    .optional(),
+}
 
 export const replyWith = <Shape extends z.ZodRawShape>(shape: Shape) =>
-  z.looseObject({ status, ...shape })
+  z.looseObject({ ...answered, ...shape })
 
 /** For a reply that is checked field by field afterwards. */
 export const anyRecord = z.record(z.string(), z.unknown())
 
 /** The reply's `data`. */
 export const replyData = <Data>(schema: z.ZodType<Data>) =>
-  z.object({ status, data: schema }).transform(({ data }) => data)
+  z.object({ ...answered, data: schema }).transform(({ data }) => data)
 
 /**
  * The reply to a change, with its `data` if they can be read. Only an "ok", or data where no status
@@ -46,15 +52,11 @@ export const replyData = <Data>(schema: z.ZodType<Data>) =>
  */
 export const confirmation = <Data>(schema: z.ZodType<Data>) =>
   z
-    .object({ status, data: z.unknown().optional() })
+    .object({ ...answered, data: z.unknown().optional() })
     .refine(({ status, data }) => status === 'ok' || data != null)
     .transform(({ data }) => schema.safeParse(data).data)
 
 export const confirmed = confirmation(z.unknown())
 
 /** For a call whose reply holds nothing: whatever is neither a refusal nor another site's page. */
-export const notRefused = z.union([
-  z.literal(''),
-  z.null(),
-  z.object({ status, error: z.null().optional() }),
-])
+export const notRefused = z.union([z.literal(''), z.null(), z.object(answered)])
