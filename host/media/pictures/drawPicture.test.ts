@@ -23,7 +23,7 @@ test('a crash fails only the pictures being drawn, and an idle process ends', as
   expect(await drawPicture('png', picture)).toEqual(picture)
   expect(started()).toHaveLength(2)
   const ended = once(started()[1]!, 'exit')
-  vi.advanceTimersByTime(60_000)
+  vi.advanceTimersByTime(5 * 60_000)
   expect(await ended).toEqual([null, 'SIGKILL'])
   expect(await drawPicture('png', picture)).toEqual(picture)
 })

@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { unpacked } from '@host/disk/unpacked'
 import type { Drawings } from './pictureProcess.js'
 
-const IDLE_LIMIT_MS = 60_000
+const IDLE_LIMIT_MS = 5 * 60_000
 
 interface Answer {
   id: number
