@@ -183,11 +183,13 @@ export class Fuzzer {
 
   private async delete(device: Device, listed: Entry): Promise<void> {
     const { ledger } = this
+    const photos = (await device.filesOf(listed)).map((file) => device.photoOf(file))
     const tags = await device.tagsOf(listed)
-    const { deleted: entry, photos } = await device.delete(listed)
+    const { deleted: entry, photos: deletedPhotos } = await device.delete(listed)
     if (!entry) return
     const line = ledger.lineOf(textOf(entry))
-    // A sync may have brought more tags since the entry was listed.
+    // A sync may have brought more photos and tags since the entry was listed.
+    photos.push(...deletedPhotos)
     ledger.remove([textOf(entry), ...tags, ...ledger.addedWith('tags', line), ...photos])
     if (entry.favourite) ledger.star(textOf(entry), false)
     const mayComeBack = await this.isContradicted(entry, line, photos)
