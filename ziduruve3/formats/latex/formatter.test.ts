@@ -58,7 +58,11 @@ const RAGGED = '\n\\usepackage{ragged2e}'
 test.each([
   [colored, '', `\n\\usepackage[dvipsnames,svgnames]{xcolor}${RAGGED}`],
   [colored, tex`\usepackage[table]{graphicx, xcolor}`, RAGGED],
-  [colored, tex`\documentclass{beamer}`, `\n\\usepackage{xcolor}${RAGGED}`],
+  [
+    colored,
+    tex`\documentclass{beamer}`,
+    `\n\\PassOptionsToPackage{dvipsnames,svgnames}{xcolor}\n\\usepackage{xcolor}${RAGGED}`,
+  ],
   ['<p></p>', tex`\usepackage{ragged2e}`, ''],
   ['<p></p>', tex`\relax % \usepackage{ragged2e}`, RAGGED],
 ])('for %s, the preamble %j gains %j', (html, preamble, added) => {

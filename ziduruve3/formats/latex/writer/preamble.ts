@@ -6,8 +6,10 @@ const HIGHLIGHT_COMMANDS = String.raw`
 `
 
 const LOADING = /\\(?:usepackage|RequirePackage|documentclass)\s*(?:\[[^\]]*\])?\s*\{([^}]*)\}/g
-/** These load xcolor themselves, after which any option would clash. */
-const XCOLOR_USERS = ['beamer', 'moderncv', 'tikz', 'pgfplots', 'tcolorbox', 'minted', 'todonotes']
+/** Any other class or package may load xcolor itself, after which an option would clash. */
+const WITHOUT_XCOLOR =
+  `article report book letter amsart amsbook amsmath amssymb amsfonts amsthm babel
+  enumitem fontenc geometry graphicx hyperref inputenc lmodern ragged2e url verbatim`.split(/\s+/)
 /** These change the commands of what is loaded before them, so they stay last, in this order. */
 const LATE_PACKAGES = ['hyperref', 'bookmark', 'glossaries', 'glossaries-extra', 'cleveref']
 
@@ -42,8 +44,11 @@ export class Preamble {
     if (!this.isNew('xcolor')) return
     const loaded = readLoadings(this.text).flatMap(({ names }) => names)
     if (loaded.includes('xcolor')) return
-    const isImplied = loaded.some((name) => XCOLOR_USERS.includes(name))
-    this.load('xcolor', `\\usepackage${isImplied ? '' : '[dvipsnames,svgnames]'}{xcolor}`)
+    const options = 'dvipsnames,svgnames'
+    const line = loaded.every((name) => WITHOUT_XCOLOR.includes(name))
+      ? `\\usepackage[${options}]{xcolor}`
+      : `\\PassOptionsToPackage{${options}}{xcolor}\n\\usepackage{xcolor}`
+    this.load('xcolor', line)
   }
 
   checkAndAddHighlightCommand(): void {
