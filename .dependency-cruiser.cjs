@@ -5,6 +5,33 @@ const onlyIn = (folder, name) => ({
   to: { path: `node_modules/${name}/` },
 })
 
+/** From the ground up: a folder imports only itself and those before it. */
+const FLOORS = {
+  window: [
+    'services',
+    'kit',
+    'accounts',
+    'journal',
+    'coach',
+    'editor',
+    'manage',
+    'views',
+    'companion',
+    'chat',
+    'shell',
+  ],
+  ziduruve3: ['formats', 'bridge', 'ui', 'analysis', 'wordexport', 'setup', 'commands', 'pages'],
+}
+
+const floorRules = Object.entries(FLOORS).flatMap(([runtime, floors]) =>
+  floors.map((floor, at) => ({
+    name: `${runtime}-${floor}-imports-no-higher-floor`,
+    severity: 'error',
+    from: { path: `^${runtime}/${floor}/` },
+    to: { path: `^${runtime}/`, pathNot: `^${runtime}/(${floors.slice(0, at + 1).join('|')})/` },
+  })),
+)
+
 module.exports = {
   forbidden: [
     {
@@ -20,17 +47,12 @@ module.exports = {
       to: { path: '^(host|window|ziduruve3|e2e|bench)/', pathNot: '^$1/' },
     },
     {
-      name: 'formats-are-pure',
-      severity: 'error',
-      from: { path: '^ziduruve3/formats/' },
-      to: { path: '^ziduruve3/', pathNot: '^ziduruve3/formats/' },
-    },
-    {
       name: 'pages-use-zod-without-eval',
       severity: 'error',
       from: { path: '^(shared|window|ziduruve3)/', pathNot: '^shared/zodWithoutEval.ts$' },
       to: { path: 'node_modules/zod/' },
     },
+    ...floorRules,
     onlyIn('host/platform/electron', 'electron'),
     onlyIn('host/platform/chromium', 'puppeteer-core'),
   ],

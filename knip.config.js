@@ -21,7 +21,7 @@ export default {
     '**/*.d.ts',
     'window/public/**',
     // Part of the kit, for pictures that are shown straight from a service.
-    'window/shell/kit/RemoteThumbnailView.vue',
+    'window/kit/RemoteThumbnailView.vue',
   ],
   // Reached from scripts, by path or by command.
   ignoreDependencies: ['@bybas/weather-icons', '@img/sharp-wasm32', 'vue-tsc'],

@@ -28,7 +28,7 @@ test('the captcha script loads on demand, out of reach of the bridge', async ({ 
   const { page } = await launch({
     env: { RIDEVA_FUNCTIONS_URL: origin, RIDEVA_RECAPTCHA_SCRIPT_URL: `${origin}/api.js` },
   })
-  await loadModule(page, 'window/shell/useCaptchaToken.ts', 'captcha')
+  await loadModule(page, 'window/manage/email/useCaptchaToken.ts', 'captcha')
   const token = () => page.evaluate(() => captcha.useCaptchaToken()('login'))
 
   expect(loads).toBe(0)

@@ -116,7 +116,7 @@ export const routeTable: RouteRecordRaw[] = [
     name: 'zedazev',
     path: '/zedazev',
     meta: withViewer,
-    component: () => import('@window/companion/chat/ZedazevChatPage.vue'),
+    component: () => import('@window/chat/ZedazevChatPage.vue'),
   },
   {
     name: 'zuzo',

@@ -1,12 +1,12 @@
+import type { EditorFrameCommands } from '@shared/frames/editor'
 import type { Editor } from '@tiptap/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { DOMParser as SchemaParser, type Fragment, Node } from '@tiptap/pm/model'
 import { nextTick } from 'vue'
-import type { EditorFrameCommands } from '@shared/frames/editor'
+import { GenericCommands } from '../bridge/generic'
+import { scrollToCentre, setSurfaceAttributes } from '../setup/base/editorView'
 import { searchResultClass } from '../setup/base/search'
 import type { EditorCallbacks } from './editorCallbacks'
-import { scrollToCentre, setSurfaceAttributes } from './editorView'
-import { GenericCommands } from './generic'
 import { loadSample } from './samples'
 
 const COMPOSITION_END_MS = 200

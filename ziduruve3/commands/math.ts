@@ -1,4 +1,4 @@
-import { GenericCommands } from './generic'
+import { GenericCommands } from '../bridge/generic'
 
 export interface MathCallbacks {
   changeText(text: string): void

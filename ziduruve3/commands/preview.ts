@@ -1,5 +1,5 @@
 import type { PreviewFrameCommands, PreviewOptions } from '@shared/frames/preview'
-import { GenericCommands } from './generic'
+import { GenericCommands } from '../bridge/generic'
 import { exportTypes, type RunningExporter } from './previewing/exportTypes'
 import { inputTypes, type PreviewResult } from './previewing/inputTypes'
 import { loadSample } from './previewing/samples'

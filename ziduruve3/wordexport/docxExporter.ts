@@ -1,4 +1,4 @@
-import { ExporterCommands } from './exporterCommands'
+import { ExporterCommands } from '../bridge/exporterCommands'
 import type { DocxMode } from './model'
 import type { DocumentRequest, WriterMessage } from './wordDocument.worker'
 

@@ -1,4 +1,4 @@
-import { atMost, required } from '../fields/rules'
+import { atMost, required } from '@window/kit/forms/rules'
 
 export const DEFAULT_DRIVE_NAME = 'My Journal'
 export const DRIVE_NAME_LENGTH = 32

@@ -1,4 +1,4 @@
-import { useCaptureDevice } from '@window/editor/recorder/useCaptureDevice'
+import { useCaptureDevice } from '@window/kit/capture/useCaptureDevice'
 import { t } from '@window/services/i18n'
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import type { Draft } from '../composer/useDraft'

@@ -1,5 +1,5 @@
 import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
-import { useCaptureDevice } from '@window/editor/recorder/useCaptureDevice'
+import { useCaptureDevice } from '@window/kit/capture/useCaptureDevice'
 import { t, type MessageKey } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 import { computed, onScopeDispose, reactive, ref } from 'vue'

@@ -1,7 +1,7 @@
 import type { MessageKey } from '@i18n/catalogue'
 import { activityIconPath, sentimentIconPath } from '@shared/journal/display'
+import { ACTIVITIES, SENTIMENTS } from '@window/journal/labels'
 import { t } from '@window/services/i18n'
-import { ACTIVITIES, SENTIMENTS } from '@window/views/journal/labels'
 
 export interface Choice {
   value: number

@@ -1,10 +1,10 @@
 import { SyncState } from '@shared/journal/enums'
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { MediaChanges, MediaStore } from '@shared/journal/mediaStore'
+import type { Entry } from '@window/journal/entries'
+import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { db } from '@window/services/database'
-import type { Entry } from '@window/views/journal/entries'
 import { ref } from 'vue'
-import type { MediaFile } from '../tiles/mediaSources'
 import { detailsOf, entryRow, storeEntry } from './storedEntry'
 import type { EntryDetails, EntryText, OpenedEntry } from './storedEntry'
 

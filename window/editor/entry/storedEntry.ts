@@ -10,16 +10,16 @@ import type {
 } from '@shared/journal/records'
 import { saveEntryV1 } from '@shared/journal/v1/entries'
 import { saveEntryV2 } from '@shared/journal/v2/entries'
-import type { EditorTemplate } from '@window/services/bus'
-import { db } from '@window/services/database'
 import {
   activityOf,
   mediaWithId,
   tagsOfEntry,
   type Entry,
   type EntryId,
-} from '@window/views/journal/entries'
-import type { MediaFile } from '../tiles/mediaSources'
+} from '@window/journal/entries'
+import type { MediaFile } from '@window/journal/tiles/mediaSources'
+import type { EditorTemplate } from '@window/services/bus'
+import { db } from '@window/services/database'
 
 export interface EntryText {
   text: string

@@ -1,9 +1,9 @@
 import type { MediaStore } from '@shared/journal/mediaStore'
 import { moveIntoIncoming, type Place } from '@window/accounts/moving/fileMoves'
+import { mediaWithId } from '@window/journal/entries'
+import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { hostMediaStore } from '@window/services/mediaStore'
-import { mediaWithId } from '@window/views/journal/entries'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { MediaFile } from '../tiles/mediaSources'
 import { createEntryWriter } from './entryWriter'
 import type { EntryText, OpenedEntry } from './storedEntry'
 

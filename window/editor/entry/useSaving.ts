@@ -1,7 +1,7 @@
 import { bridge, useHostMessage } from '@window/services/bridge'
 import { AppEvent, bus } from '@window/services/bus'
+import { fatalError } from '@window/services/fatalError'
 import { t } from '@window/services/i18n'
-import { fatalError } from '@window/shell/root/fatalError'
 import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import { pendingMessages } from '../frame/pendingMessages'

@@ -5,9 +5,9 @@ import {
   type WordMessages,
 } from '@shared/frames/word'
 import { computedAsync, until, useEventListener } from '@vueuse/core'
+import { contextMenu } from '@window/kit/contextMenu'
+import { useFrame } from '@window/kit/useFrame'
 import { useMainStore } from '@window/services/mainStore'
-import { contextMenu } from '@window/shell/contextMenu'
-import { useFrame } from '@window/shell/useFrame'
 import { computed, ref, shallowReactive, shallowRef, watchEffect, type Ref } from 'vue'
 import { useTheme } from 'vuetify'
 import type { EntryText } from '../entry/storedEntry'

@@ -87,7 +87,7 @@ export const globalDialogs: Record<DialogName, GlobalDialog> = {
   },
   moveToCloud: {
     opens: 'method',
-    load: () => import('@window/accounts/moving/MoveToCloudDialog.vue'),
+    load: () => import('@window/manage/drive/MoveToCloudDialog.vue'),
   },
   decryptCloud: {
     opens: 'itself',

@@ -2,12 +2,12 @@ import { ThemeMode } from '@shared/settings'
 import { usePreferredDark } from '@vueuse/core'
 import { bridge } from '@window/services/bridge'
 import { AppEvent, useBusEvent } from '@window/services/bus'
+import { reportFatalError } from '@window/services/fatalError'
 import { switchLocale } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 import { watch } from 'vue'
 import { useTheme, type ThemeInstance } from 'vuetify'
 import { themeName, themes } from '../theme/themes'
-import { reportFatalError } from './fatalError'
 
 /** Keeps the window's theme and language in step with the settings. */
 export function useAppearance() {

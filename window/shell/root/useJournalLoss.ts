@@ -1,8 +1,8 @@
 import { bridge, useHostMessage } from '@window/services/bridge'
 import { db } from '@window/services/database'
+import { reportFatalError } from '@window/services/fatalError'
 import { t } from '@window/services/i18n'
 import type { DialogManager } from '../dialogs/dialogManager'
-import { reportFatalError } from './fatalError'
 
 /** Tells the user that the browser has lost the journal, or that the host has brought it back. */
 export function useJournalLoss(dialogs: DialogManager): void {

@@ -1,9 +1,9 @@
 import SettingsAccount from '@window/accounts/settings/SettingsAccount.vue'
-import SettingsData from '@window/data/SettingsData.vue'
+import type { SettingsPage } from '@window/kit/lists/settingsPage'
+import SettingsData from '@window/manage/SettingsData.vue'
 import SettingsGeneral from './general/SettingsGeneral.vue'
 import SettingsHelp from './help/SettingsHelp.vue'
 import SettingsSecurity from './security/SettingsSecurity.vue'
-import type { SettingsPage } from './settingsPage'
 
 /** The bus event SETTINGS names a tab by its index here. */
 export const settingsTabs: SettingsPage[] = [

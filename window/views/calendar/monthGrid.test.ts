@@ -1,5 +1,5 @@
+import { dayKey, parseDayKey } from '@window/journal/dateLabels'
 import { expect, test } from 'vitest'
-import { dayKey, parseDayKey } from '../journal/dateLabels'
 import { weeksOfMonth } from './monthGrid'
 
 test.each([

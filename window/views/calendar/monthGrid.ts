@@ -1,8 +1,8 @@
-import type { MediaFile } from '@window/editor/tiles/mediaSources'
+import { dayKey, dayOf, type Day } from '@window/journal/dateLabels'
+import { coverOf, mediaOfEntry, type Entry } from '@window/journal/entries'
+import { entriesOfMonth } from '@window/journal/queries'
+import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { Info } from 'luxon'
-import { dayKey, dayOf, type Day } from '../journal/dateLabels'
-import { coverOf, mediaOfEntry, type Entry } from '../journal/entries'
-import { entriesOfMonth } from '../journal/queries'
 
 export interface DaySummary {
   /** The entry of the cover first, if there is one. */

@@ -1,7 +1,7 @@
+import { readEntry, type DetailedEntry, type EntryId } from '@window/journal/entries'
 import { db } from '@window/services/database'
 import { useLiveQuery } from '@window/services/useLiveQuery'
 import { computed, ref } from 'vue'
-import { readEntry, type DetailedEntry, type EntryId } from '../journal/entries'
 
 const PAGE_SIZE = 12
 

@@ -1,7 +1,7 @@
-import type { MediaFile } from '@window/editor/tiles/mediaSources'
-import type { Day } from '../journal/dateLabels'
-import { mediaIdOf, mediaOfJournal, type EntryId } from '../journal/entries'
-import { entryDays } from '../journal/queries'
+import type { Day } from '@window/journal/dateLabels'
+import { mediaIdOf, mediaOfJournal, type EntryId } from '@window/journal/entries'
+import { entryDays } from '@window/journal/queries'
+import type { MediaFile } from '@window/journal/tiles/mediaSources'
 
 export interface GalleryFile {
   file: MediaFile

@@ -1,11 +1,11 @@
 import { sentimentLevel } from '@shared/journal/display'
 import { isSecondGeneration } from '@shared/journal/generation'
+import { activityOf, entriesTable, entryIdOf, instantOf } from '@window/journal/entries'
+import type { Entry, EntryId } from '@window/journal/entries'
+import { newestEntries } from '@window/journal/queries'
 import { db } from '@window/services/database'
 import { cmp, Dexie, type IndexableType } from 'dexie'
 import type { LocationQuery } from 'vue-router'
-import { activityOf, entriesTable, entryIdOf, instantOf } from '../journal/entries'
-import type { Entry, EntryId } from '../journal/entries'
-import { newestEntries } from '../journal/queries'
 import { phraseFinder } from './plainText'
 
 /** Every kind of condition must hold; within a list, any one value does. */

@@ -1,10 +1,10 @@
 import { until } from '@vueuse/core'
+import type { EntryId } from '@window/journal/entries'
 import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
 import { Dexie, type ObservabilitySet } from 'dexie'
 import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
-import type { EntryId } from '../journal/entries'
 import { searchEntries, type SearchCriteria } from './searchEntries'
 
 /** The longest that the search waits for the list to read the first matches. */

@@ -1,7 +1,7 @@
+import type { Day } from '@window/journal/dateLabels'
+import { entriesTable, newestFirst, withDetails, type DetailedEntry } from '@window/journal/entries'
+import { entriesOfDay } from '@window/journal/queries'
 import { t } from '@window/services/i18n'
-import type { Day } from '../journal/dateLabels'
-import { entriesTable, newestFirst, withDetails, type DetailedEntry } from '../journal/entries'
-import { entriesOfDay } from '../journal/queries'
 
 export interface Throwback extends DetailedEntry {
   /** 0 for the entries of a month ago. */

@@ -1,7 +1,7 @@
 import { accountFolder } from '@shared/fileAddresses'
 import { isEntryV1, isSecondGeneration, LOCAL_JOURNAL_ID } from '@shared/journal/generation'
+import type { Entry, EntryId } from '@window/journal/entries'
 import { db } from '@window/services/database'
-import type { Entry, EntryId } from '../journal/entries'
 
 const LINK = /^\w+:\/\/view\/([^/]*)\/([^/?#]+)/
 

@@ -2,9 +2,9 @@ import { SyncState } from '@shared/journal/enums'
 import { isEntryV1 } from '@shared/journal/generation'
 import { fetchEntryInFull } from '@window/accounts/remote/fullEntry'
 import { DriveLockedError } from '@window/accounts/remote/remoteDrive'
+import { entryIdOf, type Entry } from '@window/journal/entries'
 import { AppEvent, bus } from '@window/services/bus'
 import { ref, watch } from 'vue'
-import { entryIdOf, type Entry } from '../journal/entries'
 
 /** Fetches the rest of a partially synced entry; the viewer's live query then shows it. */
 export function useFullText(entry: () => Entry) {

@@ -1,6 +1,6 @@
+import type { EntryId } from '@window/journal/entries'
 import { AppEvent, bus } from '@window/services/bus'
 import { shallowRef, watch, type Ref } from 'vue'
-import type { EntryId } from '../journal/entries'
 
 /** What the viewer pane shows. The pane writes it on `OPEN_TIMELINE`; the lists mark it. */
 export const viewedEntry = shallowRef<{ entryId: EntryId; mediaFileId?: EntryId | null }>()

@@ -1,5 +1,5 @@
 import type { PreviewOptions } from '@shared/frames/preview'
-import type { GenericCommands } from '../generic'
+import type { GenericCommands } from '../../bridge/generic'
 import type { PreviewResult } from './inputTypes'
 
 /** An export that may ask the host for pictures. */

@@ -1,5 +1,5 @@
+import { randomId } from '../../ui/diagrams/useDrawing'
 import type { OpenInternalLink } from '../../ui/followLink'
-import { randomId } from '../diagrams/useDrawing'
 import { isEmbedType, type EmbedReport, type EmbedRequest } from '../embed/protocol'
 
 const requests = new WeakMap<Element, EmbedRequest>()

@@ -4,7 +4,7 @@ import { computed, inject, type InjectionKey, onBeforeUnmount, onMounted, provid
 import { ref, shallowRef, watch, watchEffect } from 'vue'
 import type { EditorCommands } from '../../commands/editor'
 import type { EditorCallbacks } from '../../commands/editorCallbacks'
-import { setSurfaceAttributes } from '../../commands/editorView'
+import { setSurfaceAttributes } from '../../setup/base/editorView'
 import { injectLinkHead, overrideStyleCss } from '../../ui/head'
 import { useFrameLook } from '../../ui/useFrameLook'
 import { useDebounce } from './debounce'

@@ -1,6 +1,6 @@
-import { Extension } from '@tiptap/core'
 import type { HostShortcut } from '@shared/frames/editor'
-import { GenericCommands } from '../../commands/generic'
+import { Extension } from '@tiptap/core'
+import { GenericCommands } from '../../bridge/generic'
 
 class KeyCommands extends GenericCommands {
   sendKey(shortcut: HostShortcut): true {

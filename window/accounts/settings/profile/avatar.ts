@@ -1,8 +1,8 @@
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
-import { shownPhoto } from '@window/shell/user/shownProfile'
 import { accountService } from '../../accountService'
 import { sleep } from '../../clients/requests'
+import { shownPhoto } from '../../user/shownProfile'
 
 export const AVATAR_TYPES = ['image/jpeg', 'image/png']
 export const AVATAR_PIXELS = 512

@@ -1,0 +1,145 @@
+import { logFailure, refusalOf } from '@window/accounts/clients/requests'
+import { signedInClient } from '@window/accounts/remote/remoteDrive'
+import { createCounter } from '@window/companion/core/scope'
+import { AppEvent, bus } from '@window/services/bus'
+import { db } from '@window/services/database'
+import { t } from '@window/services/i18n'
+import { useMainStore } from '@window/services/mainStore'
+import { useLiveQuery } from '@window/services/useLiveQuery'
+import { computed, onScopeDispose, reactive, toRefs, watch } from 'vue'
+import {
+  AGREEMENT_FAILURES,
+  askFailure,
+  greeting,
+  newlyCited,
+  newMessage,
+  type MessageContent,
+} from './chatMessages'
+import { agreeZedazevTerms, askZedazev, reportZedazevReply, type ChatMemory } from './zedazevClient'
+
+const AGENT = 'vanilla'
+const ROW_LIMIT = 10
+
+function freshConversation() {
+  return {
+    messages: [greeting()],
+    question: '',
+    lastQuestion: '',
+    memory: {} as ChatMemory,
+    usedAgreements: new Set<string>(),
+    busy: false,
+    agreeing: false,
+    reporting: false,
+  }
+}
+
+/** The conversation lives only here. Whatever returns after it was reset is dropped. */
+export function useZedazevChat() {
+  const store = useMainStore()
+  const accounts = useLiveQuery(() => db.linkedAccounts.toArray(), [])
+  const journal = computed(() =>
+    accounts.value.find(({ linkedAccountId }) => linkedAccountId === store.selectedLinkedAccountId),
+  )
+  const syncDriveId = computed(() => journal.value?.id ?? '')
+  const state = reactive(freshConversation())
+  const conversation = createCounter()
+
+  function say(content: MessageContent) {
+    const row = reactive(newMessage('client', content))
+    state.messages.push(row)
+    return row
+  }
+
+  async function ask(question: string): Promise<void> {
+    const isCurrent = conversation.capture()
+    const [driveId, memory] = [syncDriveId.value, state.memory]
+    state.messages.push(newMessage('user', { message: question }))
+    state.busy = true
+    const row = say({ message: '', loading: true })
+    try {
+      const reply = await askZedazev(await signedInClient(), AGENT, driveId, question, memory)
+      if (!isCurrent()) return
+      const { answer, citedEntryIds, ...nextMemory } = reply
+      state.memory = nextMemory
+      row.message = answer || t('zedazev.errorGeneric')
+      const entryIds = answer ? newlyCited(citedEntryIds, state.messages) : []
+      if (entryIds.length > 0) say({ message: t('zedazev.mentionedEntries'), entryIds })
+    } catch (error) {
+      if (!isCurrent()) return
+      Object.assign(row, askFailure(refusalOf(error)))
+    }
+    Object.assign(row, { loading: false, timestamp: Date.now() })
+    state.busy = false
+  }
+
+  async function sendZedazevQuestion(fallback = ''): Promise<void> {
+    state.lastQuestion = state.question || fallback
+    state.question = ''
+    if (!store.user) {
+      say({ message: t('zedazev.errorSignIn'), action: { name: 'signIn' } })
+    } else if (journal.value?.src !== 'sync') {
+      say({ message: t('zedazev.errorUnsupportedDrive'), action: { name: 'linkedAccount' } })
+    } else {
+      await ask(state.lastQuestion)
+    }
+  }
+
+  async function confirmZedazevTerms(rowId: string): Promise<void> {
+    const isCurrent = conversation.capture()
+    const driveId = syncDriveId.value
+    Object.assign(state, { busy: true, agreeing: true })
+    let accepted = false
+    try {
+      await agreeZedazevTerms(await signedInClient(), driveId)
+      accepted = true
+    } catch (error) {
+      const explanation = AGREEMENT_FAILURES.get(refusalOf(error))
+      if (explanation && isCurrent()) say({ message: t(explanation) })
+    }
+    if (!isCurrent()) return
+    Object.assign(state, { busy: false, agreeing: false })
+    state.usedAgreements.add(rowId)
+    if (accepted) await sendZedazevQuestion(state.lastQuestion)
+  }
+
+  async function reportZedazevConversation(): Promise<void> {
+    const isCurrent = conversation.capture()
+    const [driveId, memory] = [syncDriveId.value, state.memory]
+    if (state.reporting || !driveId || !memory.encryptedPastQueries || !memory.pastQueriesHash)
+      return
+    state.reporting = true
+    try {
+      await reportZedazevReply(await signedInClient(), driveId, memory)
+      bus.emit(AppEvent.SHOW_APP_WHISPER, {
+        type: 'error',
+        messageKey: 'zedazev.reportInappropriateReplySent',
+      })
+    } catch (error) {
+      logFailure(error)
+    }
+    if (isCurrent()) resetZedazevConversation()
+  }
+
+  function resetZedazevConversation(): void {
+    conversation.next()
+    Object.assign(state, freshConversation())
+    bus.emit(AppEvent.OPEN_TIMELINE, { entryId: null, mediaFileId: null })
+  }
+
+  watch([() => journal.value?.linkedAccountId, () => store.user?.uid], resetZedazevConversation, {
+    flush: 'sync',
+  })
+  onScopeDispose(conversation.next)
+
+  return reactive({
+    ...toRefs(state),
+    syncDriveId,
+    canAsk: computed(() => !state.busy && state.messages.length < ROW_LIMIT),
+    sendZedazevQuestion,
+    confirmZedazevTerms,
+    reportZedazevConversation,
+    resetZedazevConversation,
+  })
+}
+
+export type ZedazevChat = ReturnType<typeof useZedazevChat>

@@ -1,0 +1,98 @@
+// Reads entries of either generation, so that no view has to know which one it shows.
+import { isEntryV1, isSecondGeneration, measuredValue } from '@shared/journal/generation'
+import type { EntryV1, EntryV2, LatLng, TagWordV1, TagWordV2 } from '@shared/journal/records'
+import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
+import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
+import { db } from '@window/services/database'
+import type { Table } from 'dexie'
+import type { MediaFile } from './tiles/mediaSources'
+
+export type Entry = EntryV1 | EntryV2
+
+/** A first-generation `jId` is a text and a second-generation `id` a number. */
+export type EntryId = string | number
+
+export interface SearchableTag {
+  id: number
+  name: string
+  externalId?: string
+}
+
+export interface DetailedEntry {
+  entry: Entry
+  media: MediaFile[]
+  tags: SearchableTag[]
+}
+
+export const entryIdOf = (entry: Entry): EntryId => (isEntryV1(entry) ? entry.jId : entry.id)
+export const instantOf = (entry: Entry) => new Date(entry.dateOfJournal).getTime()
+export const activityOf = (entry: Entry) => (isEntryV1(entry) ? entry.mood : entry.activity)
+export const mediaIdOf = (file: MediaFile) => ('mId' in file ? file.mId : file.id)
+
+export function locationOf(entry: Entry): LatLng | null {
+  const lat = measuredValue(entry.lat)
+  const lng = measuredValue(isEntryV1(entry) ? entry.lon : entry.lng)
+  return lat === null || lng === null ? null : { lat, lng }
+}
+
+export function entriesTable(journal: string): Table<Entry, EntryId> {
+  return db.table(isSecondGeneration(journal) ? 'entriesV2' : 'entriesV1')
+}
+
+export function mediaOfJournal(linkedAccountId: string): Promise<MediaFile[]> {
+  return isSecondGeneration(linkedAccountId)
+    ? db.mediaFilesV2.where({ linkedAccountId }).sortBy('position')
+    : db.mediaFilesV1.where({ linkedAccountId }).sortBy('uploadDate')
+}
+
+/** In the order in which they were attached. */
+export async function mediaWithId(linkedAccountId: string, id: EntryId): Promise<MediaFile[]> {
+  if (isSecondGeneration(linkedAccountId))
+    return mediaFilesOfEntryV2(db, linkedAccountId, Number(id))
+  const files = await mediaFilesOfEntryV1(db, linkedAccountId, String(id))
+  return files.toSorted((a, b) => Number(a.uploadDate) - Number(b.uploadDate))
+}
+
+export const mediaOfEntry = (entry: Entry) => mediaWithId(entry.linkedAccountId, entryIdOf(entry))
+
+const searchableV1 = ({ id, titleLower }: TagWordV1): SearchableTag => ({ id, name: titleLower })
+const searchableV2 = ({ id, title, externalId }: TagWordV2): SearchableTag => ({
+  id,
+  name: title,
+  externalId,
+})
+
+/** In the order in which they were first used. */
+export async function tagsOfJournal(linkedAccountId: string): Promise<SearchableTag[]> {
+  return isSecondGeneration(linkedAccountId)
+    ? (await db.tagWordsV2.where({ linkedAccountId }).toArray()).map(searchableV2)
+    : (await db.tagWordsV1.where({ linkedAccountId }).toArray()).map(searchableV1)
+}
+
+/** Without those that have been deleted since. */
+export async function tagsOfEntry(entry: Entry): Promise<SearchableTag[]> {
+  const tags = isEntryV1(entry)
+    ? (await db.tagWordsV1.bulkGet(entry.tagWordIds)).map((tag) => tag && searchableV1(tag))
+    : (await db.tagWordsV2.bulkGet(entry.tagWordIds)).map((tag) => tag && searchableV2(tag))
+  return tags.filter((tag) => tag !== undefined)
+}
+
+export async function withDetails(entry: Entry): Promise<DetailedEntry> {
+  const [media, tags] = await Promise.all([mediaOfEntry(entry), tagsOfEntry(entry)])
+  return { entry, media, tags }
+}
+
+export async function readEntry(id: EntryId): Promise<DetailedEntry | null> {
+  const entry = await (typeof id === 'number' ? db.entriesV2.get(id) : db.entriesV1.get(id))
+  return entry ? withDetails(entry) : null
+}
+
+export function newestFirst(entries: Entry[]): Entry[] {
+  return entries.toSorted((a, b) => instantOf(b) - instantOf(a))
+}
+
+/** The file that best stands for the others: a picture, or else a video's first frame. */
+export function coverOf(media: readonly MediaFile[]): MediaFile | undefined {
+  const firstOf = (kind: string) => media.find(({ mimeType }) => mimeType.startsWith(kind))
+  return firstOf('image/') ?? firstOf('video/')
+}

@@ -1,0 +1,15 @@
+import { tagsOfJournal, type SearchableTag } from '@window/journal/entries'
+import { useMainStore } from '@window/services/mainStore'
+import { useLiveQuery } from '@window/services/useLiveQuery'
+
+/** The selected journal's tags, by name. */
+export function useJournalTags() {
+  const store = useMainStore()
+
+  async function loadDrawerTags(): Promise<SearchableTag[]> {
+    const tags = await tagsOfJournal(store.selectedLinkedAccountId)
+    return tags.sort((one, other) => (one.name < other.name ? -1 : Number(one.name > other.name)))
+  }
+
+  return useLiveQuery(loadDrawerTags, [], [() => store.selectedLinkedAccountId])
+}

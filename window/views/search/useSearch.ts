@@ -1,0 +1,151 @@
+import { isSecondGeneration } from '@shared/journal/generation'
+import { useTimeoutFn } from '@vueuse/core'
+import type { SearchableTag } from '@window/journal/entries'
+import { t } from '@window/services/i18n'
+import { useMainStore } from '@window/services/mainStore'
+import type { SearchFilter } from '@window/services/sessionState'
+import { inject, provide, ref, watch, type InjectionKey } from 'vue'
+import { useRouter, type Router } from 'vue-router'
+import { searchAddress, tagKey } from './searchAddress'
+
+const DEBOUNCE_MS = 1000
+
+const isSameFilter = (a: SearchFilter, b: SearchFilter) => a.type === b.type && a.id === b.id
+
+/** Moves between no search, the search page and its results as the store's query changes. */
+export function createSearch(router: Router) {
+  const store = useMainStore()
+  const searchText = ref('')
+  const searchActive = ref(false)
+  const filterMenuOpen = ref(false)
+  const timer = useTimeoutFn(launchSearch, DEBOUNCE_MS, { immediate: false })
+
+  const isUnder = (prefix: string) => router.currentRoute.value.path.startsWith(prefix)
+  const secondGeneration = () => isSecondGeneration(store.selectedLinkedAccountId)
+  const replace = (path: string) => void router.replace(path)
+
+  function launchSearch(): void {
+    void router.push(searchAddress(store.searchQuery, secondGeneration(), Date.now()))
+  }
+
+  function searchNow(): void {
+    filterMenuOpen.value = false
+    launchSearch()
+  }
+
+  function addSearchFilter(filter: SearchFilter): void {
+    const { text, filters } = store.searchQuery
+    if (!filters.some((other) => isSameFilter(other, filter))) {
+      store.searchQuery = { text, filters: [...filters, filter] }
+    }
+    replace('/search')
+  }
+
+  function removeSearchFilter(filter: SearchFilter): void {
+    const filters = store.searchQuery.filters.filter((other) => !isSameFilter(other, filter))
+    store.searchQuery = { ...store.searchQuery, filters }
+    if (filters.length === 0 && !searchText.value) replace('/')
+  }
+
+  /** In place, because only a replaced query starts a search. */
+  function dropFilters(): void {
+    store.searchQuery.filters = []
+  }
+
+  function clearSearch(): void {
+    if (isUnder('/search')) replace('/')
+    searchActive.value = false
+    dropFilters()
+  }
+
+  function showOnly(filter: SearchFilter, query: Record<string, string>): void {
+    dropFilters()
+    addSearchFilter(filter)
+    void router.push({ path: '/search/results', query })
+  }
+
+  function showStarred(): void {
+    const name = t('search.starred')
+    showOnly(
+      { type: 'favourite', id: 'favourite', icon: 'mdi-star', color: 'orange', name },
+      { favourite: 'true' },
+    )
+  }
+
+  function showTagEntries(tag: SearchableTag): void {
+    showOnly({ ...tag, type: 'tag', icon: 'mdi-tag' }, { tags: tagKey(tag, secondGeneration()) })
+  }
+
+  async function leaveResults(): Promise<void> {
+    searchText.value = ''
+    await router.replace('/search')
+    timer.stop()
+  }
+
+  watch(searchText, (text) => (store.searchQuery = { ...store.searchQuery, text }))
+
+  watch(
+    () => store.searchQuery,
+    ({ text, filters }, previous) => {
+      filterMenuOpen.value = filters.length > 0
+      if (!text && filters.length === 0) {
+        timer.stop()
+        if (isUnder('/search') && !isUnder('/search/results')) replace('/')
+      } else if (text || previous.text) {
+        timer.start()
+      }
+    },
+  )
+
+  watch(searchActive, (active) => {
+    if (active) replace('/search')
+    else if (isUnder('/search')) replace('/')
+  })
+
+  watch(
+    () => router.currentRoute.value.path,
+    () => {
+      if (isUnder('/search')) return
+      timer.stop()
+      searchActive.value = false
+      searchText.value = ''
+      store.searchQuery = { text: '', filters: [] }
+    },
+  )
+
+  // Tags and categories belong to one journal.
+  watch(
+    () => store.selectedLinkedAccountId,
+    () => {
+      if (isUnder('/media/categories/') || isUnder('/search/')) replace('/')
+    },
+  )
+
+  return {
+    searchText,
+    searchActive,
+    filterMenuOpen,
+    searchNow,
+    addSearchFilter,
+    removeSearchFilter,
+    clearSearch,
+    showStarred,
+    showTagEntries,
+    leaveResults,
+  }
+}
+
+type Search = ReturnType<typeof createSearch>
+
+const searchKey: InjectionKey<Search> = Symbol('search')
+
+export function provideSearch(): void {
+  provide(searchKey, createSearch(useRouter()))
+}
+
+/** The window's one search, for the drawer and the search pages. */
+export function useSearch(): Search {
+  const search = inject(searchKey)
+  if (!search) throw new Error('The search is used outside the root view')
+  return search
+}
