@@ -152,6 +152,29 @@ test('of two files of one name, both texts are kept, and both go with a deletion
   expect([folder.files(), stored(), await here.texts()]).toEqual([[], [], []])
 })
 
+test('a first sync takes the texts of all files of one name, also if they come at once', async () => {
+  const { here, there, folder, addFile } = await googleDrive()
+  function addTwins(...marks: string[]) {
+    for (const { name, bytes } of folder.files()) {
+      const entry = JSON.parse(String(bytes))
+      for (const mark of marks) addFile(name, JSON.stringify({ ...entry, text: entry.text + mark }))
+    }
+  }
+  await here.write('a')
+  await syncInTurn(here)
+  addTwins('b', 'c')
+  await syncInTurn(there, here, there)
+  const texts = ['a', 'ab', 'ac']
+  expect([await there.texts(), await here.texts()]).toEqual([texts, texts])
+
+  // Also of the further entries.
+  addTwins('d')
+  await syncInTurn(there, here, there)
+  const all = ['a', 'ab', 'abd', 'ac', 'acd', 'ad']
+  expect([await there.texts(), await here.texts()]).toEqual([all, all])
+  expect(folder.files()).toHaveLength(6)
+})
+
 test('two devices that meet a second file at once make one further entry', async () => {
   const { here, there, folder, addFile, faults } = await googleDrive()
   await here.write('one')

@@ -63,10 +63,10 @@ function hash(text: string, start: number, prime: number): string {
 }
 
 /** Tells the states of one entry apart, without keeping a text that the user has deleted. */
-function digestOf(content: EntryContent): string {
+export function digestOf(content: EntryContent, entryId = ''): string {
   // The first generation's files carry the time of every change, also of one to the media.
   const time = typeof content.dateModified === 'number' ? content.dateModified : ''
-  const text = time + canonical(content)
+  const text = entryId + time + canonical(content)
   return hash(text, 0x811c9dc5, 0x01000193) + hash(text, 0x9e3779b9, 0x85ebca6b)
 }
 
@@ -119,7 +119,7 @@ export const IN_STEP = {
 
 /** What a deletion of the row is based on. */
 export function lastSeen(row: Row, tags: string[]) {
-  return { version: row.version, seen: seenOf(row, tags)?.map(digestOf) }
+  return { version: row.version, seen: seenOf(row, tags)?.map((content) => digestOf(content)) }
 }
 
 /** Whether the deleting device knew this version. */

@@ -1,7 +1,13 @@
 import { SyncState } from '@shared/journal/enums'
-import { newEntryV1Id } from '@shared/journal/ids'
 import type { EntryV1, FileToDownloadV1 } from '@shared/journal/records'
-import { contentOf, IN_STEP, mergeWithServer, NEVER_SEEN, sending } from '@shared/journal/standing'
+import {
+  contentOf,
+  digestOf,
+  IN_STEP,
+  mergeWithServer,
+  NEVER_SEEN,
+  sending,
+} from '@shared/journal/standing'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '@shared/journal/tags'
 import { copyEntryV1ToAccount } from '@shared/journal/v1/entries'
 import { entryV1ToJson } from '@shared/journal/v1/json'
@@ -17,23 +23,59 @@ const MAX_ATTEMPTS = 5
 
 const jIdOf = ({ name }: FileToDownloadV1) => name.slice(0, -'.json'.length)
 
+/** Every device that meets this conflict makes the same entry of it, so that it is there once. */
+async function addFurtherEntry(
+  { db, linkedAccountId }: JournalRun,
+  original: EntryV1,
+): Promise<void> {
+  const content = contentOf(original, await tagTitlesV1(db, original))
+  const digest = digestOf(content, original.jId)
+  const jId = `${original.dateOfJournal}-${digest.padEnd(16, '0')}`
+  if (!(await db.entriesV1.get(jId))) {
+    await copyEntryV1ToAccount(db, linkedAccountId, original, jId)
+  }
+}
+
+/** Deletes a file that nobody would look at again. A text that is not here becomes a further entry. */
+async function clearOlderFile(
+  run: JournalRun,
+  drive: GoogleDriveClient,
+  local: EntryV1,
+  { id, version }: DriveFile,
+): Promise<void> {
+  const isKnown = id === local.googleFId && Number(version) === local.version
+  const entry = isKnown ? null : await readEntryIfAny(drive, id)
+  if (entry && entry.fields.text !== local.text) {
+    await run.transaction(async () => {
+      const tagWordIds = await tagIdsV1(run.db, run.linkedAccountId, entry.tags)
+      await addFurtherEntry(run, { ...local, ...entry.fields, tagWordIds })
+    })
+  }
+  if ((await drive.describe(id))?.version === version) await drive.delete(id)
+}
+
 /**
  * Two devices can bring a deleted entry back at once, each in a file of its own. The upload then
  * lays what is here over the newer file. Tells whether that is to be downloaded instead.
  */
 async function settleOnNewest(
-  { db }: JournalRun,
+  run: JournalRun,
   drive: GoogleDriveClient,
   local: EntryV1,
   { googleFId, name }: FileToDownloadV1,
 ): Promise<boolean> {
-  if ((await drive.find(name))?.id !== googleFId) return false
+  const [newest, ...others] = await drive.findAll(name)
+  if (newest?.id !== googleFId) {
+    const file = others.find(({ id }) => id === googleFId)
+    if (file) await clearOlderFile(run, drive, local, file)
+    return false
+  }
   const older = await drive.describe(local.googleFId)
   // Whoever has deleted the older file has made a further entry of its text.
   const isSettled = !older && local.synced === SyncState.SYNCED
   const standing = isSettled ? {} : NEVER_SEEN
-  await db.entriesV1.update(local.jId, { ...standing, googleFId, version: -1 })
-  if (Number(older?.version) === local.version) await drive.delete(local.googleFId)
+  await run.db.entriesV1.update(local.jId, { ...standing, googleFId, version: -1 })
+  if (older) await clearOlderFile(run, drive, local, older)
   return isSettled
 }
 
@@ -83,9 +125,12 @@ async function downloadEntry(run: JournalRun, drive: GoogleDriveClient, file: Fi
 export async function downloadEntries(run: JournalRun, drive: GoogleDriveClient): Promise<void> {
   const files = (await queuedFiles(run)).filter(isEntryFile)
   files.sort((a, b) => parseInt(b.name) - parseInt(a.name))
-  await run.each(StatusCode.READ_ENTRY, files, DOWNLOADS_AT_ONCE, (file) =>
-    downloadEntry(run, drive, file),
-  )
+  // Of two files of one name, the second must find the entry of the first.
+  const byName = new Map<string, FileToDownloadV1[]>()
+  for (const file of files) byName.set(file.name, [...(byName.get(file.name) ?? []), file])
+  await run.each(StatusCode.READ_ENTRY, [...byName.values()], DOWNLOADS_AT_ONCE, async (named) => {
+    for (const file of named) await downloadEntry(run, drive, file)
+  })
 }
 
 /** Brings a changed row up to the file on Drive. What was changed here stays, to be sent. */
@@ -99,10 +144,7 @@ async function catchUp(run: JournalRun, drive: GoogleDriveClient, jId: string, f
     const local = await db.entriesV1.get(jId)
     if (!local) return
     const merged = mergeWithServer(local, await tagTitlesV1(db, local), theirs)
-    if (merged.isConflict) {
-      const copyId = newEntryV1Id(new Date(local.dateOfJournal))
-      await copyEntryV1ToAccount(db, linkedAccountId, local, copyId)
-    }
+    if (merged.isConflict) await addFurtherEntry(run, local)
     const { fields, tags, dateModified } = merged.content
     await db.entriesV1.put({
       ...{ ...local, ...fields, dateModified: Number(dateModified) },
