@@ -3,6 +3,7 @@ import { createPrivateKey, createPublicKey, privateDecrypt, publicEncrypt } from
 import { DriveCipher } from '@window/accounts/keys/driveCipher'
 import { changeDrivePassphrase, createDriveKeys } from '@window/accounts/keys/driveKeys'
 import { verifyDrivePassphrase } from '@window/accounts/keys/driveKeys'
+import { unwrapPrivateKey, wrapPrivateKey } from '@window/accounts/keys/pkcs8'
 import { expect, test } from 'vitest'
 import { opensslKeys, PASSPHRASE } from './opensslKeys'
 
@@ -43,6 +44,11 @@ test('only the right passphrase verifies, and only for a whole and matching pair
     verifyDrivePassphrase('', '', ''),
   ])
   expect(results).toEqual([true, false, false, false, false])
+})
+
+test('what a wrong passphrase opens by chance is no key', async () => {
+  const noKey = await wrapPrivateKey(new ArrayBuffer(100), PASSPHRASE)
+  await expect(unwrapPrivateKey(noKey, PASSPHRASE)).rejects.toThrow()
 })
 
 test('a changed passphrase replaces the old one and keeps the key', async () => {

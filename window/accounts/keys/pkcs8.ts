@@ -100,5 +100,8 @@ export async function unwrapPrivateKey(pem: string, passphrase: string): Promise
     length,
   })
   const iv = octetsOf(cipher.parameters)
-  return crypto.subtle.decrypt({ name: 'AES-CBC', iv }, key, octetsOf(cipherText))
+  const pkcs8 = await crypto.subtle.decrypt({ name: 'AES-CBC', iv }, key, octetsOf(cipherText))
+  // One wrong passphrase in 256 leaves a padding that looks right.
+  checked(fromBER(pkcs8).result, Sequence)
+  return pkcs8
 }
