@@ -5,7 +5,8 @@ import { seedEntries } from '../../e2e/views/seed'
 import { longJournal } from '../../e2e/views/seed/longJournal'
 import { defineBenchmark } from '../measure'
 
-const SETTLING_MS = 10_000
+/** Node tidies its memory once, up to 16 seconds after a start. */
+const SETTLING_MS = 20_000
 const MEASURED_MS = 20_000
 
 /** Milliseconds of processor time that the host and its browser have taken so far. Linux only. */
