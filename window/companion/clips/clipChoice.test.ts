@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { testMascot } from '../testing/testMascot'
+import { testMascot } from '../mascot/testing/testMascot'
 import { createRestCycle } from './clipChoice'
 
 function clipsAfter(first: string, random: number, sentiment?: number): string {

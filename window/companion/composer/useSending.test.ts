@@ -7,7 +7,7 @@ import { createSentPreviews } from '../conversation/sentPreviews'
 import type { Conversation } from '../conversation/useConversation'
 import { createScope } from '../core/scope'
 import type { Drive } from '../core/useDrive'
-import { inPage, openFakeSession } from '../testing/fakeDatabase'
+import { inPage, openFakeSession } from '../conversation/testing/fakeDatabase'
 import { useDraft } from './useDraft'
 import { useSending } from './useSending'
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { openFakeSession } from '../testing/fakeDatabase'
+import { openFakeSession } from './testing/fakeDatabase'
 import { TOKEN_LIMIT } from './errorTexts'
 
 const voice = { url: 'https://example.com/voice.ogg' }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fetchMascotCatalogue } from './mascotCatalogue'
-import { rawMascot, rawMessages as reactionMessages } from '../testing/testMascot'
+import { rawMascot, rawMessages as reactionMessages } from './testing/testMascot'
 
 const getCatalogue = vi.hoisted(() => vi.fn())
 vi.mock('../core/functionsClient', () => ({ callCatalogue: getCatalogue }))

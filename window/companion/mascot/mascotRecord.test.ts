@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { clipSourcesToTry, mascotClipPoster } from './clipFiles'
 import { validateMascot } from './mascotRecord'
-import { rawMascot, rawMessages, testMascot } from '../testing/testMascot'
+import { rawMascot, rawMessages, testMascot } from './testing/testMascot'
 
 const playing = (change: object) => ({ playback: { ...rawMascot.playback, ...change } })
 

@@ -13,7 +13,7 @@ import { useArranging } from '../roomEditor/useArranging'
 import { usePhotoTotems } from '../roomEditor/usePhotoTotems'
 import { usePlacing } from '../roomEditor/usePlacing'
 import { useRoomEditor } from '../roomEditor/useRoomEditor'
-import { useCategories } from '../totems/useCategories'
+import { useCategories } from '../roomEditor/useCategories'
 import { useTotems } from '../totems/useTotems'
 
 interface Dependencies {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sampleTotem } from '../testing/sampleTotem'
+import { sampleTotem } from '../totems/testing/sampleTotem'
 import { checkRoom, savedRoomOf } from './preferenceCodec'
 
 const catalogue = [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sampleTotem } from '../testing/sampleTotem'
+import { sampleTotem } from '../totems/testing/sampleTotem'
 import { chooseNewTotemX, draggedPosition } from './placement'
 
 test.each([

@@ -3,7 +3,7 @@ import { effectScope, onScopeDispose } from 'vue'
 import { createScope } from '../core/scope'
 import type { Preferences } from '../preferences/usePreferences'
 import { useRoom } from '../room/useRoom'
-import { sampleTotem } from '../testing/sampleTotem'
+import { sampleTotem } from '../totems/testing/sampleTotem'
 import { useTotems } from '../totems/useTotems'
 import { usePhotoTotems } from './usePhotoTotems'
 

@@ -3,7 +3,7 @@ import { companionLocale } from '../core/locale'
 import { createCounter } from '../core/scope'
 import type { Preferences } from '../preferences/usePreferences'
 import type { Room } from '../room/useRoom'
-import type { Categories } from '../totems/useCategories'
+import type { Categories } from './useCategories'
 import type { Arranging } from './useArranging'
 import type { Placing } from './usePlacing'
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, ref } from 'vue'
 import type { ClipStage } from '../clips/useClipStage'
 import type { ZuzoMessage } from '../core/records'
-import { testMascot } from '../testing/testMascot'
+import { testMascot } from '../mascot/testing/testMascot'
 import { useSpeech } from './useSpeech'
 
 let sounds: Sound[] = []

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { readCategoryPage, readInventoryPage } from './catalogClient'
-import { sampleTotem } from '../testing/sampleTotem'
+import { sampleTotem } from './testing/sampleTotem'
 
 const getCatalogue = vi.hoisted(() => vi.fn())
 

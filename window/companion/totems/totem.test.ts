@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sampleTotem } from '../testing/sampleTotem'
+import { sampleTotem } from './testing/sampleTotem'
 import { DEFAULT_STAGE, validateCatalogHead, validateTotem, validateTotemList } from './totem'
 
 const wallpaper = { kind: 'wallpaper', backgroundColor: '#aabbcc' }

@@ -1,0 +1,44 @@
+import { AppEvent, bus, type ToastMessage } from '@window/services/bus'
+import mitt from 'mitt'
+import { onTestFinished } from 'vitest'
+import { effectScope } from 'vue'
+import { useLiveSession } from '../useLiveSession'
+import type { CompanionEvents } from '../../core/events'
+
+type Child = 'messages' | 'reactions' | 'metadata'
+
+/** Runs a composable as a page would, until the test ends. */
+export function inPage<T>(create: () => T): T {
+  const page = effectScope()
+  onTestFinished(() => page.stop())
+  return page.run(create) as T
+}
+
+/** An open live session whose snapshots the test writes, with all that it emits and shows. */
+export function openFakeSession() {
+  const events: CompanionEvents = mitt()
+  const listeners = new Map<string, { take: (value: unknown) => void; refuse: () => void }>()
+  const live = inPage(() =>
+    useLiveSession(events, (path, take, refuse) => {
+      listeners.set(path, { take, refuse })
+      return () => listeners.delete(path)
+    }),
+  )
+  live.openLiveSession('chat')
+
+  const emitted: [string, unknown][] = []
+  events.on('*', (type, payload) => emitted.push([type, payload]))
+  const notices: string[] = []
+  const note = ({ message = '' }: ToastMessage) => void notices.push(message)
+  bus.on(AppEvent.SHOW_APP_SNACKBAR, note)
+  onTestFinished(() => bus.off(AppEvent.SHOW_APP_SNACKBAR, note))
+
+  return {
+    live,
+    events,
+    notices,
+    write: (child: Child, value: unknown) => listeners.get(`chat/${child}`)?.take(value),
+    refuse: (child: Child) => listeners.get(`chat/${child}`)?.refuse(),
+    payloadsOf: (wanted: string) => emitted.filter(([type]) => type === wanted).map(([, it]) => it),
+  }
+}
