@@ -1,6 +1,6 @@
 import type { PickedMetadata } from '@shared/channels/files'
 import { DateTime, IANAZone } from 'luxon'
-import type { EntryDetails } from '../entry/storedEntry'
+import type { EntryDetails } from '../storedEntry'
 import { knownZone } from './zones'
 
 /** A date and a time as the fields of a form hold them, and the zone in which they are meant. */

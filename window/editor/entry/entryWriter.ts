@@ -5,8 +5,8 @@ import type { Entry } from '@window/journal/entries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { db } from '@window/services/database'
 import { ref } from 'vue'
-import { detailsOf, entryRow, storeEntry } from './storedEntry'
-import type { EntryDetails, EntryText, OpenedEntry } from './storedEntry'
+import { detailsOf, entryRow, storeEntry } from '../storedEntry'
+import type { EntryDetails, EntryText, OpenedEntry } from '../storedEntry'
 
 interface Version {
   content: EntryText

@@ -4,7 +4,7 @@ import { createMediaStore } from '@shared/journal/mediaStore'
 import { bridge } from '@window/services/bridge'
 import { db, deleteDatabases } from '@window/services/database'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { blankEntry, loadEntry, storeEntry } from './storedEntry'
+import { blankEntry, loadEntry, storeEntry } from '../storedEntry'
 import { useDraft } from './useDraft'
 
 const files = createMediaStore(async () => true)

@@ -5,7 +5,7 @@ import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { hostMediaStore } from '@window/services/mediaStore'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { createEntryWriter } from './entryWriter'
-import type { EntryText, OpenedEntry } from './storedEntry'
+import type { EntryText, OpenedEntry } from '../storedEntry'
 
 export type Draft = ReturnType<typeof useDraft>
 

@@ -6,7 +6,7 @@ import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import { pendingMessages } from '../frame/pendingMessages'
 import type { EditorFrame } from '../frame/useEditorFrame'
-import type { EntryText } from './storedEntry'
+import type { EntryText } from '../storedEntry'
 import { useCloseGuard } from './useCloseGuard'
 import type { Draft } from './useDraft'
 

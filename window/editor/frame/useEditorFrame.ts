@@ -10,7 +10,7 @@ import { useFrame } from '@window/kit/useFrame'
 import { useMainStore } from '@window/services/mainStore'
 import { computed, ref, shallowReactive, shallowRef, watchEffect, type Ref } from 'vue'
 import { useTheme } from 'vuetify'
-import type { EntryText } from '../entry/storedEntry'
+import type { EntryText } from '../storedEntry'
 import { resolveFontRule } from '../fonts/editorFonts'
 import { configureEditorFrame } from './configureEditorFrame'
 

@@ -1,5 +1,5 @@
 // The items that manage a sync drive or a self-hosted drive on its server.
-import type { MenuContext, MenuItem } from './menuTypes'
+import type { MenuContext, MenuItem } from '../menu/menuTypes'
 
 const printDialog = () => import('../jobs/PrintSyncDriveDialog.vue')
 const exportDialog = () => import('../jobs/ExportSyncDriveDialog.vue')

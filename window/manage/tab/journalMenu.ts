@@ -9,7 +9,7 @@ import EmailSection from '../email/EmailSection.vue'
 import type { ExportKind } from '../export/exportKinds'
 import TrusteeSection from '../trustees/TrusteeSection.vue'
 import { selfHostedItems, syncDriveItems } from './driveItems'
-import type { MenuContext, MenuGroup, MenuItem, SourceMenus } from './menuTypes'
+import type { MenuContext, MenuGroup, MenuItem, SourceMenus } from '../menu/menuTypes'
 
 type AnyContext = MenuContext<LinkedAccount | undefined>
 

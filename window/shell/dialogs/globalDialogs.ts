@@ -49,7 +49,7 @@ export const globalDialogs: Record<DialogName, GlobalDialog> = {
   },
   lockScreen: { opens: 'method', load: () => import('../lock/PasscodeLoginDialogView.vue') },
   whatsAppJournal: { opens: 'model', load: () => import('../whatsapp/WhatsAppJournalDialog.vue') },
-  restoredJournal: { opens: 'method', load: () => import('../root/RestoredJournalDialog.vue') },
+  restoredJournal: { opens: 'method', load: () => import('./RestoredJournalDialog.vue') },
 
   // Writing
   editor: {
