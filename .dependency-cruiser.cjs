@@ -41,6 +41,13 @@ module.exports = {
       to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only', 'dynamic-import'] } },
     },
     {
+      name: 'no-cycles-of-folders',
+      severity: 'error',
+      scope: 'folder',
+      from: {},
+      to: { circular: true },
+    },
+    {
       name: 'runtimes-meet-only-in-shared',
       severity: 'error',
       from: { path: '^(shared|i18n|host|window|ziduruve3)/' },

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../app/testing/testContext'
+import { temporaryFolder } from './testing/temporaryFolder'
 import { safeSegment } from './safeSegment'
 import { removeStaleDrafts, writeAtomically } from './writeAtomically'
 

@@ -1,11 +1,12 @@
-import { serve, startMediaHost } from '@host/media/testing/mediaHost'
+import { serve } from '@host/media/testing/mediaHost'
 import { expect, test } from 'vitest'
+import { startFilesHost } from './testing/filesHost'
 import { tampered, withDeclaredSize, zipOf } from './testing/zips'
 
 const INSTALLED = ['coachFiles/p1/author/face.png', 'coachFiles/p1/cover.jpg', 'coachFiles/p1/p1']
 
 async function enrolled(files: Record<string, Buffer | string>) {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const program = await zipOf({ p1: 'a\r\nb\n', 'cover.jpg': 'cover' })
   const { url } = await serve({ '/p1.zip?v=2': program, '/face.png': 'face', ...files })
   const enrol = (archive: string, portrait?: string) =>

@@ -1,11 +1,12 @@
 import { readFileSync, statSync, truncateSync } from 'node:fs'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
-import { startMediaHost, temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
+import { temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
 import { samplePicture, sampleRecording } from '@host/media/testing/samples'
 import type { PickedFilesResult } from '@shared/channels/files'
 import { parseBuffer } from 'music-metadata'
 import sharp, { type Exif } from 'sharp'
 import { expect, test } from 'vitest'
+import { startFilesHost } from './testing/filesHost'
 
 const NOTHING = { status: false, errorCode: null, metadata: null, filePaths: [] }
 
@@ -14,7 +15,7 @@ function drop(host: MediaHost, filePaths: string[], filesCount = 0) {
 }
 
 test('copies the chosen files in order, and removes one or all', async () => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const request = {
     exts: ['jpg'],
     title: '',
@@ -40,7 +41,7 @@ test('copies the chosen files in order, and removes one or all', async () => {
 })
 
 test.each(['.HEIC', '.jpg'])('makes JPEG of a HEIC photo named %s', async (extension) => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const photo = new URL('../import/foreign/fixtures/red.heic', import.meta.url)
   const { filePaths } = await drop(host, [temporaryFile(`photo${extension}`, readFileSync(photo))])
   expect(filePaths).toEqual([expect.stringMatching(/\.jpg$/)])
@@ -49,7 +50,7 @@ test.each(['.HEIC', '.jpg'])('makes JPEG of a HEIC photo named %s', async (exten
 })
 
 test('copies nothing when a limit is exceeded or a file is missing', async () => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const small = temporaryFile('a.png')
   const large = temporaryFile('b.mp4')
   truncateSync(large, MAX_MEDIA_FILE_SIZE + 1)
@@ -81,7 +82,7 @@ test.each<[Exif, unknown]>([
   [{ IFD0: { DateTime: '0000:00:00 00:00:00' }, IFD2: { OffsetTime: '+01:00' } }, null],
 ])('reads %j from the first JPEG photo', async (exif, expected) => {
   const photo = temporaryFile('b.jpeg', await samplePicture().withExif(exif).jpeg().toBuffer())
-  const picked = await drop(await startMediaHost(), [temporaryFile('a.png'), photo])
+  const picked = await drop(await startFilesHost(), [temporaryFile('a.png'), photo])
   expect(picked.status).toBe(true)
   expect(picked.metadata).toEqual(expected)
 })
@@ -95,7 +96,7 @@ test.each([
   ['video/webm;codecs=vp8', 'testsrc=size=64x48:duration=0.3', '.mp4', /^(isom|mp4)/],
   ['audio/webm;codecs=opus', 'sine=duration=0.3', '.mp3', /^MPEG$/],
 ])('converts a recording of the type %s', async (type, source, extension, container) => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const address = await record(host, type, sampleRecording(source, '-f', 'webm'))
   const name = address.replace('rideva-files://editor/', '')
   expect([name.slice(36), host.files('cachedFiles')]).toEqual([extension, [`editor/${name}`]])
@@ -104,7 +105,7 @@ test.each([
 })
 
 test('keeps a photo as it is, and refuses other types and damaged recordings', async () => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   for (const type of ['text/plain', 'image/../../../x', 'video/webm', 'audio/concat']) {
     expect(await record(host, type, Buffer.from('noise'))).toBe('')
   }

@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { temporaryFolder } from '@host/app/testing/testContext'
+import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import { drive, encryptFile } from '@host/media/testing/encryptedDrive'
-import { filesUnder, LOCAL, serve, startMediaHost } from '@host/media/testing/mediaHost'
+import { filesUnder, LOCAL, serve } from '@host/media/testing/mediaHost'
 import { temporaryFile, writeFileAt, type MediaHost } from '@host/media/testing/mediaHost'
 import { mediaAddress } from '@shared/fileAddresses'
 import { expect, test } from 'vitest'
+import { startFilesHost } from './testing/filesHost'
 import { contentsOf } from './testing/zips'
 
 const texts = { ext: 'zip', title: '', saveBtnLabel: '', filterNameExt: '', filterNameAll: '' }
@@ -17,7 +18,7 @@ function save(host: MediaHost, verb: string, target: string, request: object) {
 }
 
 test('saves a download, plain or decrypted, and keeps the old file when that fails', async () => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const { bytes, key } = encryptFile('secret')
   const { url, requests } = await serve({ '/plain': 'plain', '/secret': bytes })
   const target = temporaryFile('a.jpg', 'old')
@@ -39,7 +40,7 @@ test('saves a download, plain or decrypted, and keeps the old file when that fai
 })
 
 test('saves a file of the store, and nothing else of this computer', async () => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   await host.attach('a.pdf', 'document')
   const target = newTarget('b.pdf')
   const stored = { table: 'mediaFilesV1', linkedAccountId: '', incoming: true } as const
@@ -53,7 +54,7 @@ test('saves a file of the store, and nothing else of this computer', async () =>
 })
 
 test('writes a document from base64, unless cancelled, unwritable or empty', async () => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const target = newTarget('a.docx')
   const request = { ...texts, name: 'file', base64: btoa('document') }
   expect(await host.invoke('exportBase64', request)).toBeNull()
@@ -65,7 +66,7 @@ test('writes a document from base64, unless cancelled, unwritable or empty', asy
 
 async function firstGeneration() {
   const { url } = await serve({ '/drive/v3/files/g1?alt=media': 'original' })
-  const host = await startMediaHost({ RIDEVA_GOOGLE_APIS_URL: url })
+  const host = await startFilesHost({ RIDEVA_GOOGLE_APIS_URL: url })
   await host.attach('j-new.jpg', 'new')
   await host.attach('j-up.jpg', 'reduced')
   await host.persist('movePersistedIncomingFileAfterUploaded', {
@@ -128,7 +129,7 @@ test.each([
   ['unlocked', { encryption: drive, passphrase: drive.passphrase }, { 'f1.jpg': 'secret' }],
   ['locked', null, {}],
 ])('exports an entry of an %s drive, deciding file by file', async (_, encryptionInfo, opened) => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const { bytes, key } = encryptFile('secret')
   const { url } = await serve({ '/1': bytes, '/2': 'plain' })
   await host.attach('new.png', 'new', ['mediaFilesV2', 'sync-1'])
@@ -157,6 +158,6 @@ test.each([
     { externalEntryId: 'a', json: '', resolvedRemoteFiles: [], incomingFiles: [] },
   ],
 ] as const)('%s tells a cancelled dialog from a failure', async (channel, request) => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   expect(await host.invoke(channel, { ...texts, ...request })).toBeNull()
 })

@@ -1,7 +1,8 @@
-import { startMediaHost, temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
+import { temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
 import { samplePicture } from '@host/media/testing/samples'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
+import { startFilesHost } from './testing/filesHost'
 
 function pick(host: MediaHost, name: string, content: Uint8Array | string) {
   host.choose(temporaryFile(name, content))
@@ -20,7 +21,7 @@ test.each([
   [1501, 10, 1, [1500, 9]],
   [4000, 1, 1, [1500, 1]],
 ])('stores %i by %i, orientation %i, at %j', async (width, height, orientation, size) => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const picture = samplePicture(width, height).withMetadata({ orientation })
   expect(await pick(host, 'a.jpg', await picture.jpeg().toBuffer())).toBe(true)
   const stored = await sharp(
@@ -30,7 +31,7 @@ test.each([
 })
 
 test('gives the old wallpaper up only for one that could be written', async () => {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const picture = await samplePicture().png().toBuffer()
   await pick(host, 'a.png', picture)
   expect(await pick(host, 'b.png', 'no picture')).toBe(false)

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { writeAtomically } from '@host/disk/writeAtomically'
 import type { ZipMember } from '@host/files/zipArchive'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
-import { writeAtomically } from '@host/disk/writeAtomically'
+import { heicToJpeg, isHeic } from '@host/media/pictures/heic'
 import type { ImportError } from '@shared/channels/import'
-import { heicToJpeg, isHeic } from './pictures'
 
 type Bytes = AsyncIterable<Buffer>
 

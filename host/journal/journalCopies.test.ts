@@ -1,7 +1,7 @@
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import { expect, test, vi } from 'vitest'
-import { temporaryFolder } from '../app/testing/testContext'
 import { JournalCopies } from './journalCopies'
 
 vi.mock('node:timers/promises', () => ({ setTimeout: async () => {} }))

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import { expect, test } from 'vitest'
 import { MemoryPlatform } from '../../platform/memory/memoryPlatform'
-import { temporaryFolder } from '../testing/testContext'
 import { loadSecrets } from './secrets'
 import { SettingsStore } from './settingsStore'
 

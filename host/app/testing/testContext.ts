@@ -1,22 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import { resolveConfig, type Settings } from '@shared/config/publicConfig'
-import { onTestFinished } from 'vitest'
 import { MemoryPlatform } from '../../platform/memory/memoryPlatform'
 import { MemoryWindow } from '../../platform/memory/memoryWindow'
 import type { WindowOptions } from '../../platform/window'
 import { Channels } from '../channels'
 import type { HostContext } from '../context'
-
-/** An empty folder that is removed when the running test ends. */
-export function temporaryFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'rideva-test-'))
-  onTestFinished(() => rm(folder, { recursive: true, force: true }))
-  return folder
-}
 
 /** A context on the in-memory platform, for testing one feature by itself. */
 export function createTestContext(settings: Settings = {}) {

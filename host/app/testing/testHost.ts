@@ -1,10 +1,10 @@
+import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import type { ArgumentOf, RequestChannel } from '@shared/channels/table'
 import { resolveConfig, type Settings } from '@shared/config/publicConfig'
 import { onTestFinished } from 'vitest'
 import { MemoryPlatform, type MemoryOptions } from '../../platform/memory/memoryPlatform'
 import type { HostContext } from '../context'
 import { startHost } from '../startHost'
-import { temporaryFolder } from './testContext'
 
 interface TestHostOptions extends Partial<MemoryOptions> {
   settings?: Settings

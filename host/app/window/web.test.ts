@@ -1,8 +1,8 @@
 import { join } from 'node:path'
+import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import { resolveConfig } from '@shared/config/publicConfig'
 import { expect, test } from 'vitest'
 import { writeAtomically } from '../../disk/writeAtomically'
-import { temporaryFolder } from '../testing/testContext'
 import { createHeaderRewriter } from './headers'
 import { servePages } from './pages'
 

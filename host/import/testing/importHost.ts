@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { extname } from 'node:path'
+import { startFilesHost } from '@host/files/testing/filesHost'
 import { lastSegment } from '@host/media/folders'
-import { startMediaHost, temporaryFile } from '@host/media/testing/mediaHost'
+import { temporaryFile } from '@host/media/testing/mediaHost'
 import type { ImportedEntry, ImportError, PickFileResult } from '@shared/channels/import'
 import { startImport } from '../startImport'
 
@@ -24,7 +25,7 @@ export const unreadable = (name: string): ImportError => ({
 
 /** Imports into the local journal, for a window that saves at once unless `saving` is "manual". */
 export async function startImportHost(saving: 'automatic' | 'manual' = 'automatic') {
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const received: ImportedEntry[] = []
   const acknowledge = ({ ticket }: ImportedEntry, saved = true) =>
     host.invoke('acknowledgeImportEntry', { ticket, saved })

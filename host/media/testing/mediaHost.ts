@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join, relative } from 'node:path'
-import { createTestContext, temporaryFolder } from '@host/app/testing/testContext'
-import { startFiles } from '@host/files/startFiles'
+import { createTestContext } from '@host/app/testing/testContext'
+import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import type { PersistRequest } from '@shared/channels/media'
 import type { Settings } from '@shared/config/publicConfig'
 import { onTestFinished, vi } from 'vitest'
@@ -30,7 +30,7 @@ export function filesUnder(folder: string): string[] {
     .sort()
 }
 
-/** The media and file features on the in-memory platform, with a silenced console. */
+/** The media feature on the in-memory platform, with a silenced console. */
 export async function startMediaHost(settings: Settings = {}) {
   const spies = (['log', 'error'] as const).map((level) =>
     vi.spyOn(console, level).mockReturnValue(),
@@ -38,7 +38,6 @@ export async function startMediaHost(settings: Settings = {}) {
   onTestFinished(() => spies.forEach((spy) => spy.mockRestore()))
   const context = createTestContext(settings)
   await startMedia(context)
-  startFiles(context)
 
   const at = (...segments: string[]) => join(context.userDataFolder, ...segments)
   const invoke = (verb: string, argument?: unknown) =>

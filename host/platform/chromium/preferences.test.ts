@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../../app/testing/testContext'
 import { settlePreferences } from './preferences'
 
 const lasting = { durable_storage: { 'http://rideva-assets.localhost:80,*': { setting: 1 } } }
