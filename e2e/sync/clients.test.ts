@@ -6,7 +6,7 @@ import {
   selfHostedDrive,
 } from '@window/accounts/clients/selfHosted'
 import * as drives from '@window/accounts/clients/syncDrives'
-import { HttpClient } from '@window/services/http'
+import { HttpClient } from '@window/services/remote/http'
 import { expect, test, vi } from 'vitest'
 import type { User } from '../standins/users'
 import { opensslKeys, PASSPHRASE } from './opensslKeys'

@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'

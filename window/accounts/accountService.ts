@@ -1,4 +1,4 @@
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { deleteDatabases } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
 import { mediaStorage } from './identity/cloudStorage'

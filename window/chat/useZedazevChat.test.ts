@@ -1,4 +1,4 @@
-import { HttpError } from '@window/services/http'
+import { HttpError } from '@window/services/remote/http'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, reactive, ref } from 'vue'
 import { useZedazevChat } from './useZedazevChat'

@@ -1,8 +1,8 @@
 import { z } from '@shared/zodWithoutEval'
 import { REQUEST_TIMEOUT_MS } from '@window/accounts/clients/requests'
 import { config } from '@window/services/config'
-import { callService, type HttpClient } from '@window/services/http'
-import { listOf, optional, text } from '@window/services/replySchemas'
+import { callService, type HttpClient } from '@window/services/remote/http'
+import { listOf, optional, text } from '@window/services/remote/replySchemas'
 
 /** The conversation so far, which only the service can read. */
 export interface ChatMemory {

@@ -1,5 +1,5 @@
 import type { ContextMenuItem } from '@shared/channels/app'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { expect, test, vi } from 'vitest'
 import { buildNativeContextMenu, type MenuKind } from './contextMenu'
 

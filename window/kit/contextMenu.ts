@@ -1,6 +1,6 @@
 import type { ContextMenuItem } from '@shared/channels/app'
 import type { WordActiveStates } from '@shared/frames/word'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 
 export type MenuKind =

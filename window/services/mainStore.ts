@@ -1,8 +1,8 @@
 import { ThemeMode, type TemperatureUnit } from '@shared/settings'
 import { deepClone } from '@shared/values'
 import { defineStore } from 'pinia'
-import { bridge } from './bridge'
-import { retrieve } from './retrieve'
+import { bridge } from './host/bridge'
+import { retrieve } from './host/retrieve'
 import { deviceState, userState, type SignedInUser } from './sessionState'
 
 /** Kept in the host's encrypted settings store. */

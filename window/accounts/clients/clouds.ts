@@ -1,8 +1,8 @@
 // The functions service's records of the journals that a user has linked.
 import { z } from '@shared/zodWithoutEval'
-import type { HttpClient } from '@window/services/http'
-import { flag, listOf, number, optional, replyData } from '@window/services/replySchemas'
-import { replyWith, text } from '@window/services/replySchemas'
+import type { HttpClient } from '@window/services/remote/http'
+import { flag, listOf, number, optional, replyData } from '@window/services/remote/replySchemas'
+import { replyWith, text } from '@window/services/remote/replySchemas'
 import type { CloudAccount, SelfHostedDrive } from '@window/services/sessionState'
 import { FUNCTIONS_PATHS } from './paths'
 import { driveKeys } from './records'

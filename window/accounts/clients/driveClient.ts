@@ -1,5 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
-import { listOf } from '@window/services/replySchemas'
+import { listOf } from '@window/services/remote/replySchemas'
 import { entryReceipt, remoteEntry, remoteFile, syncedDrive } from './records'
 import { refusalOf } from './requests'
 import type { ChangePage, Changes, EntryUpload, FileUploadFields } from './wire'

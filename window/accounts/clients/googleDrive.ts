@@ -1,8 +1,15 @@
 import { randomString } from '@shared/journal/ids'
 import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { callService, HttpClient, HttpError, type ServiceCall } from '@window/services/http'
-import { flag, listOf, notRefused, number, optional, text } from '@window/services/replySchemas'
+import { callService, HttpClient, HttpError, type ServiceCall } from '@window/services/remote/http'
+import {
+  flag,
+  listOf,
+  notRefused,
+  number,
+  optional,
+  text,
+} from '@window/services/remote/replySchemas'
 import { GOOGLE_DRIVE_PATHS as PATHS } from './paths'
 import { REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry, type Pacing } from './requests'
 

@@ -1,8 +1,8 @@
 // The print, document-export and backup jobs that the sync service runs for a drive.
 import { z } from '@shared/zodWithoutEval'
-import type { HttpClient } from '@window/services/http'
-import { confirmed, listOf, optional, replyData } from '@window/services/replySchemas'
-import { replyWith, text } from '@window/services/replySchemas'
+import type { HttpClient } from '@window/services/remote/http'
+import { confirmed, listOf, optional, replyData } from '@window/services/remote/replySchemas'
+import { replyWith, text } from '@window/services/remote/replySchemas'
 import { SYNC_PATHS } from './paths'
 import { callSync } from './requests'
 

@@ -1,5 +1,12 @@
 import { z } from '@shared/zodWithoutEval'
-import { flag, listOf, number, optional, readable, text } from '@window/services/replySchemas'
+import {
+  flag,
+  listOf,
+  number,
+  optional,
+  readable,
+  text,
+} from '@window/services/remote/replySchemas'
 import type { Changes, EntryReceipt, RemoteEntry, RemoteFile, RemoteTag } from './wire'
 import type { RemoteDeletion, SyncDriveProfile } from './wire'
 

@@ -1,6 +1,6 @@
 import type { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { callService, HttpError, type HttpClient } from '@window/services/http'
+import { callService, HttpError, type HttpClient } from '@window/services/remote/http'
 
 const RETRY_DELAY_MS = 2000
 

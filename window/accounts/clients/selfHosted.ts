@@ -1,6 +1,6 @@
 import { z } from '@shared/zodWithoutEval'
-import { callService, HttpClient } from '@window/services/http'
-import { listOf, number, optional, text } from '@window/services/replySchemas'
+import { callService, HttpClient } from '@window/services/remote/http'
+import { listOf, number, optional, text } from '@window/services/remote/replySchemas'
 import type { SelfHostedDrive } from '@window/services/sessionState'
 import { toBase64, utf8 } from '../keys/bytes'
 import { driveClient, type DriveClient } from './driveClient'

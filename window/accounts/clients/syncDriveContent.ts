@@ -1,8 +1,8 @@
 // The sync service's calls on single entries, files and tags, for the screens that show them.
 import { z } from '@shared/zodWithoutEval'
-import type { HttpClient } from '@window/services/http'
-import { confirmed, listOf, number, optional } from '@window/services/replySchemas'
-import { replyWith, text } from '@window/services/replySchemas'
+import type { HttpClient } from '@window/services/remote/http'
+import { confirmed, listOf, number, optional } from '@window/services/remote/replySchemas'
+import { replyWith, text } from '@window/services/remote/replySchemas'
 import { SYNC_PATHS } from './paths'
 import { remoteEntry, remoteFile } from './records'
 import { callSync, logFailure } from './requests'

@@ -1,8 +1,8 @@
 // The sync service's calls on a drive as a whole.
 import { z } from '@shared/zodWithoutEval'
-import type { HttpClient } from '@window/services/http'
-import { confirmation, confirmed, listOf, number } from '@window/services/replySchemas'
-import { replyData, replyWith, text } from '@window/services/replySchemas'
+import type { HttpClient } from '@window/services/remote/http'
+import { confirmation, confirmed, listOf, number } from '@window/services/remote/replySchemas'
+import { replyData, replyWith, text } from '@window/services/remote/replySchemas'
 import type { CloudAccount } from '@window/services/sessionState'
 import { DriveCipher, type DriveKeys } from '../keys/driveCipher'
 import type { DriveEncryption } from '../keys/driveKeys'

@@ -1,5 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
-import type { HttpClient } from '@window/services/http'
+import type { HttpClient } from '@window/services/remote/http'
 import { driveClient, type DriveClient } from './driveClient'
 import { fileUploadPath, SYNC_PATHS } from './paths'
 import { changedItems } from './records'

@@ -1,4 +1,4 @@
-import { http } from '@window/services/http'
+import { http } from '@window/services/remote/http'
 import { useMainStore } from '@window/services/mainStore'
 import { currentUser, logRefusal } from './identityService'
 

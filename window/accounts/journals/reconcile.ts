@@ -1,6 +1,6 @@
 import { isSecondGeneration, LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { LinkedAccount } from '@shared/journal/records'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'

@@ -1,5 +1,5 @@
 import type { LinkedAccount } from '@shared/journal/records'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
 
 /** Unlocks a drive on this computer. Rejects rather than store the passphrase in the clear. */

@@ -1,4 +1,4 @@
-import { http } from '@window/services/http'
+import { http } from '@window/services/remote/http'
 import { createSyncDrive, validateDriveKeys } from '../clients/syncDrives'
 import { storeClouds } from '../journals/reconcile'
 import { createDriveKeys } from '../keys/driveKeys'

@@ -1,4 +1,4 @@
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 
 export interface Place {
   /** The media table and the journal. */

@@ -6,7 +6,7 @@ import type { EntryV1, EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal
 import { addEntryV1, copyEntryV1ToAccount, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { db } from '@window/services/database'
-import { hostMediaStore } from '@window/services/mediaStore'
+import { hostMediaStore } from '@window/services/host/mediaStore'
 import { copyIntoIncoming, type Place } from './fileMoves'
 
 type MediaFile = MediaFileV1 | MediaFileV2

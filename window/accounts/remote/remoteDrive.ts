@@ -1,6 +1,6 @@
 import type { LinkedAccount } from '@shared/journal/records'
 import { db } from '@window/services/database'
-import { http } from '@window/services/http'
+import { http } from '@window/services/remote/http'
 import { useMainStore } from '@window/services/mainStore'
 import { accountService } from '../accountService'
 import { fetchSelfHostedDrive } from '../clients/clouds'

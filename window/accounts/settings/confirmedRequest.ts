@@ -1,5 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
-import { http } from '@window/services/http'
+import { http } from '@window/services/remote/http'
 import { accountService } from '../accountService'
 import { FUNCTIONS_PATHS } from '../clients/paths'
 import { callFunctions, logFailure } from '../clients/requests'

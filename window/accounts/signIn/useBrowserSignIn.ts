@@ -1,4 +1,4 @@
-import { useHostMessage } from '@window/services/bridge'
+import { useHostMessage } from '@window/services/host/bridge'
 import type { MessageKey } from '@window/services/i18n'
 import { ref } from 'vue'
 import { openSignInPage, type Provider } from '../identity/browserPages'

@@ -1,7 +1,7 @@
 import type { JournalDatabase } from '@shared/journal/database'
 import { createMediaStore, type MediaStore } from '@shared/journal/mediaStore'
 import type { JournalSource, LinkedAccount } from '@shared/journal/records'
-import { HttpClient, HttpError } from '@window/services/http'
+import { HttpClient, HttpError } from '@window/services/remote/http'
 import type { SyncProgress } from '@window/services/sessionState'
 import { describeFailure } from '../clients/requests'
 import type { StoreFields, StoreVerb, SyncEnvironment } from './environment'

@@ -1,5 +1,5 @@
-import { bridge } from '@window/services/bridge'
-import { restart } from '@window/services/restart'
+import { bridge } from '@window/services/host/bridge'
+import { restart } from '@window/services/host/restart'
 import { ref } from 'vue'
 import { accountService } from '../accountService'
 

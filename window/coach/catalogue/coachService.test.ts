@@ -1,4 +1,4 @@
-import { HttpClient } from '@window/services/http'
+import { HttpClient } from '@window/services/remote/http'
 import { expect, test, vi } from 'vitest'
 import { coachService } from './coachService'
 

@@ -1,6 +1,6 @@
 import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { callService, type HttpClient } from '@window/services/http'
+import { callService, type HttpClient } from '@window/services/remote/http'
 import * as records from './records'
 
 const DETAIL_KEYS = new Map([

@@ -1,6 +1,6 @@
 // Lists keep the keys that the content host serves; only the two detail records are rebuilt.
 import { z } from '@shared/zodWithoutEval'
-import { listOf, number, optional, text } from '@window/services/replySchemas'
+import { listOf, number, optional, text } from '@window/services/remote/replySchemas'
 
 const author = z.object({
   name: optional(text),

@@ -1,6 +1,6 @@
 import { z } from '@shared/zodWithoutEval'
 import { saveOfflineTemplate } from '@window/services/database'
-import { callService, HttpClient } from '@window/services/http'
+import { callService, HttpClient } from '@window/services/remote/http'
 import { coachService } from './coachService'
 
 /** A template's HTML, or nothing after a failure. A copy is kept for use without the network. */

@@ -1,4 +1,4 @@
-import { HttpClient } from '@window/services/http'
+import { HttpClient } from '@window/services/remote/http'
 import { shallowRef, watch } from 'vue'
 import { useRouter } from 'vue-router'
 

@@ -1,5 +1,5 @@
 import { promiseTimeout } from '@vueuse/core'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { coachDb } from '@window/services/database'
 import { t } from '@window/services/i18n'

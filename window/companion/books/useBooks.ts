@@ -1,5 +1,5 @@
 import { t } from '@window/services/i18n'
-import { notRefused } from '@window/services/replySchemas'
+import { notRefused } from '@window/services/remote/replySchemas'
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { fieldsOf, listOf, textOf } from '../core/checks'
 import { callAsUser } from '../core/functionsClient'

@@ -1,7 +1,7 @@
 import { useIntervalFn } from '@vueuse/core'
 import { t } from '@window/services/i18n'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { replyWith } from '@window/services/replySchemas'
+import { replyWith } from '@window/services/remote/replySchemas'
 import { wholeNumber } from '../core/checks'
 import { callAsUser } from '../core/functionsClient'
 import { errorNotice } from '../core/notices'

@@ -1,4 +1,4 @@
-import { HttpError } from '@window/services/http'
+import { HttpError } from '@window/services/remote/http'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'

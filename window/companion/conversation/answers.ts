@@ -1,5 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
-import { listOf, notRefused, number, replyWith } from '@window/services/replySchemas'
+import { listOf, notRefused, number, replyWith } from '@window/services/remote/replySchemas'
 import type { Fields } from '../core/checks'
 import type { ZuzoConversationOp } from './requests'
 

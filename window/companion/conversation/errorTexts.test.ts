@@ -1,4 +1,4 @@
-import { HttpError } from '@window/services/http'
+import { HttpError } from '@window/services/remote/http'
 import { expect, test } from 'vitest'
 import type { ZuzoMessage } from '../core/records'
 import { describeMessageError, describeServiceError } from './errorTexts'

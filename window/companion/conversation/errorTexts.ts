@@ -1,4 +1,4 @@
-import { HttpError } from '@window/services/http'
+import { HttpError } from '@window/services/remote/http'
 import { t, type MessageKey } from '@window/services/i18n'
 import { fieldsOf, ID_PATTERN, textOf } from '../core/checks'
 import { MAX_ATTACHMENTS, type ZuzoMessage } from '../core/records'

@@ -1,7 +1,7 @@
 import { z } from '@shared/zodWithoutEval'
 import { cloudAccount } from '@window/accounts/clients/clouds'
 import { useMainStore } from '@window/services/mainStore'
-import { listOf } from '@window/services/replySchemas'
+import { listOf } from '@window/services/remote/replySchemas'
 import { callAsUser } from '../core/functionsClient'
 import type { IsCurrent } from '../core/scope'
 

@@ -1,7 +1,7 @@
 import type { z } from '@shared/zodWithoutEval'
 import { accountService } from '@window/accounts/accountService'
 import { config } from '@window/services/config'
-import { callService, HttpClient, type ServiceCall } from '@window/services/http'
+import { callService, HttpClient, type ServiceCall } from '@window/services/remote/http'
 import { t } from '@window/services/i18n'
 
 const catalogueClient = new HttpClient({ timeout: 15_000 })

@@ -1,5 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
-import { replyWith } from '@window/services/replySchemas'
+import { replyWith } from '@window/services/remote/replySchemas'
 import type { Fields } from '../core/checks'
 import { callAsUser } from '../core/functionsClient'
 import { companionLocale } from '../core/locale'

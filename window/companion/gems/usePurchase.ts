@@ -1,4 +1,4 @@
-import { HttpError } from '@window/services/http'
+import { HttpError } from '@window/services/remote/http'
 import { t } from '@window/services/i18n'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { fieldsOf } from '../core/checks'

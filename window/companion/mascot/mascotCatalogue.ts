@@ -1,4 +1,4 @@
-import { anyRecord } from '@window/services/replySchemas'
+import { anyRecord } from '@window/services/remote/replySchemas'
 import { ID_PATTERN, listOf, matching } from '../core/checks'
 import { callCatalogue } from '../core/functionsClient'
 import { companionLocale } from '../core/locale'

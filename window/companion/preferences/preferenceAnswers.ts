@@ -1,5 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
-import { number, replyWith } from '@window/services/replySchemas'
+import { number, replyWith } from '@window/services/remote/replySchemas'
 
 /** Only `exists` tells that there is no preference yet, so that a first one may be saved. */
 export const loadAnswer = z.union([

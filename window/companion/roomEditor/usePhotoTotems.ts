@@ -1,7 +1,7 @@
 import { accountService } from '@window/accounts/accountService'
 import { t } from '@window/services/i18n'
 import { onScopeDispose, reactive, shallowRef, watch } from 'vue'
-import { anyRecord } from '@window/services/replySchemas'
+import { anyRecord } from '@window/services/remote/replySchemas'
 import { fieldsOf, textOf } from '../core/checks'
 import { callAsUser } from '../core/functionsClient'
 import { errorNotice } from '../core/notices'

@@ -1,5 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
-import { anyRecord } from '@window/services/replySchemas'
+import { anyRecord } from '@window/services/remote/replySchemas'
 import { ID_PATTERN, wholeNumber } from '../core/checks'
 import { callCatalogue } from '../core/functionsClient'
 import { companionLocale } from '../core/locale'

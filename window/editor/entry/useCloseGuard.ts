@@ -1,5 +1,5 @@
 import type { HostCommand } from '@shared/channels/app'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { onScopeDispose, watch, type Ref } from 'vue'
 
 function tellHost(command: HostCommand): void {

@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto'
 import { SyncState } from '@shared/journal/enums'
 import { createMediaStore } from '@shared/journal/mediaStore'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { db, deleteDatabases } from '@window/services/database'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { blankEntry, loadEntry, storeEntry } from '../storedEntry'

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { resolveFontRule } from './editorFonts'
 
-vi.mock('@window/services/bridge', () => ({ bridge: {} }))
+vi.mock('@window/services/host/bridge', () => ({ bridge: {} }))
 
 beforeEach(() => {
   setActivePinia(createPinia())

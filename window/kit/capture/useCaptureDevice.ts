@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { onScopeDispose, ref, shallowRef } from 'vue'
 

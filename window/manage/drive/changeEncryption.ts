@@ -3,7 +3,7 @@ import { setSyncDriveEncryption, validateDriveKeys } from '@window/accounts/clie
 import { changeDrivePassphrase, createDriveKeys } from '@window/accounts/keys/driveKeys'
 import { readPassphrase } from '@window/accounts/keys/storedPassphrase'
 import { db } from '@window/services/database'
-import { http } from '@window/services/http'
+import { http } from '@window/services/remote/http'
 
 interface Passphrases {
   next: string

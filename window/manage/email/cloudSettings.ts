@@ -4,7 +4,7 @@ import { accountService } from '@window/accounts/accountService'
 import { cloudAccount } from '@window/accounts/clients/clouds'
 import { FUNCTIONS_PATHS } from '@window/accounts/clients/paths'
 import { callFunctions } from '@window/accounts/clients/requests'
-import { http } from '@window/services/http'
+import { http } from '@window/services/remote/http'
 import type { CloudAccount } from '@window/services/sessionState'
 
 export type CloudSetting =

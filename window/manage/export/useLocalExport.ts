@@ -1,6 +1,6 @@
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { EntryV1 } from '@shared/journal/records'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'

@@ -3,7 +3,7 @@ import type { EntryV1 } from '@shared/journal/records'
 import { entryV1ToJson } from '@shared/journal/v1/json'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { driveAccessToken } from '@window/accounts/remote/remoteMedia'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
 import { saveDialogTexts } from '../saveDialogTexts'
 

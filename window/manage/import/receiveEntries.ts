@@ -2,9 +2,9 @@ import type { ImportedEntry } from '@shared/channels/import'
 import type { LinkedAccount } from '@shared/journal/records'
 import { saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { saveEntryV2, setFavouriteV2 } from '@shared/journal/v2/entries'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
-import { hostMediaStore } from '@window/services/mediaStore'
+import { hostMediaStore } from '@window/services/host/mediaStore'
 import { createTaskLimiter } from './taskLimiter'
 
 export type ImportTarget = Pick<LinkedAccount, 'linkedAccountId' | 'src'>

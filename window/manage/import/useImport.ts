@@ -1,7 +1,7 @@
 import type { EncryptedArchivePrompt } from '@shared/channels/import'
 import { accountFolder } from '@shared/fileAddresses'
 import { unwrapPrivateKey } from '@window/accounts/keys/pkcs8'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { ref, watch } from 'vue'
 import { showError } from '../notices'

@@ -1,6 +1,6 @@
 import { getSyncDrive, listSyncDrives } from '@window/accounts/clients/syncDrives'
 import type { SyncDriveProfile } from '@window/accounts/clients/wire'
-import { http } from '@window/services/http'
+import { http } from '@window/services/remote/http'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 
 const ALL_FIELDS = ['*']

@@ -1,5 +1,5 @@
 import { inviteToSyncDrive } from '@window/accounts/clients/syncDrives'
-import { http } from '@window/services/http'
+import { http } from '@window/services/remote/http'
 import { ref, shallowReactive, watchEffect } from 'vue'
 import { showError } from '../notices'
 

@@ -2,8 +2,15 @@
 import { z } from '@shared/zodWithoutEval'
 import { SYNC_PATHS } from '@window/accounts/clients/paths'
 import { callSync } from '@window/accounts/clients/requests'
-import { http } from '@window/services/http'
-import { flag, listOf, notRefused, optional, replyWith, text } from '@window/services/replySchemas'
+import { http } from '@window/services/remote/http'
+import {
+  flag,
+  listOf,
+  notRefused,
+  optional,
+  replyWith,
+  text,
+} from '@window/services/remote/replySchemas'
 import type { Page } from '../pagedList/usePagedList'
 
 export interface WebLink {

@@ -3,7 +3,7 @@ import { fetchSelfHostedDrive } from '@window/accounts/clients/clouds'
 import { syncDriveIdOf } from '@window/accounts/clients/paths'
 import * as selfHosted from '@window/accounts/clients/selfHosted'
 import * as syncService from '@window/accounts/clients/syncDriveContent'
-import { http } from '@window/services/http'
+import { http } from '@window/services/remote/http'
 import type { Page } from '../pagedList/usePagedList'
 
 const ALL_FIELDS = ['*']

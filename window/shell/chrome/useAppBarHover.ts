@@ -1,5 +1,5 @@
 import { useIntervalFn } from '@vueuse/core'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { ref } from 'vue'
 
 const POLL_MS = 75

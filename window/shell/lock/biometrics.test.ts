@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { verifyByBiometric } from './biometrics'
 
 const invoke = vi.hoisted(() => vi.fn())
-vi.mock('@window/services/bridge', () => ({ bridge: { invoke } }))
+vi.mock('@window/services/host/bridge', () => ({ bridge: { invoke } }))
 
 const both = { isTouchIdEnabled: true, isPassportEnabled: true }
 const hello = { isPassportEnabled: true }

@@ -1,7 +1,7 @@
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
-import { retrieve } from '@window/services/retrieve'
+import { retrieve } from '@window/services/host/retrieve'
 
 export interface Biometric {
   name(): string

@@ -1,6 +1,6 @@
 import { ThemeMode } from '@shared/settings'
 import { usePreferredDark } from '@vueuse/core'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { AppEvent, useBusEvent } from '@window/services/bus'
 import { reportFatalError } from '@window/services/fatalError'
 import { switchLocale } from '@window/services/i18n'

@@ -1,4 +1,4 @@
-import { bridge, useHostMessage } from '@window/services/bridge'
+import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
 import { reportFatalError } from '@window/services/fatalError'
 import { t } from '@window/services/i18n'

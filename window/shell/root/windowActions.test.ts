@@ -1,4 +1,4 @@
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { bus } from '@window/services/bus'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'

@@ -1,4 +1,4 @@
-import { bridge, useHostMessage } from '@window/services/bridge'
+import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { t } from '@window/services/i18n'
 import { ref, watch } from 'vue'

@@ -1,6 +1,6 @@
 import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { callService, HttpClient } from '@window/services/http'
+import { callService, HttpClient } from '@window/services/remote/http'
 import type { FeatureCollection, MultiPolygon, Polygon, Position } from 'geojson'
 import type { StyleSpecification } from 'maplibre-gl'
 import { feature } from 'topojson-client'

@@ -1,7 +1,7 @@
 // The sync worker. It makes one run, and the window ends it on "finished".
 import { mediaAddress, type StoredMedia } from '@shared/fileAddresses'
 import { JournalDatabase } from '@shared/journal/database'
-import { fetchableUrl } from '@window/services/fetchableUrl'
+import { fetchableUrl } from '@window/services/host/fetchableUrl'
 import { describeFailure, sleep } from '../../clients/requests'
 import type { SyncEnvironment } from '../environment'
 import { syncAllAccounts } from '../syncAllAccounts'

@@ -1,5 +1,5 @@
-import { bridge } from '@window/services/bridge'
-import { reportToErrorService } from '@window/services/errorReporting'
+import { bridge } from '@window/services/host/bridge'
+import { reportToErrorService } from '@window/services/remote/errorReporting'
 import type { SyncProgress } from '@window/services/sessionState'
 import { describeFailure } from '../../clients/requests'
 import type { StorageUploader } from '../../clients/syncServiceDrive'

@@ -1,6 +1,6 @@
 import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { callService, HttpClient, HttpError } from '@window/services/http'
+import { callService, HttpClient, HttpError } from '@window/services/remote/http'
 import { textOf } from '../../core/checks'
 
 const KEPT_MS = 24 * 60 * 60 * 1000

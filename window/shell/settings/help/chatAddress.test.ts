@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { fetchChatAddress } from './chatAddress'
 
 const callService = vi.hoisted(() => vi.fn())
-vi.mock('@window/services/http', () => ({
+vi.mock('@window/services/remote/http', () => ({
   callService: async (_: string, schema: z.ZodType) => schema.parse(await callService()),
 }))
 

@@ -1,7 +1,7 @@
 import { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
-import { callService } from '@window/services/http'
-import { replyData } from '@window/services/replySchemas'
+import { callService } from '@window/services/remote/http'
+import { replyData } from '@window/services/remote/replySchemas'
 
 const credentials = replyData(
   z.object({ jwt: z.string().min(1), expiresAt: z.union([z.string(), z.number()]).nullish() }),

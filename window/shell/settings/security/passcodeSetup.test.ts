@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { applyPasscodeForm, isComplete } from './passcodeSetup'
 
-vi.mock('@window/services/bridge', () => ({
+vi.mock('@window/services/host/bridge', () => ({
   bridge: { invoke: () => Promise.reject(new Error('The disk is full')) },
 }))
 

@@ -1,5 +1,5 @@
 import { SecurityResult } from '@shared/settings'
-import { bridge } from '@window/services/bridge'
+import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 

@@ -1,4 +1,4 @@
-import { config } from './config'
+import { config } from '../config'
 
 /** The product's pages on the web. */
 export const productLinks = {

@@ -1,4 +1,4 @@
-import { config, isConfigured } from './config'
+import { config, isConfigured } from '../config'
 import { http } from './http'
 
 /** Tells the error-tracking service, where one is set up. `message` must hold nothing private. */

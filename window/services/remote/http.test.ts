@@ -1,6 +1,6 @@
 import { z } from '@shared/zodWithoutEval'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { config } from './config'
+import { config } from '../config'
 import { callService, HttpClient } from './http'
 import { confirmed, listOf, notRefused, number, optional } from './replySchemas'
 import { replyData, replyWith, text } from './replySchemas'

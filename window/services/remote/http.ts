@@ -1,5 +1,5 @@
 import type { z } from '@shared/zodWithoutEval'
-import { config, isConfigured } from './config'
+import { config, isConfigured } from '../config'
 
 /** A request that failed: `status` is the reply's, or 0 when no reply came. */
 export class HttpError extends Error {
