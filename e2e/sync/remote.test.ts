@@ -1,6 +1,6 @@
 // The window's own ways to a server, with the real host's media store behind the bridge.
 import { readFileSync } from 'node:fs'
-import { startMediaHost } from '@host/media/testing/mediaHost'
+import { startFilesHost } from '@host/files/testing/filesHost'
 import { SyncState } from '@shared/journal/enums'
 import type { EntryV2 } from '@shared/journal/records'
 import { fetchEntryInFull } from '@window/accounts/remote/fullEntry'
@@ -36,7 +36,7 @@ async function windowOn(kind: 'sync' | 'self' | 'encrypted') {
   await here.write('the whole text', { added: ['photo.jpg', 'sound.mp3'] })
   await syncInTurn(here, there)
 
-  const host = await startMediaHost()
+  const host = await startFilesHost()
   const invoke = async (channel: string, argument: unknown) =>
     channel.endsWith('unprotectPassphrase')
       ? argument
