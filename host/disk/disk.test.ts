@@ -3,8 +3,8 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from './testing/temporaryFolder'
 import { safeSegment } from './safeSegment'
+import { temporaryFolder } from './testing/temporaryFolder'
 import { removeStaleDrafts, writeAtomically } from './writeAtomically'
 
 test.each(['', '.', '..', 'a/b', 'a\\b', 'a\0'])('refuses the segment %j', (segment) => {

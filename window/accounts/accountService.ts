@@ -1,5 +1,5 @@
-import { bridge } from '@window/services/host/bridge'
 import { deleteDatabases } from '@window/services/database'
+import { bridge } from '@window/services/host/bridge'
 import { useMainStore } from '@window/services/mainStore'
 import { mediaStorage } from './identity/cloudStorage'
 import { currentUser } from './identity/identityService'

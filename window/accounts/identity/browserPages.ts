@@ -1,6 +1,6 @@
 import { config, isConfigured } from '@window/services/config'
-import { useMainStore } from '@window/services/mainStore'
 import { openExternal } from '@window/services/host/openExternal'
+import { useMainStore } from '@window/services/mainStore'
 import { isIdentityConfigured } from './identityService'
 
 export type Provider = 'google' | 'apple'

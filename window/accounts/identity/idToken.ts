@@ -1,5 +1,5 @@
-import { http } from '@window/services/remote/http'
 import { useMainStore } from '@window/services/mainStore'
+import { http } from '@window/services/remote/http'
 import { currentUser, logRefusal } from './identityService'
 
 export const TOKEN_REFRESH_MS = 30 * 60_000

@@ -1,6 +1,6 @@
 import type { LinkedAccount } from '@shared/journal/records'
-import { bridge } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
+import { bridge } from '@window/services/host/bridge'
 
 /** Unlocks a drive on this computer. Rejects rather than store the passphrase in the clear. */
 export async function storePassphrase(accountId: string, passphrase: string): Promise<void> {

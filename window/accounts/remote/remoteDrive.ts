@@ -1,7 +1,7 @@
 import type { LinkedAccount } from '@shared/journal/records'
 import { db } from '@window/services/database'
-import { http } from '@window/services/remote/http'
 import { useMainStore } from '@window/services/mainStore'
+import { http } from '@window/services/remote/http'
 import { accountService } from '../accountService'
 import { fetchSelfHostedDrive } from '../clients/clouds'
 import type { DriveClient } from '../clients/driveClient'

@@ -1,7 +1,7 @@
 import { promiseTimeout } from '@vueuse/core'
-import { bridge } from '@window/services/host/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { coachDb } from '@window/services/database'
+import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'

@@ -1,5 +1,5 @@
-import { HttpError } from '@window/services/remote/http'
 import { t, type MessageKey } from '@window/services/i18n'
+import { HttpError } from '@window/services/remote/http'
 import { fieldsOf, ID_PATTERN, textOf } from '../core/checks'
 import { MAX_ATTACHMENTS, type ZuzoMessage } from '../core/records'
 

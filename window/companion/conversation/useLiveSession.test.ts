@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { openFakeSession } from './testing/fakeDatabase'
 import { TOKEN_LIMIT } from './errorTexts'
+import { openFakeSession } from './testing/fakeDatabase'
 
 const voice = { url: 'https://example.com/voice.ogg' }
 const overLimit = { role: 'user', status: 'error', error: TOKEN_LIMIT }

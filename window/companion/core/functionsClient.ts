@@ -1,8 +1,8 @@
 import type { z } from '@shared/zodWithoutEval'
 import { accountService } from '@window/accounts/accountService'
 import { config } from '@window/services/config'
-import { callService, HttpClient, type ServiceCall } from '@window/services/remote/http'
 import { t } from '@window/services/i18n'
+import { callService, HttpClient, type ServiceCall } from '@window/services/remote/http'
 
 const catalogueClient = new HttpClient({ timeout: 15_000 })
 const userClient = new HttpClient()

@@ -1,5 +1,5 @@
-import { HttpError } from '@window/services/remote/http'
 import { t } from '@window/services/i18n'
+import { HttpError } from '@window/services/remote/http'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { fieldsOf } from '../core/checks'
 import type { Scope } from '../core/scope'

@@ -10,10 +10,10 @@ import { usePreferences, type BookChoice, type MascotChoice } from '../preferenc
 import { useRoom } from '../room/useRoom'
 import { useRoomMotion } from '../room/useRoomMotion'
 import { useArranging } from '../roomEditor/useArranging'
+import { useCategories } from '../roomEditor/useCategories'
 import { usePhotoTotems } from '../roomEditor/usePhotoTotems'
 import { usePlacing } from '../roomEditor/usePlacing'
 import { useRoomEditor } from '../roomEditor/useRoomEditor'
-import { useCategories } from '../roomEditor/useCategories'
 import { useTotems } from '../totems/useTotems'
 
 interface Dependencies {

@@ -3,8 +3,8 @@ import { companionLocale } from '../core/locale'
 import { createCounter } from '../core/scope'
 import type { Preferences } from '../preferences/usePreferences'
 import type { Room } from '../room/useRoom'
-import type { Categories } from './useCategories'
 import type { Arranging } from './useArranging'
+import type { Categories } from './useCategories'
 import type { Placing } from './usePlacing'
 
 interface Dependencies {

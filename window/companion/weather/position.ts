@@ -1,6 +1,6 @@
 import type { LatLng } from '@shared/journal/records'
-import { useMainStore } from '@window/services/mainStore'
 import { retrieve } from '@window/services/host/retrieve'
+import { useMainStore } from '@window/services/mainStore'
 
 const POSITION_OPTIONS = { enableHighAccuracy: false, timeout: 10_000, maximumAge: 600_000 }
 

@@ -4,8 +4,8 @@ import { mediaWithId } from '@window/journal/entries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { hostMediaStore } from '@window/services/host/mediaStore'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { createEntryWriter } from './entryWriter'
 import type { EntryText, OpenedEntry } from '../storedEntry'
+import { createEntryWriter } from './entryWriter'
 
 export type Draft = ReturnType<typeof useDraft>
 

@@ -1,6 +1,6 @@
-import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { AppEvent, bus } from '@window/services/bus'
 import { fatalError } from '@window/services/fatalError'
+import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'

@@ -1,7 +1,7 @@
 import type { PickedFilesResult } from '@shared/channels/files'
 import { fileExtension, MediaLimits, mimeTypeForExtension } from '@shared/journal/mediaTypes'
-import { bridge } from '@window/services/host/bridge'
 import { AppEvent, bus } from '@window/services/bus'
+import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { computed, ref } from 'vue'
 import type { Draft } from '../entry/useDraft'

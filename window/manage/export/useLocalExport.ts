@@ -1,7 +1,7 @@
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { EntryV1 } from '@shared/journal/records'
-import { bridge } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
+import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 import { reactive, type Ref } from 'vue'

@@ -3,8 +3,8 @@ import type { EntryV1 } from '@shared/journal/records'
 import { entryV1ToJson } from '@shared/journal/v1/json'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { driveAccessToken } from '@window/accounts/remote/remoteMedia'
-import { bridge } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
+import { bridge } from '@window/services/host/bridge'
 import { saveDialogTexts } from '../saveDialogTexts'
 
 /** None for an entry that has been deleted meanwhile. */

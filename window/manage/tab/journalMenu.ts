@@ -7,9 +7,9 @@ import { useMainStore } from '@window/services/mainStore'
 import AutomationSection from '../automation/AutomationSection.vue'
 import EmailSection from '../email/EmailSection.vue'
 import type { ExportKind } from '../export/exportKinds'
+import type { MenuContext, MenuGroup, MenuItem, SourceMenus } from '../menu/menuTypes'
 import TrusteeSection from '../trustees/TrusteeSection.vue'
 import { selfHostedItems, syncDriveItems } from './driveItems'
-import type { MenuContext, MenuGroup, MenuItem, SourceMenus } from '../menu/menuTypes'
 
 type AnyContext = MenuContext<LinkedAccount | undefined>
 

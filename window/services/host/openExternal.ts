@@ -1,6 +1,6 @@
-import { bridge } from './bridge'
 import { AppEvent, bus } from '../bus'
 import { isConfigured } from '../config'
+import { bridge } from './bridge'
 
 const OPENABLE = /^(?:https?:\/\/|mailto:|tel:|x-apple\.systempreferences:)/i
 

@@ -1,7 +1,7 @@
 import { bridge } from '@window/services/host/bridge'
+import { retrieve } from '@window/services/host/retrieve'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
-import { retrieve } from '@window/services/host/retrieve'
 
 export interface Biometric {
   name(): string

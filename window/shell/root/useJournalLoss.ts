@@ -1,6 +1,6 @@
-import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
 import { reportFatalError } from '@window/services/fatalError'
+import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import type { DialogManager } from '../dialogs/dialogManager'
 

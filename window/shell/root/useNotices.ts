@@ -1,7 +1,7 @@
 import { useOnline } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
-import { useHostMessage } from '@window/services/host/bridge'
 import { AppEvent, bus } from '@window/services/bus'
+import { useHostMessage } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 import { watch } from 'vue'

@@ -1,5 +1,5 @@
-import { bridge } from '@window/services/host/bridge'
 import { bus } from '@window/services/bus'
+import { bridge } from '@window/services/host/bridge'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
 import { useWindowActions } from './windowActions'

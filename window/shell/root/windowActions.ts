@@ -1,5 +1,5 @@
-import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { AppEvent, bus } from '@window/services/bus'
+import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'

@@ -11,8 +11,8 @@ import type { Entry } from '@window/journal/entries'
 import { isMediaFileV1, storedMedia, type MediaFile } from '@window/journal/tiles/mediaSources'
 import { exportEntriesToZip } from '@window/manage/export/zipExport'
 import { saveDialogTexts } from '@window/manage/saveDialogTexts'
-import { bridge } from '@window/services/host/bridge'
 import { db } from '@window/services/database'
+import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 
 export function hasRemoteOriginal(file: MediaFile): boolean {

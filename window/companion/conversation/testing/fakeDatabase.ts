@@ -2,8 +2,8 @@ import { AppEvent, bus, type ToastMessage } from '@window/services/bus'
 import mitt from 'mitt'
 import { onTestFinished } from 'vitest'
 import { effectScope } from 'vue'
-import { useLiveSession } from '../useLiveSession'
 import type { CompanionEvents } from '../../core/events'
+import { useLiveSession } from '../useLiveSession'
 
 type Child = 'messages' | 'reactions' | 'metadata'
 

@@ -1,6 +1,6 @@
 import { bridge } from '@window/services/host/bridge'
-import { useMainStore } from '@window/services/mainStore'
 import { retrieve } from '@window/services/host/retrieve'
+import { useMainStore } from '@window/services/mainStore'
 import { computed, onMounted, ref } from 'vue'
 
 function displayName(code: string, locale: string): string | undefined {
