@@ -68,6 +68,8 @@ const targets = {
   window: (): UserConfig => ({
     root: at('window'),
     plugins: [vue(), vuetify(), fontNotices()],
+    // The plugin imports these behind the scanner's back, and each late find reloads the page.
+    optimizeDeps: { include: ['vuetify/components/*'] },
     // The frames are built into a sub-folder of the same output.
     build: { outDir: at('.output/public'), emptyOutDir: false },
   }),
