@@ -7,6 +7,7 @@ const onlyIn = (folder, name) => ({
 
 /** From the ground up: a folder imports only itself and those before it. */
 const FLOORS = {
+  host: ['disk', 'platform', 'app', 'journal', 'media', 'files', 'import'],
   window: [
     'services',
     'kit',
