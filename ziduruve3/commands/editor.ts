@@ -245,9 +245,10 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
     this.beforeTestIO = null
   }
 
-  /** For developers: loads a sample by its file name, whose extension is its format. */
+  /** For developers: loads a file of `samples`. */
   async testText(name: string): Promise<void> {
-    await this.setupText(await loadSample(name), name.slice(name.lastIndexOf('.') + 1))
+    const { text, type } = await loadSample(name)
+    await this.setupText(text, type)
   }
 
   scrollToActiveSearchResult(): void {

@@ -2,7 +2,7 @@ import type { PreviewFrameCommands, PreviewOptions } from '@shared/frames/previe
 import { GenericCommands } from '../bridge/generic'
 import { exportTypes, type RunningExporter } from './previewing/exportTypes'
 import { inputTypes, type PreviewResult } from './previewing/inputTypes'
-import { loadSample } from './previewing/samples'
+import { loadSample } from './samples'
 
 export interface EntryStats {
   mediaCount: number
@@ -214,7 +214,7 @@ export class PreviewCommands extends GenericCommands implements PreviewFrameComm
     this.exporter?.resFetched(requestId, data, width, height)
   }
 
-  /** A development aid: shows a file of `previewing/samples`, on paper for "print" and "printLetter". */
+  /** For developers: shows a file of `samples`, on paper for "print" and "printLetter". */
   async testText(name: string, mode = 'view'): Promise<void> {
     const { text, type } = await loadSample(name)
     const paper = samplePapers.get(mode)

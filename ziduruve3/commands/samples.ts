@@ -1,7 +1,8 @@
-const samples = import.meta.glob<string>('../samples/*', { query: '?raw', import: 'default' })
+const files = import.meta.glob<string>('../samples/*', { query: '?raw', import: 'default' })
 
-export async function loadSample(name: string): Promise<string> {
-  const load = samples[`../samples/${name}`]
+/** A sample document by its file name, whose extension is its format. */
+export async function loadSample(name: string): Promise<{ text: string; type: string }> {
+  const load = files[`../samples/${name}`]
   if (!load) throw new Error(`There is no sample named "${name}"`)
-  return load()
+  return { text: await load(), type: name.slice(name.lastIndexOf('.') + 1) }
 }
