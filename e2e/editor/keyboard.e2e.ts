@@ -1,9 +1,15 @@
 import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
-import { EntryEditor } from './entryEditor'
+import { EntryEditor, startEntry } from './entryEditor'
 import { storedRows } from './storedRows'
 
 test.use({ appOptions: { env: { TZ: 'UTC' } } })
+
+function drawSlowly(): void {
+  const { requestAnimationFrame } = window
+  window.requestAnimationFrame = (draw) =>
+    requestAnimationFrame(() => setTimeout(() => draw(performance.now()), 300))
+}
 
 /** Presses Tab, or another key, until the focus is there. */
 async function walkTo(target: Locator, key = 'Tab'): Promise<void> {
@@ -114,4 +120,22 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await editor.gone()
   await expect.poll(() => storedRows(page, 'entriesV1')).toEqual([])
   await expect(page.locator('body')).not.toBeFocused()
+})
+
+test('where pictures come slowly, keys still go to what opens and back to the text', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.type('See ')
+  const nextPicture = () => editor.text.evaluate(() => new Promise(requestAnimationFrame))
+
+  await editor.text.evaluate(drawSlowly)
+  await editor.button('Insert').click()
+  await page.getByRole('menuitem', { name: 'Insert Link' }).click()
+  await expect(page.getByRole('textbox', { name: 'URL' })).toBeFocused()
+  await nextPicture()
+  await page.keyboard.type('example.org')
+  await page.keyboard.press('Enter')
+  await expect(editor.text).toHaveText('See https://example.org')
 })

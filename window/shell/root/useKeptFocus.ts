@@ -3,9 +3,17 @@ import { useEventListener } from '@vueuse/core'
 /** Enough for a menu in a dialog over a dialog over a page, with every field that was passed. */
 const REMEMBERED = 60
 
+/** With the focus behind an open dialog, the user would type into what the dialog covers. */
+function isCovered(element: HTMLElement): boolean {
+  const dialog = [...document.querySelectorAll('.v-dialog.v-overlay--active')].at(-1)
+  const position = dialog?.compareDocumentPosition(element) ?? 0
+  return Boolean(position & Node.DOCUMENT_POSITION_PRECEDING)
+}
+
 const takesFocus = (element: HTMLElement) =>
   element.isConnected &&
   !element.closest('[inert]') &&
+  !isCovered(element) &&
   !element.matches(':disabled') &&
   element.checkVisibility({ visibilityProperty: true })
 
