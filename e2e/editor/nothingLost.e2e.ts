@@ -12,6 +12,7 @@ test('closing the editor asks first, but only when something would be lost', asy
   let editor = await startEntry(app)
   await page.keyboard.press('Escape')
   await editor.gone()
+  await expect(page.getByRole('button', { name: 'New Entry' }).first()).toBeFocused()
   await (await startEntry(app)).done()
 
   editor = await startEntry(app)

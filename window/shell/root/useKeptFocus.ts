@@ -39,13 +39,21 @@ export function useKeptFocus(): void {
   // The focus that moves into a frame by itself is only missed by the window.
   useEventListener(window, 'blur', remember)
 
-  useEventListener(document, 'focusout', ({ target, relatedTarget }) => {
-    if (relatedTarget || !(target instanceof HTMLElement)) return
+  function giveBack(lost: HTMLElement): void {
     // Whatever closes a dialog may have a better place for the focus.
     requestAnimationFrame(() => {
-      if (document.activeElement !== document.body || takesFocus(target)) return
+      if (document.activeElement !== document.body || takesFocus(lost)) return
       const last = [...visited].findLast(takesFocus)
       last?.focus({ preventScroll: true })
     })
+  }
+
+  useEventListener(document, 'focusout', ({ target, relatedTarget }) => {
+    if (!relatedTarget && target instanceof HTMLElement) giveBack(target)
+  })
+  // Nor does the document hear of the focus that leaves a frame's text.
+  useEventListener(window, 'focus', () => {
+    const last = [...visited].at(-1)
+    if (last instanceof HTMLIFrameElement) giveBack(last)
   })
 }
