@@ -137,7 +137,8 @@ test('where pictures come slowly, keys still go to what opens and back to the te
   await nextPicture()
   await page.keyboard.type('example.org')
   await page.keyboard.press('Enter')
-  await expect(editor.text).toHaveText('See https://example.org')
+  await page.keyboard.type('!')
+  await expect(editor.text).toHaveText('See https://example.org!')
 
   await page.evaluate(drawSlowly)
   await editor.addTag('travel')

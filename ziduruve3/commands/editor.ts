@@ -65,8 +65,10 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
     this.editor.chain().focus().scrollIntoView().run()
   }
 
+  /** At once: the editor's own command waits for the next picture, and keys may come before it. */
   requestFocus(): void {
-    this.editor.commands.focus()
+    this.editor.view.focus()
+    this.scrollIntoView()
   }
 
   requestFocusAt(position: 'start' | 'end' | number, scroll = true): void {

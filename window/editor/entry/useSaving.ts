@@ -76,7 +76,7 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
   async function save(departure = CLOSE): Promise<void> {
     if (!canSave.value) return
     // A field that still has the focus hands over its text when it loses it.
-    if (document.activeElement instanceof HTMLInputElement) frame.takeFocus()
+    if (document.activeElement instanceof HTMLInputElement) frame.focus()
     question.value = null
     saving.value = true
     frame.setEditable(false)

@@ -151,8 +151,6 @@ export function useEditorFrame(
     replaceContent,
     setEditable: (editable: boolean) => commands.value?.configureEditable(editable),
     focus,
-    /** At once, while `focus` waits for the frame's next picture. */
-    takeFocus: () => element.value?.focus(),
     /** A frame that goes with the focus in it takes it along, and nobody notices. */
     dropFocus: () => element.value?.blur(),
   }
