@@ -1,5 +1,6 @@
 import { readdir, rename } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Page } from '@playwright/test'
 import { expect, test } from '../harness'
 import { seedEntries } from '../views/seed'
 import { editEntry, EntryEditor, photoFromParis, startEntry } from './entryEditor'
@@ -39,10 +40,16 @@ test('closing the editor asks first, but only when something would be lost', asy
   expect(await app.host.exited).toBe(0)
 })
 
-test('what is typed before the editor has loaded is kept', async ({ app, page }) => {
+/** Keeps the editor from loading until the function that it answers is called. */
+async function holdEditor(page: Page): Promise<() => void> {
   let release = () => {}
-  const typed = new Promise<void>((resolve) => (release = resolve))
-  await page.route('**/ziduruve3/word/*', (route) => typed.then(() => route.continue()))
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route('**/ziduruve3/word/*', (route) => released.then(() => route.continue()))
+  return release
+}
+
+test('what is typed before the editor has loaded is kept', async ({ app, page }) => {
+  const release = await holdEditor(page)
   const editor = new EntryEditor(app)
   await page.getByRole('button', { name: 'New Entry' }).first().click()
   await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
@@ -57,6 +64,21 @@ test('what is typed before the editor has loaded is kept', async ({ app, page })
   expect(await storedRows(page, 'entriesV1')).toMatchObject([
     { text: '<p dir="auto">Early</p><p dir="auto">words and later ones</p>' },
   ])
+})
+
+test('a tag that is being typed while the editor loads stays whole', async ({ app, page }) => {
+  const release = await holdEditor(page)
+  const editor = new EntryEditor(app)
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  await editor.button('Tags').click()
+  await expect(page.getByLabel('Add a tag')).toBeFocused()
+  await page.keyboard.type('tra')
+  release()
+  await expect(editor.button('Done')).toBeEnabled()
+  await editor.text.evaluate(() => new Promise(requestAnimationFrame))
+  await page.keyboard.type('vel')
+  await page.keyboard.press('Escape')
+  await expect(editor.button('Tags: travel')).toBeFocused()
 })
 
 test('closing the window with unsaved text asks, and Save & Exit keeps the text', async ({

@@ -67,11 +67,18 @@ export function useEditorFrame(
     open: onOpen,
   })
 
+  /** Whether a menu or dialog over the editor has the focus. */
+  function isElsewhere(): boolean {
+    const overlay = document.activeElement?.closest('.v-overlay--active')
+    return Boolean(overlay && !overlay.contains(element.value))
+  }
+
   async function load(frame: WordFrameCommands, { text, type }: EntryText): Promise<void> {
     await frame.setupText(text, type === 'html' ? 'html' : 'md')
     loaded.value = true
     frame.configureScrollMode('padding')
-    frame.requestFocusAt('end', true)
+    // The user may be typing there since before the text came.
+    if (!isElsewhere()) frame.requestFocusAt('end', true)
   }
 
   async function start(frame: WordFrameCommands): Promise<void> {
