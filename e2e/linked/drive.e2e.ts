@@ -1,10 +1,12 @@
 import type { Locator, Page } from '@playwright/test'
 import { verifyDrivePassphrase } from '@window/accounts/keys/driveKeys'
 import { signInWithDrive, unlock } from '../accounts/signedIn'
+import { writeEntry } from '../editor/entryEditor'
 import { accessibilityFaults } from '../harness/accessibility'
 import { fillForm } from '../harness/fillForm'
 import { openSettings } from '../settings/settingsPage'
 import { expect, test } from '../standins'
+import type { Received } from '../standins/frame/exchange'
 import { opensslKeys, PASSPHRASE } from '../sync/opensslKeys'
 import { bodies, button, expectSnackbar, item, openDataTab, openDialog } from './journalMenu'
 import { retryFailedRead, settings, userWithDrive } from './journalMenu'
@@ -141,6 +143,28 @@ test('encryption is switched off and on, and unlocking is offered', async ({
   await pressAndReload(page, button(dialog, 'Save'))
   await unlock(page, 'second secret')
   expect(standIns.server.requests.filter(({ body }) => body.includes('second secret'))).toEqual([])
+})
+
+test('changed keys hold at once, also for an unsent entry', async ({ app, page, standIns }) => {
+  const { drive } = await signInWithDrive(app, standIns, { passphrase: 'first secret' })
+  const isEncryptedUpload = ({ path }: Received) =>
+    path.endsWith('/entries/create') && !!drive.encryption
+  standIns.faults.drop(isEncryptedUpload, { times: Infinity })
+  await writeEntry(app, 'Only here')
+  standIns.faults.fail('/cloud/list', { times: Infinity })
+  await openSettings(page, 'Data')
+  const dialog = await openDialog(page, ENCRYPTION)
+  await enterPassphrase(dialog, 'second secret')
+  await pressAndReload(page, button(dialog, 'Save'))
+  await unlock(page, 'second secret')
+
+  await openSettings(page, 'Data')
+  await openDialog(page, ENCRYPTION)
+  await dialog.getByLabel('Enable').uncheck()
+  await pressAndReload(page, button(dialog, 'Save'))
+  await expect
+    .poll(() => drive.entries.all())
+    .toMatchObject([{ encrypted: false, text: expect.stringContaining('Only here') }])
 })
 
 test('a locked drive with entries keeps its key under a new passphrase', async ({

@@ -27,6 +27,8 @@ async function keysFor(drive: LinkedAccount, { next, old }: Passphrases) {
 export async function changeEncryption(drive: LinkedAccount, passphrases: Passphrases | null) {
   const keys = passphrases && (await keysFor(drive, passphrases))
   await setSyncDriveEncryption(http, drive.id, !!keys, keys)
-  // A passphrase left behind would make the drive count as unlocked under keys it cannot open.
-  await db.linkedAccounts.update(drive.id, { passphrase: null })
+  // The next start may be offline, and while entries wait here it believes no service that names
+  // other keys. A passphrase left behind would count as that of the new ones.
+  const { publicKey = '', encryptedPrivateKey = '' } = keys ?? {}
+  await db.linkedAccounts.update(drive.id, { publicKey, encryptedPrivateKey, passphrase: null })
 }
