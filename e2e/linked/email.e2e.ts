@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
-import { bytesResponse } from '../standins/frame/exchange'
+import { bytesResponse, ok } from '../standins/frame/exchange'
 import { CAPTCHA_SCRIPT_PATH, REMINDER_CODE } from '../standins/management/cloudSettings'
 import { bodies, button, clipboard, closeDialog, DEFAULT_ERROR, item } from './journalMenu'
 import { openDataTab, openDialog, settings, userWithDrive } from './journalMenu'
@@ -24,6 +24,8 @@ test('both tokens are switched on, copied and switched off', async ({ page, stan
     const box = settings(page).getByRole('checkbox', { name: title })
     const token = settings(page).getByRole('textbox', { name: label })
     standIns.faults.fail(/cloud\/enable/)
+    // The reply need not hold the journal's record.
+    standIns.faults.answerOddly(/cloud\/enable/, async (served) => (await served(), ok('done')))
     await box.click()
     await expect(box).not.toBeChecked()
     await box.click()
@@ -33,6 +35,7 @@ test('both tokens are switched on, copied and switched off', async ({ page, stan
     expect(await clipboard(page)).toBe(stored + suffix)
     await box.click()
     await expect(token).toHaveCount(0)
+    standIns.faults.clear()
   }
 })
 

@@ -2,15 +2,12 @@ import { logFailure } from '@window/accounts/clients/requests'
 import { useMainStore } from '@window/services/mainStore'
 import { computed, reactive } from 'vue'
 import { showError } from '../notices'
-import { changeCloudSetting } from './cloudSettings'
+import { setTokenEnabled, type TokenSetting } from './cloudSettings'
 
 /** The journals one of whose two tokens is being changed. */
 const changingIds = reactive(new Set<string>())
 
-export function useCloudToken(
-  setting: 'enableEmailToken' | 'enableZapierToken',
-  linkedAccountId: () => string,
-) {
+export function useCloudToken(setting: TokenSetting, linkedAccountId: () => string) {
   const store = useMainStore()
   const cloud = computed(() =>
     store.userClouds.find((record) => record.linkedAccountId === linkedAccountId()),
@@ -19,7 +16,7 @@ export function useCloudToken(
   async function setEnabled(enable: boolean) {
     const id = linkedAccountId()
     changingIds.add(id)
-    const isChanged = await changeCloudSetting(setting, id, { enable }).catch(logFailure)
+    const isChanged = await setTokenEnabled(setting, id, enable).then(() => true, logFailure)
     changingIds.delete(id)
     // Without the journal's record the box is empty, whatever the service has.
     if (isChanged && !cloud.value) showError()
