@@ -1,10 +1,12 @@
 import type { Page } from '@playwright/test'
 import { syncAll } from '../accounts/accountScreens'
+import { signInWithDrive } from '../accounts/signedIn'
 import { openRoom } from '../companion/roomScreens'
 import { storedRows } from '../editor/storedRows'
 import { ORIGIN } from '../harness'
-import { button, expectSnackbar, item, openDataTab, openDialog } from '../linked/journalMenu'
-import { settings, userWithDrive } from '../linked/journalMenu'
+import { button, closeDialog, expectSnackbar, item } from '../linked/journalMenu'
+import { openDialog, settings } from '../linked/journalMenu'
+import { openSettings } from '../settings/settingsPage'
 import { expect, test, type StandIns } from '../standins'
 import type { OddReply } from '../standins/frame/faults'
 import type { User } from '../standins/users'
@@ -91,20 +93,29 @@ for (const { name, calls, pages } of [
   })
 }
 
-test('a change counts as made only once the service confirms it', async ({ page, standIns }) => {
+test('a change counts as made only once the service confirms it', async ({
+  app,
+  page,
+  standIns,
+}) => {
   test.slow()
-  const { user, drive } = userWithDrive(standIns)
+  const { drive } = await signInWithDrive(app, standIns, { passphrase: 'open sesame' })
   drive.legacy = { interval: 182, trusteeEmails: ['bo@example.com'] }
-  await openDataTab(page, user)
+  await openSettings(page, 'Data')
   const plan = settings(page).getByRole('checkbox', { name: 'Set Up Legacy' })
   for (const [kind, reply] of Object.entries({ ...INSTEAD, refusal: () => ({ error: 'Busy' }) })) {
     await test.step(kind, async () => {
-      standIns.faults.answerOddly(/legacy\/create|accounts\/delete/, reply)
+      standIns.faults.answerOddly(/legacy\/create|accounts\/(delete|encryption)/, reply)
       await plan.click()
       await expectSnackbar(page)
       await expect(plan).toBeChecked()
-      const dialog = await openDialog(page, 'Delete Drive', 'Delete forever?')
-      await button(dialog, 'Delete Forever').click()
+      const encryption = await openDialog(page, 'End-to-end encryption')
+      await encryption.getByLabel('Enable').uncheck()
+      await button(encryption, 'Save').click()
+      await expectSnackbar(page)
+      await closeDialog(encryption, 'Cancel')
+      const deletion = await openDialog(page, 'Delete Drive', 'Delete forever?')
+      await button(deletion, 'Delete Forever').click()
       await expectSnackbar(page)
       standIns.faults.clear()
     })

@@ -81,7 +81,7 @@ test.each([
     'a change',
     confirmed,
     [CHANGE, { data: {} }],
-    [{}, { error: 'busy' }, { data: {}, error: 'busy' }],
+    [{}, { data: false }, { error: 'busy' }, { data: {}, error: 'busy' }],
   ],
   ['a list that may be absent', replyWith({}), [CHANGE, {}], [{ error: 'busy' }]],
   ['a call without a result', notRefused, [CHANGE, {}, ''], [{ error: 'busy' }]],

@@ -53,7 +53,7 @@ export const replyData = <Data>(schema: z.ZodType<Data>) =>
 export const confirmation = <Data>(schema: z.ZodType<Data>) =>
   z
     .object({ ...answered, data: z.unknown().optional() })
-    .refine(({ status, data }) => status === 'ok' || data != null)
+    .refine(({ status, data }) => status === 'ok' || !!data)
     .transform(({ data }) => schema.safeParse(data).data)
 
 export const confirmed = confirmation(z.unknown())
