@@ -1,4 +1,5 @@
 // Whatever a service sends is untrusted. Each reader gives the value, or undefined when it fails.
+import { number } from '@window/services/remote/replySchemas'
 
 export type Fields = Record<string, unknown>
 
@@ -23,12 +24,12 @@ export function trimmedText(value: unknown, maxLength: number): string | undefin
   return textOf(value)?.trim().slice(0, maxLength) || undefined
 }
 
-export function finiteNumber(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) ? value : undefined
-}
+/** Also of a number that comes as text: read as absent, it could cost the user's room. */
+export const finiteNumber = (value: unknown): number | undefined => number.safeParse(value).data
 
 export function wholeNumber(value: unknown, least = 0): number | undefined {
-  return typeof value === 'number' && Number.isInteger(value) && value >= least ? value : undefined
+  const read = finiteNumber(value) ?? Number.NaN
+  return Number.isInteger(read) && read >= least ? read : undefined
 }
 
 export function isIsoInstant(value: unknown): value is string {

@@ -23,6 +23,15 @@ test('reads the earlier form, but no room of another origin', () => {
   expect(read({ ...earlier, positionOrigin: undefined }).instances).toEqual([])
 })
 
+test('reads a room whose numbers come as texts', () => {
+  const room = read({
+    stageSectionCount: '5',
+    instances: [{ id: 'a', totemId: 'chair' }],
+    instancePositions: { a: { x: '1', y: '-0.2' } },
+  })
+  expect(room.positions).toEqual({ a: { x: 1, y: -0.2 } })
+})
+
 test('drops what is unsound about an instance and keeps the rest', () => {
   const { instances } = read({
     instances: [

@@ -41,7 +41,8 @@ export interface ZuzoPreference {
 
 type FindTotem = (id: string) => Totem | undefined
 
-export const sectionCountOf = (value: unknown) => sectionCountSchema.safeParse(value).data
+export const sectionCountOf = (value: unknown) =>
+  sectionCountSchema.safeParse(finiteNumber(value)).data
 
 /** In the earlier form an entry is a totem's id, which is then the instance's too. */
 export const instanceFields = (entry: unknown): Fields =>
