@@ -17,3 +17,9 @@ export function reportFailure(action: string, error: unknown, message?: string):
   console.error(`${action}:`, describeFailure(error))
   showError(message)
 }
+
+/** The same in the settings dialog's own notice. */
+export function whisperFailure(action: string, error: unknown): void {
+  console.error(`${action}:`, describeFailure(error))
+  whisper('error', t('error.errorMessageDefault'))
+}
