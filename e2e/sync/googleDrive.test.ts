@@ -195,6 +195,22 @@ test('two devices that meet a second file at once make one further entry', async
   ])
 })
 
+test('a photo that arrives after the deletion of its entry brings it back', async () => {
+  const { here, there, faults, calls, stored } = await googleDrive()
+  await here.write('first', { added: ['a.jpg'] })
+  const upload = faults.stall(calls.writeFile)
+  const run = here.sync()
+  await upload.reached
+  await syncInTurn(there)
+  await there.delete(await there.only())
+  await syncInTurn(there)
+  upload.release()
+  await run
+  await syncInTurn(here, there)
+  expect(stored()).toMatchObject([{ text: 'first', files: ['a.jpg'] }])
+  expect(await there.filesOf(await there.only())).toHaveLength(1)
+})
+
 test('a photo that is on its way brings its entry back, though the deletion is not heard of', async () => {
   const { here, there, faults, calls, stored } = await googleDrive()
   await here.write('first', { added: ['a.jpg'] })

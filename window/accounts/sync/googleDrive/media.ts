@@ -96,14 +96,14 @@ async function uploadFile(run: JournalRun, drive: GoogleDriveClient, mId: string
   const row = await db.mediaFilesV1.get(mId)
   const entryFileId = row && (await db.entriesV1.get(row.jId))?.googleFId
   if (!row || !entryFileId) return
-  // Of an entry that was deleted meanwhile, a photo that nobody else has seen must stay the only copy.
-  if (!(await drive.describe(entryFileId))) return
   const { name, mimeType: type } = row
   const media = { table: 'mediaFilesV1', linkedAccountId, name, incoming: true } as const
   const content = new Blob([await run.environment.readMedia(media)], { type })
   const stillExists = await db.mediaFilesV1.update(mId, { offered: true })
   if (!stillExists) return
   const file = await drive.write(name, content)
+  // A photo that came too late for whoever has deleted its entry stays unsent, and brings it back.
+  if (!(await drive.describe(entryFileId))) return
   if (!(await markUploaded(run, row, file.id, Number(file.version)))) {
     throw new Error(`${name} could not be moved after its upload`)
   }
