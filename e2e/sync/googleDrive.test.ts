@@ -3,7 +3,7 @@ import { CompressedState } from '@shared/journal/enums'
 import { ABSENT_V1 } from '@shared/journal/generation'
 import { expect, test } from 'vitest'
 import type { Received } from '../standins/frame/exchange'
-import { syncInTurn } from './device'
+import { Device, syncInTurn } from './device'
 import { twoDevices } from './setUp'
 
 async function googleDrive() {
@@ -193,6 +193,22 @@ test('two devices that meet a second file at once make one further entry', async
     ['one', 'two'],
     ['one', 'two'],
   ])
+})
+
+test('an entry that is saved after its deletion elsewhere does not give way to another', async () => {
+  const { journal, here, there, faults, calls } = await googleDrive()
+  const third = await Device.link(journal)
+  await here.write('one')
+  await syncInTurn(here, there, third)
+  const opened = await here.only()
+  await third.save(await third.only(), 'two')
+  await there.delete(await there.only())
+  await syncInTurn(there, here, third)
+  await here.save(opened, 'three')
+  faults.drop(calls.changes)
+  await here.sync()
+  await syncInTurn(here, there)
+  expect(await there.texts()).toEqual(['three', 'two'])
 })
 
 test('a photo that arrives after the deletion of its entry brings it back', async () => {

@@ -5,7 +5,7 @@ import { ABSENT_V1 } from '../generation'
 import { newEntryV1Id } from '../ids'
 import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, MediaFileV1 } from '../records'
-import { changedHere, lastSeen, mayBeOnServer } from '../standing'
+import { changedHere, lastSeen, mayBeOnServer, NEVER_SEEN } from '../standing'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '../tags'
 import { deleteMediaFileV1, mediaFilesOfEntryV1, storeMediaFilesV1 } from './media'
 
@@ -48,7 +48,11 @@ export async function saveEntryV1(
     if (stored) {
       const standing = changedHere(stored, await tagTitlesV1(db, stored))
       await db.entriesV1.put({ ...stored, ...fields, ...standing, tagWordIds })
-    } else await db.entriesV1.add({ ...NEW_ENTRY, ...fields, tagWordIds, jId: savedId })
+    } else {
+      // Another device may have brought back what the sync deleted here.
+      const standing = jId && linkedAccountId ? NEVER_SEEN : {}
+      await db.entriesV1.add({ ...NEW_ENTRY, ...fields, ...standing, tagWordIds, jId: savedId })
+    }
     for (const row of newFiles) await db.mediaFilesV1.add(row)
   })
   for (const file of removed) {
