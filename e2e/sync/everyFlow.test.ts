@@ -160,6 +160,14 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     await syncInTurn(here, there)
     expect(await there.texts()).toEqual(['new', 'second'])
 
+    for (const entry of await here.entries()) await here.star(entry)
+    for (const entry of await there.entries()) {
+      await there.save(entry, String(entry.text), { tags: ['trip'] })
+    }
+    await forgetBases()
+    await syncInTurn(there, here, there)
+    expect(await there.entries()).toMatchObject([{ favourite: true }, { favourite: true }])
+
     const [entry] = await here.entries()
     await here.save(entry, 'mine')
     await there.save((await there.entries())[0], 'theirs')

@@ -140,9 +140,10 @@ export function knewContent(deletion: TrashV1 | TrashV2, content: EntryContent):
 export function mergeWithServer(row: Row, tags: string[], theirs: EntryContent) {
   const mine = contentOf(row, tags)
   const seen = seenOf(row, tags) ?? []
+  const isUnknown = seen[0] && !('text' in seen[0].fields)
   const base =
     seen.find((known) => isSameContent(known, theirs)) ??
-    seen.find((known) => isSame(TEXT, known, theirs)) ??
+    (isUnknown ? undefined : seen.find((known) => isSame(TEXT, known, theirs))) ??
     seen[0]
   const isOwn = (group: Group) => !base || !isSame(group, base, mine)
   const keepsTheirText =
