@@ -38,9 +38,12 @@ describe.each(SETTINGS)('three devices, $kind, encrypted: $encrypted', ({ kind, 
     const onServer = inOrder(stored().map((entry) => ({ ...entry, text: reveal(entry.text) })))
     expect(entries).toMatchObject(onServer)
 
-    const things = entries.flatMap(({ text, files }) => [text, ...files])
+    const { ledger } = fuzzer
+    const things = entries.flatMap(({ text, files }) =>
+      ledger.mayHaveCopies(text) ? files : [text, ...files],
+    )
     expect(things, 'nothing is doubled').toEqual([...new Set(things)])
-    expect(fuzzer.ledger.judge(entries)).toEqual([])
+    expect(ledger.judge(entries)).toEqual([])
 
     const inPlain = server.received(({ body }) => /entry\d+:/.test(String(body)))
     expect(inPlain.length === 0, 'texts are hidden if the drive is encrypted').toBe(encrypted)

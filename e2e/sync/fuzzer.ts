@@ -136,7 +136,7 @@ export class Fuzzer {
     const draw = this.random()
     if (entries.length === 0 || draw < 0.2) return this.save(device, undefined)
     const listed = this.pick(entries)
-    if (draw > 0.95) return this.changeServerTag()
+    if (draw > 0.95) return this.journal.folder ? this.addTwin() : this.changeServerTag()
     if (draw > 0.85) return this.delete(device, listed)
     // Only an entry with its text can be edited or starred.
     const entry = await device.open(listed).catch(() => undefined)
@@ -214,6 +214,20 @@ export class Fuzzer {
     return false
   }
 
+  /** Adds a file of the same name, as two devices do that bring an entry back at once. */
+  private addTwin(): void {
+    const { folder } = this.journal
+    const file = this.pick(folder?.files().filter(({ name }) => name.endsWith('.json')) ?? [])
+    if (!folder || !file) return
+    const entry = JSON.parse(String(file.bytes))
+    this.ledger.allowCopies(entry.text)
+    if (this.random() < 0.6) {
+      entry.text = `${keyOf(entry.text)}:${++this.serial}`
+      this.ledger.save(entry.text, undefined, {})
+    }
+    folder.create(file.name, file.mimeType, Buffer.from(JSON.stringify(entry)))
+  }
+
   /** As the tag manager does. */
   private changeServerTag(): void {
     const { drive } = this.journal
@@ -229,9 +243,11 @@ export class Fuzzer {
   }
 }
 
-export function inOrder<Item extends { text: string; files: string[] }>(entries: Item[]): Item[] {
+export function inOrder(entries: ServerEntry[]): ServerEntry[] {
+  const placeOf = ({ text, version, favourite, files }: ServerEntry) =>
+    [text, version, favourite, ...files].join()
   const sorted = entries.map((entry) => ({ ...entry, files: entry.files.toSorted() }))
-  return sorted.sort((a, b) => a.text.localeCompare(b.text))
+  return sorted.sort((a, b) => placeOf(a).localeCompare(placeOf(b)))
 }
 
 /** A device's journal in the server's terms. */

@@ -195,6 +195,46 @@ test('two devices that meet a second file at once make one further entry', async
   ])
 })
 
+test('of files of one text, one entry is left with the star and the tags of all', async () => {
+  const { here, there, folder, addFile, faults } = await googleDrive()
+  await here.write('one', { tags: ['a'] })
+  await syncInTurn(here, there)
+  await there.star(await there.only())
+  const [file] = folder.files()
+  const twin = JSON.parse(String(file?.bytes))
+  for (const tag of ['b', 'c']) addFile(twin.id + '.json', JSON.stringify({ ...twin, tags: [tag] }))
+  faults.fail(({ method }) => method === 'DELETE', { times: 2 })
+  expect(await there.sync()).toBe('DS0031')
+  await syncInTurn(there, here, there)
+  for (const device of [here, there]) {
+    const entry = await device.only()
+    const tags = await device.tagsOf(entry)
+    expect([entry.favourite, tags.toSorted()]).toEqual([true, ['a', 'b', 'c']])
+  }
+  expect(folder.files()).toHaveLength(1)
+})
+
+test('a text that changes in the older file, while its entry is deleted here, is kept', async () => {
+  const { here, there, folder, addFile, faults } = await googleDrive()
+  await here.write('one')
+  await syncInTurn(here, there)
+  const [file] = folder.files()
+  const twin = { ...JSON.parse(String(file?.bytes)), text: 'two' }
+  addFile(file?.name ?? '', JSON.stringify(twin))
+  const search = faults.stall(({ url }) => url.searchParams.has('q'))
+  const run = there.sync()
+  await search.reached
+  await there.delete(await there.only())
+  folder.replace(file?.id ?? '', Buffer.from(JSON.stringify({ ...twin, text: 'one and more' })))
+  search.release()
+  await run
+  await syncInTurn(there, here, there)
+  expect([await here.texts(), await there.texts()]).toEqual([
+    ['one and more', 'two'],
+    ['one and more', 'two'],
+  ])
+})
+
 test('an entry that is saved after its deletion elsewhere does not give way to another', async () => {
   const { journal, here, there, faults, calls } = await googleDrive()
   const third = await Device.link(journal)

@@ -15,6 +15,7 @@ export class Ledger {
   private readonly starred = new Set<string>()
   private readonly unstarred = new Set<string>()
   private readonly excused = new Set<string>()
+  private readonly copied = new Set<string>()
 
   save(text: string, parent: string | undefined, { photos = [], tags = [] }: Things): void {
     const key = keyOf(text)
@@ -54,6 +55,15 @@ export class Ledger {
     this.excused.delete(text)
   }
 
+  /** A text of this entry may get an entry of its own, which outlives what becomes of the first. */
+  allowCopies(text: string): void {
+    this.copied.add(keyOf(text))
+  }
+
+  mayHaveCopies(text: string): boolean {
+    return this.copied.has(keyOf(text))
+  }
+
   /** What is wrong with the journal in the end. */
   judge(entries: readonly ServerEntry[]): string[] {
     const findings: string[] = []
@@ -65,7 +75,8 @@ export class Ledger {
       if (!isThere) findings.push(`${thing} of ${key} is lost`)
     }
     for (const { text, favourite } of entries) {
-      if (!this.kept.has(text) && !this.excused.has(text)) findings.push(`${text} came back`)
+      const mayBeThere = this.kept.has(text) || this.excused.has(text) || this.mayHaveCopies(text)
+      if (!mayBeThere) findings.push(`${text} came back`)
       if (favourite && !this.starred.has(keyOf(text))) findings.push(`${text} was never starred`)
     }
     for (const key of this.starred) {

@@ -101,9 +101,13 @@ export class GoogleDrive {
       if (query.get('spaces') !== 'appDataFolder') refuse('insufficientScopes', 403)
       const name = query.get('q')?.match(/^name = '(.*)'$/)?.[1]
       const found = folder.files().filter((file) => !name || file.name === name)
-      if (query.get('orderBy') === 'createdTime desc') found.reverse()
+      const isNewestFirst = query.get('orderBy') === 'createdTime desc'
+      if (isNewestFirst) found.reverse()
       const numberOf = ({ id }: DriveItem) => Number(id.replace(/\D/g, ''))
-      const rest = found.filter((file) => numberOf(file) >= Number(query.get('pageToken')))
+      const start = Number(query.get('pageToken') ?? (isNewestFirst ? Infinity : 0))
+      const rest = found.filter((file) =>
+        isNewestFirst ? numberOf(file) <= start : numberOf(file) >= start,
+      )
       const next = rest[folder.pageSize]
       const files = rest.slice(0, folder.pageSize).map((file) => this.describe(file))
       return { files, nextPageToken: next && String(numberOf(next)) }

@@ -38,11 +38,11 @@ async function entriesWithUnseenMedia(run: JournalRun): Promise<Set<string>> {
 }
 
 /** Drops the deletion of an entry and of its media, and has all of them fetched again. */
-async function restoreEntry(run: JournalRun, { jId }: TrashV1, file: DriveFile): Promise<void> {
+async function restoreEntry(run: JournalRun, { jId }: TrashV1, files: DriveFile[]): Promise<void> {
   await run.transaction(async () => {
     const rows = (await trashOf(run)).filter((row) => entryOf(row) === jId)
     await run.db.trashesV1.bulkDelete(rows.map(({ id }) => id))
-    await enqueue(run, asQueued(file))
+    for (const file of files) await enqueue(run, asQueued(file))
     for (const { jId: isEntry, googleFId, name = '', version = -1 } of rows) {
       if (isEntry || !googleFId) continue
       const mimeType = mimeTypeForExtension(fileExtension(name))
@@ -54,14 +54,14 @@ async function restoreEntry(run: JournalRun, { jId }: TrashV1, file: DriveFile):
 export async function sendDeletions(run: JournalRun, drive: GoogleDriveClient): Promise<void> {
   const incomplete = await entriesWithUnseenMedia(run)
   async function send(row: TrashV1): Promise<void> {
-    let unseen: DriveFile | undefined
+    const unseen: DriveFile[] = []
     for (const file of await filesOf(drive, row)) {
       const comesBack =
         row.jId && (incomplete.has(row.jId) || (await isContradicted(drive, row, file)))
-      if (comesBack) unseen ??= file
+      if (comesBack) unseen.push(file)
       else await drive.delete(file.id)
     }
-    if (unseen) await restoreEntry(run, row, unseen)
+    if (unseen.length > 0) await restoreEntry(run, row, unseen)
     else await run.db.trashesV1.delete(row.id)
   }
   const entries = (await trashOf(run)).filter(({ jId }) => jId)

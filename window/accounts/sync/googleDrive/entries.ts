@@ -1,6 +1,7 @@
 import { SyncState } from '@shared/journal/enums'
 import type { EntryV1, FileToDownloadV1 } from '@shared/journal/records'
 import {
+  changedHere,
   contentOf,
   digestOf,
   IN_STEP,
@@ -23,76 +24,91 @@ const MAX_ATTEMPTS = 5
 
 const jIdOf = ({ name }: FileToDownloadV1) => name.slice(0, -'.json'.length)
 
-/** Every device that meets this conflict makes the same entry of it, so that it is there once. */
+/** Every device that keeps this text makes the same entry of it, so that it is there once. */
 async function addFurtherEntry(
   { db, linkedAccountId }: JournalRun,
   original: EntryV1,
 ): Promise<void> {
-  const content = contentOf(original, await tagTitlesV1(db, original))
-  const digest = digestOf(content, original.jId)
-  const jId = `${original.dateOfJournal}-${digest.padEnd(16, '0')}`
-  if (!(await db.entriesV1.get(jId))) {
-    await copyEntryV1ToAccount(db, linkedAccountId, original, jId)
-  }
+  const { jId, text } = original
+  const digest = digestOf({ fields: { text }, tags: [], dateModified: '' }, jId)
+  const furtherId = `${parseInt(jId)}-${digest.padEnd(16, '0')}`
+  const there = await db.entriesV1.get(furtherId)
+  if (there?.text === text) return
+  // One that has been changed since is no longer this text.
+  await copyEntryV1ToAccount(db, linkedAccountId, original, there ? undefined : furtherId)
 }
 
-/** Deletes a file that nobody would look at again. A text that is not here becomes a further entry. */
-async function clearOlderFile(
-  run: JournalRun,
-  drive: GoogleDriveClient,
-  local: EntryV1,
-  { id, version }: DriveFile,
-): Promise<void> {
-  const isKnown = id === local.googleFId && Number(version) === local.version
-  const entry = isKnown ? null : await readEntryIfAny(drive, id)
-  if (entry && entry.fields.text !== local.text) {
-    await run.transaction(async () => {
-      const tagWordIds = await tagIdsV1(run.db, run.linkedAccountId, entry.tags)
-      await addFurtherEntry(run, { ...local, ...entry.fields, tagWordIds })
-    })
-  }
+async function deleteUnchanged(drive: GoogleDriveClient, { id, version }: DriveFile) {
   if ((await drive.describe(id))?.version === version) await drive.delete(id)
 }
 
-/**
- * Two devices can bring a deleted entry back at once, each in a file of its own. The upload then
- * lays what is here over the newer file. Tells whether that is to be downloaded instead.
- */
+/** Deletes a file that nobody would look at again, once all that it holds is here. */
+async function clearOlderFile(
+  run: JournalRun,
+  drive: GoogleDriveClient,
+  jId: string,
+  file: DriveFile,
+): Promise<void> {
+  const { db, linkedAccountId } = run
+  const entry = await readEntryIfAny(drive, file.id)
+  const stillExists = await run.transaction(async () => {
+    const local = await db.entriesV1.get(jId)
+    if (!entry || !local) return Boolean(local)
+    const tags = await tagTitlesV1(db, local)
+    const older = { ...local, ...entry.fields, ...NEVER_SEEN }
+    const merged = mergeWithServer(older, entry.tags, contentOf(local, tags))
+    if (merged.isConflict) {
+      const tagWordIds = await tagIdsV1(db, linkedAccountId, entry.tags)
+      await addFurtherEntry(run, { ...older, tagWordIds })
+    }
+    if (merged.isChanged) {
+      const { fields, tags: allTags } = merged.content
+      const tagWordIds = await tagIdsV1(db, linkedAccountId, allTags)
+      await db.entriesV1.update(jId, { ...fields, ...changedHere(local, tags), tagWordIds })
+    }
+    return true
+  })
+  if (stillExists) await deleteUnchanged(drive, file)
+}
+
+/** Two devices can bring a deleted entry back at once, each in a file of its own. */
 async function settleOnNewest(
   run: JournalRun,
   drive: GoogleDriveClient,
   local: EntryV1,
   { googleFId, name }: FileToDownloadV1,
-): Promise<boolean> {
-  const [newest, ...others] = await drive.findAll(name)
-  if (newest?.id !== googleFId) {
-    const file = others.find(({ id }) => id === googleFId)
-    if (file) await clearOlderFile(run, drive, local, file)
-    return false
+): Promise<void> {
+  const { entriesV1 } = run.db
+  const { jId } = local
+  const [newest, ...older] = await drive.findAll(name)
+  if (newest && newest.id !== local.googleFId) {
+    // Whoever has deleted the file of this row has made a further entry of its text.
+    const own = older.find(({ id }) => id === local.googleFId)
+    if (own) {
+      if (Number(own.version) !== local.version) await catchUp(run, drive, jId, own)
+      const stillExists = await entriesV1.update(jId, NEVER_SEEN)
+      if (stillExists) await deleteUnchanged(drive, own)
+    }
+    await catchUp(run, drive, jId, newest)
   }
-  const older = await drive.describe(local.googleFId)
-  // Whoever has deleted the older file has made a further entry of its text.
-  const isSettled = !older && local.synced === SyncState.SYNCED
-  const standing = isSettled ? {} : NEVER_SEEN
-  await run.db.entriesV1.update(local.jId, { ...standing, googleFId, version: -1 })
-  if (older) await clearOlderFile(run, drive, local, older)
-  return isSettled
+  const other = older.find(({ id }) => id === googleFId)
+  if (other) await clearOlderFile(run, drive, jId, other)
 }
 
 async function needsDownload(run: JournalRun, drive: GoogleDriveClient, file: FileToDownloadV1) {
-  const { googleFId } = file
+  const { googleFId, version } = file
   if (await isTrashed(run, file)) return false
   const local = await run.db.entriesV1.get(jIdOf(file))
   if (!local) return true
   if (local.linkedAccountId !== run.linkedAccountId) {
     throw new Error(`The entry ${local.jId} belongs to another journal`)
   }
-  if (local.googleFId !== googleFId) {
-    if (local.googleFId) return settleOnNewest(run, drive, local, file)
-    await run.db.entriesV1.update(local.jId, { googleFId, version: -1, offered: undefined })
-    return local.synced !== SyncState.NOT_SYNCED
+  if (local.googleFId === googleFId) {
+    return local.synced !== SyncState.NOT_SYNCED && local.version < version
   }
-  return local.synced !== SyncState.NOT_SYNCED && local.version < file.version
+  if (local.googleFId) await settleOnNewest(run, drive, local, file)
+  else await catchUp(run, drive, local.jId, { id: googleFId, version: String(version) })
+  return false
 }
 
 /** A damaged file is reported once, and comes again when it changes. */
@@ -134,7 +150,12 @@ export async function downloadEntries(run: JournalRun, drive: GoogleDriveClient)
 }
 
 /** Brings a changed row up to the file on Drive. What was changed here stays, to be sent. */
-async function catchUp(run: JournalRun, drive: GoogleDriveClient, jId: string, file: DriveFile) {
+async function catchUp(
+  run: JournalRun,
+  drive: GoogleDriveClient,
+  jId: string,
+  file: Pick<DriveFile, 'id' | 'version'>,
+) {
   const { db, linkedAccountId } = run
   const place = { googleFId: file.id, version: Number(file.version) }
   const entry = await readEntryIfAny(drive, file.id)
