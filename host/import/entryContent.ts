@@ -4,11 +4,17 @@ import { z } from 'zod'
 
 type Essentials = Pick<ImportEntryContent, 'text' | 'type' | 'entryDate'>
 
+/**
+ * Where a source names no zone, its dates are meant by the reader's clocks. An entry without one
+ * would be shown in UTC, and so on another day.
+ */
+export const ownZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+
 /** Fills in what a source does not carry. Refuses an entry that has no valid date. */
 export function entryContent(fields: Essentials & Partial<ImportEntryContent>): ImportEntryContent {
   if (Number.isNaN(fields.entryDate.getTime())) throw new Error('The entry has no valid date')
   return {
-    timezone: null,
+    timezone: ownZone(),
     address: '',
     location: null,
     activity: 0,

@@ -1,7 +1,8 @@
 import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import type { ImportEntryContent } from '@shared/channels/import'
+import { IANAZone } from 'luxon'
 import { z } from 'zod'
-import { entryContent, field, locationOf, orElse } from '../entryContent'
+import { entryContent, field, locationOf, orElse, ownZone } from '../entryContent'
 import type { ImportRun } from '../importRun'
 import { folderName, groupMembers, isMedia } from '../members'
 import { readJsonList } from './jsonList'
@@ -11,12 +12,13 @@ import { readPropertyList } from './propertyList'
 const entryText = field.text.transform((text) =>
   text.replace(/!\[\]\(dayone-moment:[^)\n]*\)/g, '').trim(),
 )
+const zone = field.zone.transform((name) => (IANAZone.isValidZone(name ?? '') ? name : ownZone()))
 const coordinate = field.text.transform((text) => Number(text) || null)
 
 const entryV1 = z.object({
   'Entry Text': entryText,
   'Creation Date': field.date,
-  'Time Zone': field.zone,
+  'Time Zone': zone,
   Location: z
     .object({ 'Place Name': field.text, Latitude: coordinate, Longitude: coordinate })
     .nullish(),
@@ -58,7 +60,7 @@ export async function importDayOneV1(
 const entryV2 = z.object({
   text: entryText,
   creationDate: field.date,
-  timeZone: field.zone,
+  timeZone: zone,
   location: z
     .object({ placeName: field.text, latitude: field.measure, longitude: field.measure })
     .nullish(),

@@ -4,6 +4,7 @@ import { zipOf } from '@host/files/testing/zips'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { failed, imported, startImportHost, tooLarge, unreadable } from '../testing/importHost'
+import { ownZone } from '../entryContent'
 import { readEnglishDate } from './englishDate'
 
 vi.mock('@host/media/limits', () => ({ MAX_MEDIA_FILE_SIZE: 500_000 }))
@@ -148,6 +149,7 @@ test('reads the dates and titles of newer mood exports', async () => {
       text: '<h1>Tea &amp; cake</h1>one &lt; two<br>three',
       sentiment: 1.25,
       entryDate: new Date(2022, 9, 30, 22, 5),
+      timezone: ownZone(),
     },
     { text: '<b>bold</b><br>plain', entryDate: new Date(2022, 9, 29, 22, 5) },
     { text: '', entryDate: new Date(2022, 9, 28) },
@@ -186,7 +188,8 @@ test('reads an archive of property lists', async () => {
     }),
   )
   expect(errors).toEqual([failed('Dayone V1', 3)])
-  expect(entries).toMatchObject([moment, { text: '', location: null, tags: [], media: [] }])
+  const bare = { text: '', timezone: ownZone(), location: null, tags: [], media: [] }
+  expect(entries).toMatchObject([moment, bare])
 })
 
 test('reads an archive with one JSON list of entries', async () => {
