@@ -1,9 +1,8 @@
-import { createReadStream } from 'node:fs'
 import type { ImportEntryContent } from '@shared/channels/import'
 import { escapeHtml } from '@shared/html/escapeHtml'
-import { parse } from 'csv-parse'
 import { entryContent, titleHeading } from '../entryContent'
 import type { ImportRun } from '../importRun'
+import { readCsvRows } from './csvRows'
 import { readEnglishDate } from './englishDate'
 
 const SENTIMENT_BY_MOOD = new Map([
@@ -22,9 +21,12 @@ function dateOf({ full_date: fullDate, date, year, time }: Row): Date | null {
   return readEnglishDate([day, time].join(' ')) ?? readEnglishDate(day)
 }
 
+const FORMATTING =
+  /<\/?(?:a|b|br|del|div|em|font|h\d|i|li|ol|p|s|span|strike|strong|u|ul)(?:\s[^<>]*)?\/?>/i
+
 /** Notes are plain text, or HTML where the writer has formatted them. */
 function noteHtml(note: string): string {
-  const html = /<\/?[a-z][^<>]*>/i.test(note) ? note : escapeHtml(note)
+  const html = FORMATTING.test(note) ? note : escapeHtml(note)
   return /<(?:br|p|div|[ou]l)\b/i.test(html) ? html : html.replace(/\r?\n/g, '<br>')
 }
 
@@ -40,36 +42,22 @@ function mapDaylioRow(row: Row): ImportEntryContent {
 }
 
 export async function importDaylio(file: string, run: ImportRun): Promise<void> {
-  const parser = parse({
-    bom: true,
-    record_delimiter: ['\r\n', '\n'],
-    relax_column_count: true,
-    relax_quotes: true,
-    // A failing stream would take the rows it has buffered with it.
-    skip_records_with_error: true,
-  })
-  parser.on('skip', (error) => run.reportUnreadable('Daylio', error))
-  const source = createReadStream(file).on('error', (error) => parser.destroy(error))
-
+  const rows = await readCsvRows(file, (error) => run.reportUnreadable('Daylio', error))
   let columns: string[] | undefined
   let index = 0
-  try {
-    for await (const fields of source.pipe(parser) as AsyncIterable<string[]>) {
-      if (!columns) {
-        columns = fields
-        // Without this, any text file would be one failure for each of its lines.
-        if (!columns.includes('date')) throw new Error('The file has no "date" column')
-        continue
-      }
-      index += 1
-      if (fields.every((field) => !field.trim())) continue
-      const row = Object.fromEntries(columns.map((column, at) => [column, fields[at]]))
-      await run.importEntry('Daylio', index, () => {
-        if (fields.length < columns!.length) throw new Error('The row is cut off')
-        return mapDaylioRow(row)
-      })
+  for await (const fields of rows) {
+    if (!columns) {
+      columns = fields
+      // Without this, any text file would be one failure for each of its lines.
+      if (!columns.includes('date')) throw new Error('The file has no "date" column')
+      continue
     }
-  } finally {
-    source.destroy()
+    index += 1
+    if (fields.every((field) => !field.trim())) continue
+    const row = Object.fromEntries(columns.map((column, at) => [column, fields[at]]))
+    await run.importEntry('Daylio', index, () => {
+      if (fields.length < columns!.length) throw new Error('The row is cut off')
+      return mapDaylioRow(row)
+    })
   }
 }

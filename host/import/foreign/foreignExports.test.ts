@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { zipOf } from '@host/files/testing/zips'
+import { escapeHtml } from '@shared/html/escapeHtml'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { failed, imported, startImportHost, tooLarge, unreadable } from '../testing/importHost'
@@ -154,6 +155,21 @@ test('reads the dates and titles of newer mood exports', async () => {
     { text: '<b>bold</b><br>plain', entryDate: new Date(2022, 9, 29, 22, 5) },
     { text: '', entryDate: new Date(2022, 9, 28) },
   ])
+})
+
+const GREETING = 'Grüße – aus <Köln>'
+const western = Buffer.from(GREETING.replace('–', '\x96'), 'latin1')
+const semicolons = Buffer.from('date;note\r\n2022-10-30;')
+
+test.each<[string, string | Buffer, string[]?]>([
+  ['in the encoding of Windows', Buffer.concat([semicolons, western])],
+  ['as "Unicode text"', Buffer.from(`\uFEFFdate\tnote\r\n2022-10-30\t${GREETING}`, 'utf16le')],
+  ['with the line ends of old', `date,note\r2022-10-30,${GREETING}`],
+  ['in Cyrillic of a kind not told', Buffer.concat([semicolons, Buffer.alloc(9, 0xe4)]), []],
+])('reads a mood CSV that a spreadsheet saved %s', async (_, file, texts = [GREETING]) => {
+  const { errors, entries } = await imported('moods.csv', file)
+  expect(entries.map(({ text }) => text)).toEqual(texts.map(escapeHtml))
+  expect(errors).toEqual(texts.length > 0 ? [] : [unreadable('Daylio')])
 })
 
 const moment = {
