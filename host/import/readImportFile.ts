@@ -21,8 +21,9 @@ import { beginsWithEntryV2, isPayloadV2 } from './own/entryFolders'
 import { importRidevaV1, importRidevaV2 } from './own/plainArchives'
 
 function readArchive<T>(file: string, run: ImportRun, use: (members: ZipMember[]) => Promise<T>) {
-  // The macOS archiver adds a folder of attribute files that are named like the real ones.
-  const isContent = (member: ZipMember) => !member.name.startsWith('__MACOSX/')
+  // macOS adds attribute files that are named like the real ones, in a folder of their own or not.
+  const isContent = ({ name, fileName }: ZipMember) =>
+    !name.startsWith('__MACOSX/') && !fileName.startsWith('._')
   return run.readFile('ZIP', () =>
     withZipMembers(file, (all) => use(withoutOuterFolder(all.filter(isContent)))),
   )

@@ -8,7 +8,7 @@ import { toHtml } from 'hast-util-to-html'
 import { toText } from 'hast-util-to-text'
 import { entryContent, titleHeading } from '../entryContent'
 import type { ImportRun } from '../importRun'
-import { folderName, isMedia } from '../members'
+import { folderName } from '../members'
 import { readEnglishDate } from './englishDate'
 
 async function readPage(member: ZipMember): Promise<Root> {
@@ -40,7 +40,7 @@ function mapAppleJournalPage(page: Root): ImportEntryContent {
 }
 
 function listAppleJournalMedia(page: Root): string[] {
-  return selectAll('img[src], video source[src], audio source[src]', page)
+  return selectAll('img[src], video[src], audio[src], source[src]', page)
     .filter((element) => !matches('.mediaPlayIcon', element))
     .map(({ properties }) => posix.basename(String(properties.src)))
 }
@@ -52,7 +52,7 @@ export async function importAppleJournal(
 ): Promise<void> {
   const resources = new Map(
     members
-      .filter((member) => folderName(member) === 'Resources' && isMedia(member))
+      .filter((member) => folderName(member) === 'Resources')
       .map((member) => [member.fileName, member]),
   )
 

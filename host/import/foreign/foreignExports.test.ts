@@ -4,8 +4,8 @@ import { zipOf } from '@host/files/testing/zips'
 import { escapeHtml } from '@shared/html/escapeHtml'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
-import { failed, imported, startImportHost, tooLarge, unreadable } from '../testing/importHost'
 import { ownZone } from '../entryContent'
+import { failed, imported, startImportHost, tooLarge, unreadable } from '../testing/importHost'
 import { readEnglishDate } from './englishDate'
 
 vi.mock('@host/media/limits', () => ({ MAX_MEDIA_FILE_SIZE: 500_000 }))
@@ -149,8 +149,8 @@ test('reads the dates and titles of newer mood exports', async () => {
     {
       text: '<h1>Tea &amp; cake</h1>one &lt; two<br>three',
       sentiment: 1.25,
-      entryDate: new Date(2022, 9, 30, 22, 5),
       timezone: ownZone(),
+      entryDate: new Date(2022, 9, 30, 22, 5),
     },
     { text: '<b>bold</b><br>plain', entryDate: new Date(2022, 9, 29, 22, 5) },
     { text: '', entryDate: new Date(2022, 9, 28) },
@@ -194,6 +194,7 @@ test('reads an archive of property lists', async () => {
     'a.zip',
     await zipOf({
       '__MACOSX/j/entries/._A.doentry': 'attributes',
+      'j/entries/._A.doentry': 'attributes',
       'j/entries/A.doentry': plist(`${created}${place(35.5)}
         <key>Entry Text</key><string>![](dayone-moment://1)\nHello</string>
         <key>Time Zone</key><string>Asia/Tokyo</string><key>Starred</key><true/>
@@ -261,14 +262,16 @@ test('reads every journal of an archive, also after a damaged one', async () => 
 test('reads an archive of pages, and turns HEIC pictures into JPEG', async () => {
   const host = await startImportHost()
   const archive = await zipOf({
+    'J/Entries/._1.html': 'attributes',
     'J/Entries/1.html': `<div class="pageHeader"> Sunday, November 3, 2019 </div>
       <img src="../Resources/a.HEIC"><img src="../Resources/gone.png">
       <img class="mediaPlayIcon" src="../Resources/play.png">
-      <video><source src="../Resources/b.mov"></video>
+      <video><source src="../Resources/b.mov"></video><audio src="../Resources/c.m4a"></audio>
       <div class="title">A &lt;b&gt; day</div><div class="bodyText"><p>Text</p></div>`,
     'J/Entries/2.html': '<div class="pageHeader">Entry 2</div>',
     'J/Resources/a.HEIC': readFileSync(new URL('fixtures/red.heic', import.meta.url)),
     'J/Resources/b.mov': 'video',
+    'J/Resources/c.m4a': 'voice',
     'J/Resources/play.png': 'icon',
   })
   expect(await host.importFile('a.zip', archive)).toEqual([failed('Apple Journal', 2)])
@@ -276,7 +279,7 @@ test('reads an archive of pages, and turns HEIC pictures into JPEG', async () =>
     {
       text: '<h1>A &lt;b&gt; day</h1><p>Text</p>',
       entryDate: new Date(2019, 10, 3),
-      media: [expect.stringMatching(/^\.jpg /), '.mov video'],
+      media: [expect.stringMatching(/^\.jpg /), '.mov video', '.m4a voice'],
     },
   ])
   const picture = sharp(host.mediaBytes(String(host.received[0]?.mediaFilePaths[0])))
