@@ -21,7 +21,7 @@ const isTaskList = (node: Nodes | undefined): node is Element =>
 
 /** The value of one of the product's own style properties, which say what an element is. */
 export function ownStyle({ properties }: Element, name: string): string | undefined {
-  return new RegExp(`--en-${name}:\\s*([\\w-]+)`).exec(String(properties.style ?? ''))?.[1]
+  return new RegExp(`-en-${name}:\\s*([\\w-]+)`).exec(String(properties.style ?? ''))?.[1]
 }
 
 export function taskItem(checked: boolean, content: ElementContent[]): Element {

@@ -30,6 +30,10 @@ test.each([
     tasks(done('a'), '<li>b</li>'),
   ],
   [`<table><tr><td>${box(true)}a</td></tr></table>`, `<td>${tasks(done('a'))}</td>`],
+  [
+    '<div style="-en-codeblock:true;"><div>a:</div><div>  b</div></div>',
+    '<pre><div>a:</div><div>  b</div></pre>',
+  ],
   ['a<![CDATA[ < b]]><div/>', 'a &lt; b<div></div>'],
 ])('reads the note %s', async (content, html) => {
   expect(await convert(content)).toContain(html)

@@ -20,7 +20,8 @@ const CHARACTER_DATA = /<!\[CDATA\[(.*?)\]\]>/gs
 const SELF_CLOSED =
   /<(?!(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)\b)([a-z][\w:-]*)((?:"[^"]*"|'[^']*'|[^"'<>])*?)\/>/gi
 
-const NEEDS_CONVERSION = /<en-todo\b|--en-(?:todo|checked|task-group)\b|\ssrc\s*=\s*["']?data:/i
+const NEEDS_CONVERSION =
+  /<en-todo\b|-en-(?:codeblock|todo|checked|task-group)\b|\ssrc\s*=\s*["']?data:/i
 
 const byWeight = (a: EnexTask, b: EnexTask) =>
   Number(a.sortWeight > b.sortWeight) - Number(a.sortWeight < b.sortWeight)
@@ -49,6 +50,16 @@ function placeTasks(tree: Root, tasks: EnexTask[]): void {
   }
   place(tree)
   if (unplaced.length > 0) tree.children.push(listOf(unplaced))
+}
+
+/** Code is written as lines in a frame, which alone would not keep their indentation. */
+function markCode(parent: Parents): void {
+  for (const node of parent.children) {
+    if (node.type !== 'element') continue
+    if (ownStyle(node, 'codeblock') === 'true')
+      Object.assign(node, { tagName: 'pre', properties: {} })
+    else markCode(node)
+  }
 }
 
 /** Offers each picture that lies in the text itself to `keep`, and takes out those that it takes. */
@@ -81,6 +92,7 @@ export async function enexContentToHtml(
     console.error('A note is nested too deeply to be converted: ', error)
     return html
   }
+  markCode(tree)
   convertChecklists(tree)
   placeTasks(tree, tasks)
   await moveDataPictures(tree, keepPicture)
