@@ -20,6 +20,8 @@ async function mapEvernoteNote(
   { title, content, created, tasks }: EnexNote,
   draft: EntryDraft,
 ): Promise<ImportEntryContent> {
+  // Only that product can open such a passage, and its user must not part with it unawares.
+  if (content.includes('<en-crypt')) draft.reportLoss()
   const date = DateTime.fromISO(created.trim(), { zone: 'utc' })
   const text = await enexContentToHtml(content, tasks, (address) => keepPicture(address, draft))
   return entryContent({

@@ -43,6 +43,14 @@ test('reads ENEX notes with their attachments', async () => {
   expect(entries[1]?.entryDate.getTime()).toBeGreaterThanOrEqual(start)
 })
 
+test('reports a note with a passage that another product has encrypted', async () => {
+  const content =
+    '<content><![CDATA[<en-note>a <en-crypt hint="b">UkM=</en-crypt></en-note>]]></content>'
+  const { errors, entries } = await imported('a.enex', enex(content))
+  expect(errors).toEqual([failed('Evernote', 1)])
+  expect(entries).toHaveLength(1)
+})
+
 test('decodes an ENEX attachment that spans many reads', async () => {
   const photo = randomBytes(300_001)
   const lines = photo.toString('base64').replace(/.{75}/g, '$&\r\n')
