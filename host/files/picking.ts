@@ -5,7 +5,8 @@ import type { HostContext } from '@host/app/context'
 import { isUnwritable } from '@host/disk/unwritable'
 import { lastSegment, removeTree, treePath } from '@host/media/folders'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
-import { heicToJpeg, isHeic } from '@host/media/pictures/heic'
+import { heicToJpeg } from '@host/media/pictures/heic'
+import { pictureFormat } from '@host/media/pictures/pictureFormat'
 import type { PickedFilesResult } from '@shared/channels/files'
 import { editorFileAddress } from '@shared/fileAddresses'
 import { MediaLimits } from '@shared/journal/mediaTypes'
@@ -44,7 +45,7 @@ async function copyPickedFiles(
   if (errorCode) return { ...NOTHING_PICKED, errorCode }
 
   const copy = async (source: string) => {
-    const needsConversion = await isHeic(source)
+    const needsConversion = (await pictureFormat(source)) === 'heic'
     const name = randomUUID() + (needsConversion ? '.jpg' : extname(source))
     const target = editorPath(context, name)
     if (needsConversion) await writeFile(target, await heicToJpeg(source))

@@ -4,8 +4,10 @@ import { join } from 'node:path'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import type { ZipMember } from '@host/files/zipArchive'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
-import { heicToJpeg, isHeic } from '@host/media/pictures/heic'
+import { heicToJpeg } from '@host/media/pictures/heic'
+import { pictureFormat } from '@host/media/pictures/pictureFormat'
 import type { ImportError } from '@shared/channels/import'
+import { fileExtension, mimeTypeForExtension } from '@shared/journal/mediaTypes'
 
 type Bytes = AsyncIterable<Buffer>
 
@@ -53,13 +55,21 @@ export class EntryDraft {
   private async attach(extension: string, write: (target: string) => Promise<void>) {
     const name = randomUUID() + extension
     try {
-      const target = join(this.workFolder, name)
-      await write(target)
-      this.fileNames.push(((await isHeic(target)) && (await this.convert(name))) || name)
+      await write(join(this.workFolder, name))
+      this.fileNames.push(await this.asShown(name))
     } catch (error) {
       console.error('Unable to import a media file: ', error)
       this.reportLoss()
     }
+  }
+
+  /** A picture is shown only as what its name says. */
+  private async asShown(name: string): Promise<string> {
+    const format = await pictureFormat(join(this.workFolder, name))
+    if (format === 'heic') return (await this.convert(name)) ?? name
+    if (!format || mimeTypeForExtension(fileExtension(name)).startsWith('image/')) return name
+    await rename(join(this.workFolder, name), join(this.workFolder, `${name}.${format}`))
+    return `${name}.${format}`
   }
 
   /** Undefined for a photo that cannot be decoded, which stays as it is. */

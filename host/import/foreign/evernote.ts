@@ -40,7 +40,9 @@ function extensionOf(fileName: string, mimeType: string): string {
   const typed = Object.values(MediaExtension).find(
     (extension) => mimeTypeForExtension(extension) === mimeType.trim().toLowerCase(),
   )
-  const subtype = /^(?:image|application)\/([a-z\d]{2,5})$/i.exec(mimeType.trim())?.[1]
+  const subtype = /^(?:application|audio|image|video)\/(?:x-)?([a-z\d]{2,5})$/i.exec(
+    mimeType.trim(),
+  )?.[1]
   return `.${named ?? typed ?? subtype ?? 'bin'}`
 }
 

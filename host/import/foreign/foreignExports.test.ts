@@ -72,7 +72,7 @@ test('keeps the pictures in an ENEX note, and its HEIC photos as JPEG', async ()
   const content = images.map((src) => `<img src="${src}"/>`).join('\n')
   const notes = enex(
     `<content><![CDATA[<en-note>${content}</en-note>]]></content>${resource(heic, 'a.HEIC')}
-     ${resource('AAAA', 'b.heic')}`,
+     ${resource('AAAA', 'b.heic')}${resource(png, 'Screen at 10.30.15')}`,
   )
   expect(await host.importFile('a.enex', notes)).toEqual([])
   const [{ entryContent, mediaFilePaths } = { mediaFilePaths: [] as string[] }] = host.received
@@ -86,7 +86,9 @@ test('keeps the pictures in an ENEX note, and its HEIC photos as JPEG', async ()
     'unreadable',
     'png',
     'png',
+    'png',
   ])
+  expect(mediaFilePaths[2]).toMatch(/\.png$/)
   expect(entryContent?.text.match(/<img/g)).toHaveLength(1)
 })
 
