@@ -57,6 +57,8 @@ export async function importDayOneV1(
   }
 }
 
+const otherMedia = orElse(z.array(z.unknown()), [])
+
 const entryV2 = z.object({
   text: entryText,
   creationDate: field.date,
@@ -67,6 +69,9 @@ const entryV2 = z.object({
   starred: field.flag,
   tags: field.tags,
   photos: orElse(z.array(z.object({ md5: field.text })), []),
+  videos: otherMedia,
+  audios: otherMedia,
+  pdfAttachments: otherMedia,
 })
 
 function mapDayOneV2Entry(entry: z.output<typeof entryV2>): ImportEntryContent {
@@ -106,7 +111,10 @@ export async function importDayOneV2(
       const entry = entryV2.parse(JSON.parse(json))
       const content = mapDayOneV2Entry(entry)
       const digests = new Set(entry.photos.map(({ md5 }) => md5))
-      if (digests.size > 0) await draft.addMembers(photos.filter(({ stem }) => digests.has(stem)))
+      const found = digests.size > 0 ? photos.filter(({ stem }) => digests.has(stem)) : []
+      await draft.addMembers(found)
+      const others = [entry.videos, entry.audios, entry.pdfAttachments].flat()
+      if (found.length < digests.size || others.length > 0) draft.reportLoss()
       return content
     })
   }

@@ -229,16 +229,20 @@ test('reads an archive with one JSON list of entries', async () => {
     tags: ['a', 'b'],
     photos: [{ md5: 'm1' }, { md5: 'missing' }],
   }
+  const withVideo = { photos: [{ md5: 'm1' }], videos: [{ md5: 'v1' }] }
   const { errors, entries } = await imported(
     'a.zip',
     await zipOf({
-      'Unpacked/Journal.json': JSON.stringify({ entries: [null, entry] }),
+      'Unpacked/Journal.json': JSON.stringify({
+        entries: [null, entry, { ...entry, photos: [{ md5: 'm1' }] }, { ...entry, ...withVideo }],
+      }),
       'Unpacked/photos/m1.jpg': 'photo',
       'Unpacked/photos/m2.jpg': 'of no entry',
     }),
   )
-  expect(errors).toEqual([failed('Dayone V2', 1)])
-  expect(entries).toMatchObject([moment])
+  // The second misses a photo and the fourth a video.
+  expect(errors).toEqual([1, 2, 4].map((index) => failed('Dayone V2', index)))
+  expect(entries).toMatchObject([moment, moment, moment])
 })
 
 const listed = (text: string) => JSON.stringify({ text, creationDate: 0, tags: [] })
