@@ -20,6 +20,7 @@ class EnexResource {
   }
 
   async append(base64: string): Promise<void> {
+    this.hasData ||= /\S/.test(base64)
     this.textLength += base64.length
     if (this.estimatedSize > MAX_MEDIA_FILE_SIZE) return
     const digits = this.undecoded + base64.replace(/\s+/g, '')
@@ -29,7 +30,6 @@ class EnexResource {
   }
 
   async end(): Promise<void> {
-    this.hasData = true
     if (this.estimatedSize > MAX_MEDIA_FILE_SIZE) await rm(this.path, { force: true })
     else await appendFile(this.path, this.undecoded, 'base64')
   }

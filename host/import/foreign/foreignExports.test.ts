@@ -46,9 +46,9 @@ test('reads ENEX notes with their attachments', async () => {
 test('reports a note with a passage that another product has encrypted', async () => {
   const content =
     '<content><![CDATA[<en-note>a <en-crypt hint="b">UkM=</en-crypt></en-note>]]></content>'
-  const { errors, entries } = await imported('a.enex', enex(content))
-  expect(errors).toEqual([failed('Evernote', 1)])
-  expect(entries).toHaveLength(1)
+  const { errors, entries } = await imported('a.enex', enex(content, resource('', 'empty.png')))
+  expect(errors).toEqual([failed('Evernote', 1), failed('Evernote', 2)])
+  expect(entries).toMatchObject([{ media: [] }, { media: [] }])
 })
 
 test('decodes an ENEX attachment that spans many reads', async () => {
