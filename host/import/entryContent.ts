@@ -1,6 +1,7 @@
 import type { ImportEntryContent } from '@shared/channels/import'
 import { escapeHtml } from '@shared/html/escapeHtml'
 import { z } from 'zod'
+import type { EntryDraft } from './entryDraft'
 
 type Essentials = Pick<ImportEntryContent, 'text' | 'type' | 'entryDate'>
 
@@ -31,9 +32,24 @@ export function titleHeading(title: string): string {
   return title ? `<h1>${escapeHtml(title)}</h1>` : ''
 }
 
-/** Absent and null give the fallback; a value of the wrong kind fails the entry. */
+/** Absent and null give the fallback; a value of the wrong kind is a fault. */
 export function orElse<Schema extends z.ZodType, Fallback>(schema: Schema, fallback: Fallback) {
   return schema.nullish().transform((value) => value ?? fallback)
+}
+
+/** A field of the wrong kind is reported, and costs only itself and not the entry's words. */
+export function parseEntry<Schema extends z.ZodType>(
+  schema: Schema,
+  json: unknown,
+  draft: EntryDraft,
+): z.output<Schema> {
+  const { success, data, error } = schema.safeParse(json)
+  if (success) return data
+  const faulty = new Set(error.issues.map(({ path }) => path[0]))
+  const sound = Object.entries(Object(json)).filter(([name]) => !faulty.has(name))
+  const entry = schema.parse(Object.fromEntries(sound))
+  draft.reportLoss()
+  return entry
 }
 
 /** The fields that the sources have in common. */

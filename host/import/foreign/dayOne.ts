@@ -2,7 +2,8 @@ import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import type { ImportEntryContent } from '@shared/channels/import'
 import { IANAZone } from 'luxon'
 import { z } from 'zod'
-import { entryContent, field, locationOf, orElse, ownZone } from '../entryContent'
+import { entryContent, field, locationOf, orElse, ownZone, parseEntry } from '../entryContent'
+import type { EntryDraft } from '../entryDraft'
 import type { ImportRun } from '../importRun'
 import { folderName, groupMembers, isMedia } from '../members'
 import { readJsonList } from './jsonList'
@@ -26,8 +27,8 @@ const entryV1 = z.object({
   Tags: field.tags,
 })
 
-function mapDayOneV1Entry(propertyList: unknown): ImportEntryContent {
-  const entry = entryV1.parse(propertyList)
+function mapDayOneV1Entry(propertyList: unknown, draft: EntryDraft): ImportEntryContent {
+  const entry = parseEntry(entryV1, propertyList, draft)
   return entryContent({
     text: entry['Entry Text'],
     type: 'markdown',
@@ -50,7 +51,7 @@ export async function importDayOneV1(
 
   for (const [position, entry] of entries.entries()) {
     await run.importEntry('Dayone V1', position + 1, async (draft) => {
-      const content = mapDayOneV1Entry(readPropertyList(await readMemberText(entry)))
+      const content = mapDayOneV1Entry(readPropertyList(await readMemberText(entry)), draft)
       await draft.addMembers(photosByEntry.get(entry.stem))
       return content
     })
@@ -108,7 +109,7 @@ export async function importDayOneV2(
   let index = 0
   for await (const json of entriesOf(journals, run)) {
     await run.importEntry('Dayone V2', ++index, async (draft) => {
-      const entry = entryV2.parse(JSON.parse(json))
+      const entry = parseEntry(entryV2, JSON.parse(json), draft)
       const content = mapDayOneV2Entry(entry)
       const digests = new Set(entry.photos.map(({ md5 }) => md5))
       const found = digests.size > 0 ? photos.filter(({ stem }) => digests.has(stem)) : []

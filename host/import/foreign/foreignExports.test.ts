@@ -43,7 +43,7 @@ test('reads ENEX notes with their attachments', async () => {
   expect(entries[1]?.entryDate.getTime()).toBeGreaterThanOrEqual(start)
 })
 
-test('reports a note with a passage that another product has encrypted', async () => {
+test('reports an encrypted passage and an attachment without content', async () => {
   const content =
     '<content><![CDATA[<en-note>a <en-crypt hint="b">UkM=</en-crypt></en-note>]]></content>'
   const { errors, entries } = await imported('a.enex', enex(content, resource('', 'empty.png')))

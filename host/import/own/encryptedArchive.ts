@@ -38,7 +38,7 @@ function decryptEntryFields(
       return ''
     }
   }
-  const content = mapRidevaV2Entry(json)
+  const content = mapRidevaV2Entry(json, draft)
   const { text, address, weather } = content
   const coordinates = decrypt(sealedFields.parse(json).encryptedLocation)
   const decrypted = {

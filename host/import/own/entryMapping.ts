@@ -1,7 +1,8 @@
 import type { ImportEntryContent } from '@shared/channels/import'
 import { ABSENT_V1 } from '@shared/journal/generation'
 import { z } from 'zod'
-import { entryContent, field, locationOf, orElse } from '../entryContent'
+import { entryContent, field, locationOf, orElse, parseEntry } from '../entryContent'
+import type { EntryDraft } from '../entryDraft'
 
 const documentType = field.text.transform((type) => (type === 'html' ? type : 'markdown'))
 const temperature = field.measure.transform((degrees) => (degrees === ABSENT_V1 ? null : degrees))
@@ -33,9 +34,9 @@ const entryV1Json = z.object({
   weather: z.object({ ...weatherFields, degree_c: temperature }).nullish(),
 })
 
-export function mapRidevaV1Entry(json: unknown): ImportEntryContent {
+export function mapRidevaV1Entry(json: unknown, draft: EntryDraft): ImportEntryContent {
   const { date_journal, mood, lat, lon, music_artist, music_title, weather, ...common } =
-    entryV1Json.parse(json)
+    parseEntry(entryV1Json, json, draft)
   return entryContent({
     ...common,
     entryDate: date_journal,
@@ -59,8 +60,8 @@ const entryV2Payload = z.object({
   weather: orElse(z.object({ ...weatherFields, degreeC: temperature }), null),
 })
 
-export function mapRidevaV2Entry(json: unknown): ImportEntryContent {
-  const { dateOfJournal, location, ...unchanged } = entryV2Payload.parse(json)
+export function mapRidevaV2Entry(json: unknown, draft: EntryDraft): ImportEntryContent {
+  const { dateOfJournal, location, ...unchanged } = parseEntry(entryV2Payload, json, draft)
   return entryContent({
     ...unchanged,
     entryDate: dateOfJournal,

@@ -27,6 +27,7 @@ test('reads a first-generation archive, each entry with the media named after it
       '1-a.json': v1({ ...common, mood: 3, lat: 59, lon: 10, music_artist: 'A', music_title: 'T' }),
       '3-c.json': v1({ date_journal: 'never' }),
       '4-d.json': '{"text": "cut o',
+      '5-e.json': v1({ text: 'kept', tags: 'no list' }),
       '1-a-x.jpg': 'first',
       '1-a-y.JPG': 'second',
       '1-a-z.exe': 'no media',
@@ -35,7 +36,7 @@ test('reads a first-generation archive, each entry with the media named after it
       '.hidden.json': 'ignored',
     }),
   )
-  expect(errors).toEqual([failed('Rideva V1', 3), failed('Rideva V1', 4)])
+  expect(errors).toEqual([3, 4, 5].map((index) => failed('Rideva V1', index)))
   expect(entries).toMatchObject([
     {
       ...common,
@@ -52,6 +53,7 @@ test('reads a first-generation archive, each entry with the media named after it
       weather: { ...weather, degreeC: null },
       media: [],
     },
+    { text: 'kept', tags: [] },
   ])
 })
 

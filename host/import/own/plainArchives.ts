@@ -23,7 +23,7 @@ export async function importRidevaV1(members: ZipMember[], run: ImportRun): Prom
 
   for (const [position, entry] of entries.entries()) {
     await run.importEntry('Rideva V1', position + 1, async (draft) => {
-      const content = mapRidevaV1Entry(await readMemberJson(entry))
+      const content = mapRidevaV1Entry(await readMemberJson(entry), draft)
       await draft.addMembers(mediaByStem.get(stemOf(entry)))
       return content
     })
@@ -33,7 +33,7 @@ export async function importRidevaV1(members: ZipMember[], run: ImportRun): Prom
 export async function importRidevaV2(members: ZipMember[], run: ImportRun): Promise<void> {
   for (const { entry, index, media } of await entriesWithMedia(members)) {
     await run.importEntry('Rideva V2', index, async (draft) => {
-      const content = mapRidevaV2Entry(await readMemberJson(entry))
+      const content = mapRidevaV2Entry(await readMemberJson(entry), draft)
       await draft.addMembers(media)
       return content
     })
