@@ -29,3 +29,10 @@ test('a file without entries is neither passed over in silence nor a success', (
   expect(showError).toHaveBeenCalledExactlyOnceWith('No ZIP entries found.')
   expect(whisper).not.toHaveBeenCalled()
 })
+
+test('a file that could not be read to its end is no success', () => {
+  reportImport([{ errorCode: 'error.errorMessageReadImportFileFailed', name: 'ZIP' }], 5, 'a.zip')
+  expect(whisper).not.toHaveBeenCalled()
+  reportImport(failures(1), 5, 'a.zip')
+  expect(whisper).toHaveBeenCalledOnce()
+})

@@ -31,8 +31,7 @@ export function reportImport(errors: ImportError[], savedCount: number, fileName
     return showError(t('error.errorMessageNoImportEntriesFound', { name }))
   }
   for (const text of importErrorTexts(errors)) showError(text)
-  const cancelled = errors.some(
-    ({ errorCode }) => errorCode === 'error.errorMessageImportCancelled',
-  )
-  if (savedCount > 0 && !cancelled) whisper('success', t('success.successMessageImport'))
+  // An error without an entry's number, such as a cancellation, left a part of the file unread.
+  const isReadWhole = errors.every(({ index }) => index !== undefined)
+  if (savedCount > 0 && isReadWhole) whisper('success', t('success.successMessageImport'))
 }
