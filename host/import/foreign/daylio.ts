@@ -9,7 +9,9 @@ const SENTIMENT_BY_MOOD = new Map([
   ['rad', 1.75],
   ['good', 1.25],
   ['meh', 1],
+  // The older and the newer name of one mood.
   ['fugly', 0.75],
+  ['bad', 0.75],
   ['awful', 0.25],
 ])
 

@@ -151,7 +151,7 @@ test('reads the dates and titles of newer mood exports', async () => {
     'full_date,date,weekday,time,mood,activities,note_title,note',
     '2022-10-30,30 October,Sunday,10:05 pm,good ,"clean | music","Tea & cake","one < two\nthree"',
     '2022-10-29,October 29,Saturday,22:05,rad,,,<b>bold</b><br>plain\n',
-    '2022-10-28,October 28,Friday,sometime,meh,,,',
+    '2022-10-28,October 28,Friday,sometime,bad,,,',
   ]
   const { errors, entries } = await imported('moods.csv', rows.join('\n'))
   expect(errors).toEqual([])
@@ -163,7 +163,7 @@ test('reads the dates and titles of newer mood exports', async () => {
       entryDate: new Date(2022, 9, 30, 22, 5),
     },
     { text: '<b>bold</b><br>plain', entryDate: new Date(2022, 9, 29, 22, 5) },
-    { text: '', entryDate: new Date(2022, 9, 28) },
+    { text: '', sentiment: 0.75, entryDate: new Date(2022, 9, 28) },
   ])
 })
 
