@@ -56,6 +56,11 @@ export async function importDaylio(file: string, run: ImportRun): Promise<void> 
     }
     index += 1
     if (fields.every((field) => !field.trim())) continue
+    if (fields.length > columns.length) {
+      // A note without quotes around it is split at its commas.
+      const note = fields.splice(columns.length - 1).join(',')
+      fields.push(note.replace(/,+$/, ''))
+    }
     const row = Object.fromEntries(columns.map((column, at) => [column, fields[at]]))
     await run.importEntry('Daylio', index, () => {
       if (fields.length < columns!.length) throw new Error('The row is cut off')

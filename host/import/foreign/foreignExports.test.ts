@@ -175,6 +175,7 @@ test.each<[string, string | Buffer, string[]?]>([
   ['in the encoding of Windows', Buffer.concat([semicolons, western])],
   ['as "Unicode text"', Buffer.from(`\uFEFFdate\tnote\r\n2022-10-30\t${GREETING}`, 'utf16le')],
   ['with the line ends of old', `date,note\r2022-10-30,${GREETING}`],
+  ['without quotes', 'date,note\n2022-10-30,one, two\n2022-10-31,three,,\n', ['one, two', 'three']],
   ['in Cyrillic of a kind not told', Buffer.concat([semicolons, Buffer.alloc(9, 0xe4)]), []],
 ])('reads a mood CSV that a spreadsheet saved %s', async (_, file, texts = [GREETING]) => {
   const { errors, entries } = await imported('moods.csv', file)
