@@ -17,10 +17,18 @@ const SENTIMENT_BY_MOOD = new Map([
 
 type Row = Record<string, string | undefined>
 
+/** The export writes the time as the phone does, which may be "오후 10:05". */
+const HALVES_OF_DAY = { am: /上午|凌晨|早上|午前|오전|ص/, pm: /下午|晚上|中午|午後|오후|م/ }
+
+function englishTime(time = ''): string {
+  const half = Object.entries(HALVES_OF_DAY).find(([, words]) => words.test(time))?.[0]
+  return half ? `${time.replace(/[^\d:.]/g, '')} ${half}` : time
+}
+
 /** Older exports have the year in a column of its own. Without a readable time, the day remains. */
 function dateOf({ full_date: fullDate, date, year, time }: Row): Date | null {
   const day = fullDate || [date, year].join(' ')
-  return readEnglishDate([day, time].join(' ')) ?? readEnglishDate(day)
+  return readEnglishDate([day, englishTime(time)].join(' ')) ?? readEnglishDate(day)
 }
 
 const FORMATTING =

@@ -152,6 +152,8 @@ test('reads the dates and titles of newer mood exports', async () => {
     '2022-10-30,30 October,Sunday,10:05 pm,good ,"clean | music","Tea & cake","one < two\nthree"',
     '2022-10-29,October 29,Saturday,22:05,rad,,,<b>bold</b><br>plain\n',
     '2022-10-28,October 28,Friday,sometime,bad,,,',
+    '2022-10-27,October 27,Thursday,오후 10:05,meh,,,',
+    '2022-10-26,October 26,Wednesday,上午12:05,meh,,,',
   ]
   const { errors, entries } = await imported('moods.csv', rows.join('\n'))
   expect(errors).toEqual([])
@@ -164,6 +166,8 @@ test('reads the dates and titles of newer mood exports', async () => {
     },
     { text: '<b>bold</b><br>plain', entryDate: new Date(2022, 9, 29, 22, 5) },
     { text: '', sentiment: 0.75, entryDate: new Date(2022, 9, 28) },
+    { entryDate: new Date(2022, 9, 27, 22, 5) },
+    { entryDate: new Date(2022, 9, 26, 0, 5) },
   ])
 })
 
