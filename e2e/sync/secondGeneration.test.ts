@@ -122,6 +122,22 @@ test('a full drive still takes edits, and the rest waits', async () => {
   expect(stored()).toHaveLength(2)
 })
 
+test('an edit elsewhere doubles no entry whose photo an earlier release left waiting', async () => {
+  const { here, there, drive, stored } = await syncDrive()
+  drive.filesStorageSizeLimit = 2
+  await here.write('first', { added: ['a.jpg'] })
+  await here.sync()
+  await here.db.entriesV2.toCollection().modify((row) => {
+    row.sent = { dateModified: row.dateModified }
+    delete row.seen
+  })
+  await syncInTurn(there)
+  await there.save(await there.only(), 'second')
+  drive.filesStorageSizeLimit = 0
+  await syncInTurn(there, here)
+  expect(stored()).toMatchObject([{ text: 'second', files: ['a.jpg'] }])
+})
+
 test('a photo that does not fit keeps its entry unsynced without undoing later edits', async () => {
   const { here, there, drive, stored } = await syncDrive()
   drive.filesStorageSizeLimit = 2
