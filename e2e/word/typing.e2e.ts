@@ -5,7 +5,7 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
   const word = await openWord()
   const cases: [typed: string, html: string][] = [
     ['## Title\ntext', `<h2>Title</h2>${p('text')}`],
-    ['- one\n\ttwo', '<ul><li>one<ul><li>two</li></ul></li></ul>'],
+    ['- \tone\n\t\ttwo', '<ul><li>one<ul><li>two</li></ul></li></ul>'],
     ['3. three', '<ol start="3"><li>three</li></ol>'],
     ['[x] done\nnext', '<ul class="task"><li data-checked="true">done</li><li>next</li></ul>'],
     ['> said', `<blockquote>${p('said')}</blockquote>`],

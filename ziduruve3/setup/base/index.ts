@@ -4,6 +4,7 @@ import { keyboardShortcuts } from './keyboardShortcuts'
 import { leaveWholeSelection } from './leaveWholeSelection'
 import { placeholder } from './placeholder'
 import { search } from './search'
+import { tabInLists } from './tabInLists'
 import { trailingNode } from './trailingNode'
 import { undoEnterRule } from './undoEnterRule'
 
@@ -12,6 +13,7 @@ export const baseExtensions: AnyExtension[] = [
   Dropcursor.configure({ color: 'var(--accent-color, #00c8ab)' }),
   CharacterCount,
   search,
+  tabInLists,
   trailingNode,
   keyboardShortcuts,
   placeholder,
