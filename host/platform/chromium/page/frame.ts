@@ -23,6 +23,16 @@ function inTopPage({ clientX, clientY }: MouseEvent): Point {
   return point
 }
 
+/** Keys that the browser answers with a surface of its own, which the host could not close in time. */
+function opensBrowserSurface({ key, shiftKey, ctrlKey, metaKey, target }: KeyboardEvent): boolean {
+  // The task manager, which could end the window.
+  if (shiftKey && key === 'Escape') return true
+  // Help, the find bar, and a question about caret browsing: all take what is being written.
+  if (/^F[137]$/.test(key)) return true
+  const isWriting = target instanceof HTMLElement && target.isContentEditable
+  return isWriting && (ctrlKey || metaKey) && key.toLowerCase() === 'g'
+}
+
 export function watchFrame(observer: FrameObserver): void {
   const trackPointer = (event: MouseEvent) => observer.onPointer(inTopPage(event))
   addEventListener('mousemove', trackPointer, true)
@@ -36,11 +46,7 @@ export function watchFrame(observer: FrameObserver): void {
     if (!event.shiftKey) event.preventDefault()
   })
 
-  // The browser's task manager is no page that the host could close, and could end the window.
-  const refuseTaskManager = (event: KeyboardEvent) => {
-    if (event.shiftKey && event.key === 'Escape') event.preventDefault()
-  }
-  addEventListener('keydown', refuseTaskManager, true)
+  addEventListener('keydown', (event) => opensBrowserSurface(event) && event.preventDefault(), true)
 
   for (const type of INPUT_EVENTS) {
     const intercept = (event: Event) => {
