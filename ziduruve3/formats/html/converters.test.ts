@@ -88,6 +88,10 @@ test.each([
   ['<p>a</p><object data="b"><p>c</p><p>d</p>', '<p>a</p><p>c</p><p>d</p>'],
   ['<div style="white-space: pre-wrap">a\nb<p>c\nd</p>\n</div>', '<p>a<br>b</p><p>c<br>d</p>'],
   [
+    '<div style="white-space: pre"><div><i>if</i></div><div><i>  a\tb</i></div></div>',
+    '<p><i>if</i></p><p><i>\u{a0} a\u{a0}\u{a0}\u{a0} b</i></p>',
+  ],
+  [
     '<img style="POSITION: fixed; width: 9px; margin: -9px; float:left">',
     '<img style="width: 9px; float:left">',
   ],

@@ -12,17 +12,25 @@ export function showsSomething(node: ElementContent): boolean {
   )
 }
 
+/** As pages write blanks that must not collapse. Without them, pasted code loses its shape. */
+const keepBlanks = (line: string) =>
+  line
+    .replaceAll('\t', '    ')
+    .replace(/ {2,}/g, (blanks) => '\u{a0}'.repeat(blanks.length - 1) + ' ')
+
 /** Text whose style keeps its line feeds: other products write lines and whole messages so. */
-export function breakAtLineFeeds(parent: Element): void {
+export function breakAtLineFeeds(parent: Element, keepsBlanks: boolean): void {
   const isLayout = holdsBlock(parent)
   parent.children = parent.children.flatMap((child): ElementContent[] => {
     if (child.type === 'text' && !(isLayout && isBlank(child))) {
       const lines = child.value.split(/\r?\n/)
-      return lines.flatMap((line) => [element('br'), text(line)]).slice(1)
+      return lines
+        .flatMap((line) => [element('br'), text(keepsBlanks ? keepBlanks(line) : line)])
+        .slice(1)
     }
     const takesStyle =
       child.type === 'element' && !attribute(child, 'style').includes('white-space')
-    if (takesStyle && !isTag(child, 'pre')) breakAtLineFeeds(child)
+    if (takesStyle && !isTag(child, 'pre')) breakAtLineFeeds(child, keepsBlanks)
     return [child]
   })
 }

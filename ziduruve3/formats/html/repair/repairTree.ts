@@ -19,7 +19,7 @@ export function repairTree(tree: Root): void {
   if (children.some(isOrHoldsBlock)) tree.children = blocksOf(children)
 }
 
-const KEEPS_LINE_FEEDS = /(?:^|;)\s*white-space\s*:\s*(?:pre|break-spaces)/i
+const KEEPS_LINE_FEEDS = /(?:^|;)\s*white-space\s*:\s*(?:pre(-line)?|break-spaces)/i
 
 function cleanAttributes(node: Element): void {
   const { properties } = node
@@ -33,7 +33,8 @@ function cleanAttributes(node: Element): void {
     const style = `color: ${attribute(node, 'color')}; ${attribute(node, 'style')}`
     Object.assign(node, element('span', { style }, node.children))
   }
-  if (KEEPS_LINE_FEEDS.test(attribute(node, 'style'))) breakAtLineFeeds(node)
+  const whiteSpace = KEEPS_LINE_FEEDS.exec(attribute(node, 'style'))
+  if (whiteSpace) breakAtLineFeeds(node, !whiteSpace[1])
 }
 
 function isOrHoldsBlock(node: ElementContent): boolean {
