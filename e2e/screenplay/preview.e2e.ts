@@ -3,7 +3,7 @@ import { readMemberText, withZipMembers } from '@host/files/zipArchive'
 import type { PreviewFrameCommands } from '@shared/frames/preview'
 import { expect, test } from '../frames/fixture'
 
-const SAMPLE = readFileSync('ziduruve3/commands/previewing/samples/harbour.fountain', 'utf8')
+const SAMPLE = readFileSync('ziduruve3/samples/harbour.fountain', 'utf8')
 const [TITLE, BODY] = SAMPLE.split('\n\n\n')
 
 const PRINT_FORMATS = [
