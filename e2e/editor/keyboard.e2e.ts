@@ -144,3 +144,21 @@ test('where pictures come slowly, keys still go to what opens and back to the te
   await editor.addTag('travel')
   await expect(editor.button('Tags: travel')).toBeFocused()
 })
+
+test('keys go to what lies on top, and then back to where the user was', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const { keyboard } = page
+  await editor.type(`Top${'\n'.repeat(60)}End`)
+
+  await editor.button('Insert').click()
+  await page.getByRole('menuitem', { name: 'Insert Table' }).click()
+  const rows = page.getByLabel('Rows', { exact: true })
+  await expect(rows).toBeFocused()
+  await keyboard.type('12')
+  await expect(rows).toHaveValue('12')
+
+  await keyboard.press('Escape')
+  await expect(editor.text).toBeFocused()
+  await editor.type('?')
+  await expect(editor.text).toHaveText(/End\?$/)
+})
