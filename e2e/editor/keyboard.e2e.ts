@@ -159,6 +159,13 @@ test('keys go to what lies on top, and then back to where the user was', async (
 
   await keyboard.press('Escape')
   await expect(editor.text).toBeFocused()
+
+  const top = editor.text.getByText('Top')
+  await top.scrollIntoViewIfNeeded()
+  await keyboard.press('Escape')
+  await editor.answer('Unsaved Changes', 'Cancel')
+  await expect(editor.text).toBeFocused()
+  await expect(top).toBeInViewport()
   await editor.type('?')
   await expect(editor.text).toHaveText(/End\?$/)
 })

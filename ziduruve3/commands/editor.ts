@@ -68,7 +68,6 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
   /** At once: the editor's own command waits for the next picture, and keys may come before it. */
   requestFocus(): void {
     this.editor.view.focus()
-    this.scrollIntoView()
   }
 
   requestFocusAt(position: 'start' | 'end' | number, scroll = true): void {
