@@ -157,6 +157,10 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await keyboard.type('12')
   await expect(rows).toHaveValue('12')
 
+  // The question on closing the window, over that dialog.
+  await page.close({ runBeforeUnload: true })
+  await editor.answer('Unsaved Changes', 'Cancel')
+  await expect(rows).toBeFocused()
   await keyboard.press('Escape')
   await expect(editor.text).toBeFocused()
 

@@ -93,7 +93,7 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
       saving.value = false
     }
     frame.setEditable(true)
-    frame.focus()
+    await frame.resume()
   }
 
   async function requestLeave(departure = CLOSE): Promise<void> {

@@ -8,7 +8,7 @@ import { computedAsync, until, useEventListener } from '@vueuse/core'
 import { contextMenu } from '@window/kit/contextMenu'
 import { useFrame } from '@window/kit/useFrame'
 import { useMainStore } from '@window/services/mainStore'
-import { computed, ref, shallowReactive, shallowRef, watchEffect, type Ref } from 'vue'
+import { computed, nextTick, ref, shallowReactive, shallowRef, watchEffect, type Ref } from 'vue'
 import { useTheme } from 'vuetify'
 import { resolveFontRule } from '../fonts/editorFonts'
 import type { EntryText } from '../storedEntry'
@@ -67,10 +67,10 @@ export function useEditorFrame(
     open: onOpen,
   })
 
-  /** Whether a menu or dialog over the editor has the focus. */
-  function isElsewhere(): boolean {
-    const overlay = document.activeElement?.closest('.v-overlay--active')
-    return Boolean(overlay && !overlay.contains(element.value))
+  /** Whether a menu or another dialog lies over the editor. */
+  function isCovered(): boolean {
+    const overlays = document.querySelectorAll(':is(.v-dialog, .v-menu).v-overlay--active')
+    return ![...overlays].at(-1)?.contains(element.value)
   }
 
   async function load(frame: WordFrameCommands, { text, type }: EntryText): Promise<void> {
@@ -78,7 +78,7 @@ export function useEditorFrame(
     loaded.value = true
     frame.configureScrollMode('padding')
     // The user may be typing there since before the text came.
-    if (!isElsewhere()) frame.requestFocusAt('end', true)
+    if (!isCovered()) frame.requestFocusAt('end', true)
   }
 
   async function start(frame: WordFrameCommands): Promise<void> {
@@ -121,6 +121,12 @@ export function useEditorFrame(
     commands.value?.requestFocus()
   }
 
+  /** For what closes over the editor, unless it was open over something else there. */
+  async function resume(): Promise<void> {
+    await nextTick()
+    if (!isCovered()) focus()
+  }
+
   /** A text that was not touched stays as it is stored, so that Markdown remains Markdown. */
   async function readContent(postAction: string): Promise<EntryText> {
     const text = await new Promise<string>((resolve, reject) => {
@@ -158,6 +164,7 @@ export function useEditorFrame(
     replaceContent,
     setEditable: (editable: boolean) => commands.value?.configureEditable(editable),
     focus,
+    resume,
     /** A frame that goes with the focus in it takes it along, and nobody notices. */
     dropFocus: () => element.value?.blur(),
   }
