@@ -150,6 +150,13 @@ test('keys go to what lies on top, and then back to where the user was', async (
   const { keyboard } = page
   await editor.type(`Top${'\n'.repeat(60)}End`)
 
+  // A menu that was opened by mouse, with the focus in the text.
+  await editor.button('Insert').click()
+  await keyboard.press('ArrowDown')
+  await expect(page.getByRole('menuitem', { name: 'Insert Image' })).toBeFocused()
+  await keyboard.press('Escape')
+  await editor.type('!')
+
   await editor.button('Insert').click()
   await page.getByRole('menuitem', { name: 'Insert Table' }).click()
   const rows = page.getByLabel('Rows', { exact: true })
@@ -171,5 +178,5 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(editor.text).toBeFocused()
   await expect(top).toBeInViewport()
   await editor.type('?')
-  await expect(editor.text).toHaveText(/End\?$/)
+  await expect(editor.text).toHaveText(/End!\?$/)
 })
