@@ -141,6 +141,11 @@ test('where pictures come slowly, keys still go to what opens and back to the te
   await expect(editor.text).toHaveText('See https://example.org!')
 
   await page.evaluate(drawSlowly)
+  await app.launchAgain('--jump-settings')
+  const settings = page.getByRole('dialog', { name: 'Settings' })
+  await settings.getByRole('button', { name: 'Close' }).click()
+  await page.keyboard.type('!')
+  await expect(editor.text).toHaveText('See https://example.org!!')
   await editor.addTag('travel')
   await expect(editor.button('Tags: travel')).toBeFocused()
 })

@@ -107,9 +107,7 @@ export function useEditorFrame(
   // Code that restores the focus gives it to the frame as a whole, which takes it from the text.
   const frameWindow = computed(() => page.value?.defaultView)
   useEventListener(frameWindow, 'focus', () => {
-    setTimeout(() => {
-      if (page.value?.hasFocus() && page.value.activeElement === page.value.body) focus()
-    })
+    if (page.value?.activeElement === page.value?.body) focus()
   })
 
   function insertEarly(): void {

@@ -25,7 +25,11 @@ const insertion = (icon: string, what: MessageKey, run: CommandDefinition['run']
   label: () => t('insert.insert_n', { what: t(what) }),
 })
 
-const toggles = (key: string) => (frame: WordFrameCommands) => frame.toggle(key)
+const toggles = (key: string) => (frame: WordFrameCommands) => {
+  frame.toggle(key)
+  // The command itself waits for the next picture.
+  frame.requestFocus()
+}
 const asks =
   (dialog: FormatDialog): CommandDefinition['run'] =>
   (_, ask) =>

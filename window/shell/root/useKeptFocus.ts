@@ -1,4 +1,4 @@
-import { useEventListener } from '@vueuse/core'
+import { useEventListener, useMutationObserver } from '@vueuse/core'
 
 /** Enough for a menu in a dialog over a dialog over a page, with every field that was passed. */
 const REMEMBERED = 60
@@ -39,12 +39,18 @@ export function useKeptFocus(): void {
   // The focus that moves into a frame by itself is only missed by the window.
   useEventListener(window, 'blur', remember)
 
+  const restore = () => [...visited].findLast(takesFocus)?.focus({ preventScroll: true })
+
+  function leaveInert(): void {
+    if (document.activeElement?.closest('[inert]')) restore()
+  }
+  // What closes still has the focus, and swallows the keys, until the next picture.
+  useMutationObserver(document.body, leaveInert, { subtree: true, attributeFilter: ['inert'] })
+
   function giveBack(lost: HTMLElement): void {
     // Whatever closes a dialog may have a better place for the focus.
     requestAnimationFrame(() => {
-      if (document.activeElement !== document.body || takesFocus(lost)) return
-      const last = [...visited].findLast(takesFocus)
-      last?.focus({ preventScroll: true })
+      if (document.activeElement === document.body && !takesFocus(lost)) restore()
     })
   }
 
