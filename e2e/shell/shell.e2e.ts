@@ -39,6 +39,7 @@ test('the drawer leads to every page by keyboard, and back climbs out of a sub-p
 })
 
 test('the search field searches as one types, and clears back to the timeline', async ({
+  app,
   page,
 }) => {
   const timeline = drawer(page).getByRole('link', { name: 'Timeline' })
@@ -53,6 +54,10 @@ test('the search field searches as one types, and clears back to the timeline', 
   await expect(searchField(page)).toHaveValue('')
 
   await searchField(page).fill('sea')
+  await app.launchAgain('--jump-settings')
+  const settings = page.getByRole('dialog', { name: 'Settings' })
+  await settings.getByRole('button', { name: 'Close' }).click()
+  await expect(searchField(page)).toBeFocused()
   await drawer(page).locator('.v-field__clearable .v-icon').click()
   await expect(page).toHaveURL(`${ORIGIN}/`)
   await expect(searchField(page)).not.toBeFocused()

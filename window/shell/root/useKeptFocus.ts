@@ -14,6 +14,8 @@ const takesFocus = (element: HTMLElement) =>
   element.isConnected &&
   !element.closest('[inert]') &&
   !isCovered(element) &&
+  // With the focus, the search field would open the search page.
+  !element.matches('[role="search"]:not(.searching) *') &&
   !element.matches(':disabled') &&
   element.checkVisibility({ visibilityProperty: true })
 
@@ -27,8 +29,6 @@ export function useKeptFocus(): void {
   function remember(): void {
     const { activeElement, body } = document
     if (!(activeElement instanceof HTMLElement) || activeElement === body) return
-    // With the focus, the search field would open the search page.
-    if (activeElement.closest('[role="search"]')) return
     visited.delete(activeElement)
     visited.add(activeElement)
     const [oldest] = visited
