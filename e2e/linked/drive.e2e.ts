@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import { verifyDrivePassphrase } from '@window/accounts/keys/driveKeys'
 import { signInWithDrive, unlock } from '../accounts/signedIn'
@@ -142,7 +144,35 @@ test('encryption is switched off and on, and unlocking is offered', async ({
   await enterPassphrase(dialog, 'second secret')
   await pressAndReload(page, button(dialog, 'Save'))
   await unlock(page, 'second secret')
-  expect(standIns.server.requests.filter(({ body }) => body.includes('second secret'))).toEqual([])
+  expect(standIns.server.received(({ body }) => body.includes('second secret'))).toEqual([])
+})
+
+test('a sync under way sends no plain word to a drive that is being encrypted', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { drive } = await signInWithDrive(app, standIns)
+  const { faults, server } = standIns
+  const plainUploads = () => server.received(({ body }) => body.includes('Marmalade'))
+  const run = faults.stall('/accounts/invalidate')
+  await writeEntry(app, 'Marmalade')
+  await run.reached
+  await openSettings(page, 'Data')
+  const dialog = await openDialog(page, ENCRYPTION)
+  await dialog.getByLabel('Enable').check()
+  await enterPassphrase(dialog, 'second secret')
+  faults.answerOddly('/accounts/encryption', async (served) => {
+    const reply = await served()
+    run.release()
+    const log = () => readFileSync(join(app.userData, 'logFiles/sync.txt'), 'utf8')
+    await expect.poll(() => plainUploads().length > 0 || log().includes('Cancelled')).toBe(true)
+    return reply
+  })
+  await pressAndReload(page, button(dialog, 'Save'))
+  await unlock(page, 'second secret')
+  await expect.poll(() => drive.entries.all()).toMatchObject([{ encrypted: true }])
+  expect(plainUploads()).toEqual([])
 })
 
 test('changed keys hold at once, also for an unsent entry', async ({ app, page, standIns }) => {

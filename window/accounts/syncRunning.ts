@@ -18,3 +18,18 @@ export async function requestNextSync(): Promise<void> {
   await until(syncRunning).toBe(false)
   bus.emit(AppEvent.REQUEST_SYNC)
 }
+
+/** For work that changes what a run goes by. If it fails, the run that it has ended starts anew. */
+export async function withoutSync(work: () => Promise<void>): Promise<void> {
+  // Somebody else may have waited for the end too, and start the next run.
+  while (syncRunning.value) await endSync()
+  syncRunning.value = true
+  try {
+    await work()
+  } catch (error) {
+    void requestNextSync()
+    throw error
+  } finally {
+    syncRunning.value = false
+  }
+}
