@@ -23,9 +23,9 @@ test('reads the earlier form, but no room of another origin', () => {
   expect(read({ ...earlier, positionOrigin: undefined }).instances).toEqual([])
 })
 
-test('reads a room whose numbers come as texts', () => {
+test.each(['5', 'wide', null])('reads a room of texts for numbers, %j sections wide', (count) => {
   const room = read({
-    stageSectionCount: '5',
+    stageSectionCount: count,
     instances: [{ id: 'a', totemId: 'chair' }],
     instancePositions: { a: { x: '1', y: '-0.2' } },
   })

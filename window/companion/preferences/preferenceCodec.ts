@@ -41,8 +41,7 @@ export interface ZuzoPreference {
 
 type FindTotem = (id: string) => Totem | undefined
 
-export const sectionCountOf = (value: unknown) =>
-  sectionCountSchema.safeParse(finiteNumber(value)).data
+export const sectionCountOf = (value: unknown) => sectionCountSchema.safeParse(value).data
 
 /** In the earlier form an entry is a totem's id, which is then the instance's too. */
 export const instanceFields = (entry: unknown): Fields =>
@@ -50,9 +49,9 @@ export const instanceFields = (entry: unknown): Fields =>
 
 export function savedRoomOf(preference: unknown): SavedRoom {
   const totems = fieldsOf(fieldsOf(preference).totems)
-  const sectionCount = sectionCountOf(totems.stageSectionCount)
-  if (!sectionCount || totems.positionOrigin !== POSITION_ORIGIN) {
-    return { sectionCount: DEFAULT_STAGE.sectionCount, instances: [], positions: {} }
+  const sectionCount = sectionCountOf(totems.stageSectionCount) ?? DEFAULT_STAGE.sectionCount
+  if (totems.positionOrigin !== POSITION_ORIGIN) {
+    return { sectionCount, instances: [], positions: {} }
   }
   const { instances, instancePositions, activeIds, positions } = totems
   const isEarlierForm = !Array.isArray(instances)

@@ -17,6 +17,7 @@ test.each([
   [wallpaper, { ...wallpaper, rotatable: false }],
   [{}, { backgroundColor: '#aabbcc' }],
   [{ image: 'https://example.com/a.png' }, { image: 'javascript:alert(1)' }],
+  [{ height: '0.5', position: { x: '1', y: '0' } }, { height: 'tall' }],
   [{ align: 'bottom left' }, { align: 'left bottom' }],
   [{ position: { x: 2.5, y: 0 } }, { position: { x: 2.6, y: 0 } }],
   [animated, { ...animated, animatable: false }],

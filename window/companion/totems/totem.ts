@@ -1,4 +1,5 @@
 import { z } from '@shared/zodWithoutEval'
+import { number } from '@window/services/remote/replySchemas'
 import { ID_PATTERN, listOf, type Fields } from '../core/checks'
 
 const MAX_PER_TYPE = 500
@@ -11,11 +12,11 @@ export const NO_WALLPAPER_ID = 'no-wallpaper'
 export const DEFAULT_WALLPAPER_ID = 'light-blue-striped-wallpaper'
 
 export const pictureAddress = z.string().regex(/^(\/|https?:\/\/)/i)
-export const sectionCountSchema = z.int().min(2).max(100)
+export const sectionCountSchema = number.pipe(z.int().min(2).max(100))
 const slug = z.string().regex(/^[a-z0-9-]{1,64}$/)
 const label = (maxLength: number) => z.string().max(maxLength).trim().min(1)
-const floor = z.number().min(0).lt(1)
-const share = z.number().min(0).max(1)
+const floor = number.pipe(z.number().min(0).lt(1))
+const share = number.pipe(z.number().min(0).max(1))
 const frames = z.array(pictureAddress).min(2).max(60)
 
 const aperture = z
@@ -41,13 +42,13 @@ const totemFields = z.object({
     .regex(/^#[0-9a-f]{6}$/i)
     .toUpperCase()
     .optional(),
-  tileScale: z.number().min(1).max(8).optional(),
+  tileScale: number.pipe(z.number().min(1).max(8)).optional(),
   tileRepeat: z.literal('x').optional(),
   thumbnail: z
     .object({ fit: z.enum(['cover', 'contain']).default('cover'), position: label(64).optional() })
     .default({ fit: 'cover' }),
   /** In heights of the mascot. */
-  height: z.number().positive().max(2),
+  height: number.pipe(z.number().positive().max(2)),
   align: z.string().regex(/^(any|left|right|(top|bottom)( left| right)?)$/),
   floor: floor.optional(),
   rotatable: z.boolean().optional(),
@@ -56,17 +57,21 @@ const totemFields = z.object({
   grow: z.enum(['water', 'food']).optional(),
   growth: z
     .object({
-      maxStage: z.int().min(1).max(4),
+      maxStage: number.pipe(z.int().min(1).max(4)),
       images: z.array(pictureAddress),
       frames: z.array(frames).optional(),
     })
     .optional(),
-  fps: z.number().positive().max(30).optional(),
+  fps: number.pipe(z.number().positive().max(30)).optional(),
   frames: frames.optional(),
-  tokenCost: z.int().min(0),
-  position: z.object({ x: z.number(), y: z.number().min(-0.5).max(0.5) }),
+  tokenCost: number.pipe(z.int().min(0)),
+  position: z.object({ x: number, y: number.pipe(z.number().min(-0.5).max(0.5)) }),
   photoTotem: z
-    .object({ aspectRatio: z.number().positive(), parallax: z.boolean().default(false), aperture })
+    .object({
+      aspectRatio: number.pipe(z.number().positive()),
+      parallax: z.boolean().default(false),
+      aperture,
+    })
     .optional(),
 })
 
