@@ -1,6 +1,8 @@
-import { openSyncView } from '../accounts/accountScreens'
+import { openSyncView, syncAll } from '../accounts/accountScreens'
 import { signInWithDrive } from '../accounts/signedIn'
 import { writeEntry } from '../editor/entryEditor'
+import { openDialog } from '../linked/journalMenu'
+import { openSettings } from '../settings/settingsPage'
 import { expect, test } from '../standins'
 
 test.slow()
@@ -9,9 +11,10 @@ test('a server that hides the keys of an encrypted drive gets no plain word', as
   app,
   standIns,
 }) => {
-  const { drive } = await signInWithDrive(app, standIns, { passphrase: 'open sesame' })
+  const { user, drive } = await signInWithDrive(app, standIns, { passphrase: 'open sesame' })
   await writeEntry(app, 'Marmalade at sunrise')
-  await expect.poll(() => drive.entries.size).toBe(1)
+  await syncAll(app.page)
+  expect(drive.entries.size).toBe(1)
 
   drive.encryption = null
   const restarted = await app.restart()
@@ -20,6 +23,13 @@ test('a server that hides the keys of an encrypted drive gets no plain word', as
   await writeEntry(app, 'Marmalade at noon')
   const view = await openSyncView(restarted)
   await expect(view.getByText('LCS-DS0003')).toBeVisible()
+
+  // Nor may it have the user give the encryption up on a drive that only it calls empty.
+  await view.getByRole('button', { name: 'Close' }).click()
+  standIns.faults.answerOddly('/accounts/get', () => ({ data: { owner: { uid: user.uid } } }))
+  await openSettings(restarted, 'Data')
+  const encryption = await openDialog(restarted, 'End-to-end encryption')
+  await expect(encryption.getByLabel('Enable')).toBeDisabled()
   expect(standIns.server.received(({ body }) => body.includes('Marmalade'))).toEqual([])
   expect(drive.entries.all()).toMatchObject([{ version: 1 }])
 })
