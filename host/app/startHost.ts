@@ -14,6 +14,7 @@ import { registerCommandChannel } from './requests/commands'
 import { registerWindowsHelloChannel } from './requests/permissions'
 import { registerRetrieveChannels } from './requests/retrieve'
 import { registerZuzoProxy } from './requests/zuzoProxy'
+import { registerDraftChannels } from './storage/drafts'
 import { registerLogChannels } from './storage/logFiles'
 import { loadSecrets } from './storage/secrets'
 import { SettingsStore } from './storage/settingsStore'
@@ -112,6 +113,7 @@ export async function startHost({ platform, config, settings, features }: HostOp
   registerZuzoProxy(context)
   registerCommandChannel(context, mainWindow, () => runHooks(resetHooks, 'error when deleting'))
   registerStoreChannels(context, store)
+  registerDraftChannels(context)
   registerWindowsHelloChannel(context)
   for (const startFeature of features) await startFeature(context)
   await registerLogChannels(context).catch(console.error)

@@ -83,6 +83,10 @@ export interface ZuzoResponse {
   data: unknown
 }
 
+/** What is being written: the open entry, and the message to the companion. */
+export const DRAFT_NAMES = ['entry', 'companion'] as const
+export type DraftName = (typeof DRAFT_NAMES)[number]
+
 export interface AppRequests {
   'renderer->main:retrieve': {
     argument: keyof Retrievable
@@ -93,6 +97,10 @@ export interface AppRequests {
   /** The argument is the JSON text of `{ key, val }`. */
   'renderer->main:saveToStore': { argument: string; result: void }
   'renderer->main:retrieveFromStore': { argument: string; result: unknown }
+  /** Resolves once the draft is on the disk; null deletes it. */
+  'renderer->main:keepDraft': { argument: { name: DraftName; text: string | null }; result: void }
+  /** Rejects for a draft that cannot be read, and puts it aside. */
+  'renderer->main:retrieveDraft': { argument: DraftName; result: string | null }
   /** The argument is the JSON text of a `ContextMenuItem` list. */
   'renderer->main:openContextMenu': { argument: string | null; result: void }
   'renderer->main:getCursorContentPoint': {

@@ -103,6 +103,11 @@ export type WordMessage = MessageOf<WordMessages>
 
 /** Keys are matched whatever their case; an unknown key does nothing. */
 export interface WordFrameCommands extends EditorFrameCommands {
+  /** The document in the editor's own form, cheap enough to be asked for while someone types. */
+  draft(): string
+  /** Loads what `draft` gave. */
+  setupDraft(html: string): Promise<void>
+
   insert(key: string, first?: string | number, second?: string | number): void
   update(key: string, first?: string, second?: string): void
   remove(key: string): void

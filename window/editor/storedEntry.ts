@@ -37,6 +37,18 @@ export interface EntryDetails extends Pick<EntryInput, 'music' | 'weather'> {
   tags: string[]
 }
 
+/** What has been done to an entry in the editor and not been saved. */
+export interface UnsavedChanges {
+  /** In the editor's own form; null while the text is untouched. */
+  text: string | null
+  /** Typed before the editor could take it. */
+  early: string
+  details: EntryDetails
+  removedFiles: MediaFile[]
+  /** Addresses of the working copies that the next save moves into the store. */
+  newFiles: string[]
+}
+
 /** An entry of either generation as the editor starts from it. */
 export interface OpenedEntry {
   linkedAccountId: string
@@ -45,6 +57,8 @@ export interface OpenedEntry {
   content: EntryText
   details: EntryDetails
   files: MediaFile[]
+  /** From an earlier sitting, whose end the user did not choose. */
+  unsaved?: UnsavedChanges
 }
 
 export function blankEntry(linkedAccountId: string, template?: EditorTemplate | null): OpenedEntry {

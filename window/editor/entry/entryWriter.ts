@@ -90,5 +90,5 @@ export function createEntryWriter(entry: OpenedEntry) {
     }
   }
 
-  return { linkedAccountId, id, write }
+  return { linkedAccountId, id, base: () => base, write }
 }

@@ -1,29 +1,32 @@
 import type { MediaStore } from '@shared/journal/mediaStore'
 import { moveIntoIncoming, type Place } from '@window/accounts/moving/fileMoves'
-import { mediaWithId } from '@window/journal/entries'
+import { mediaIdOf, mediaWithId } from '@window/journal/entries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { hostMediaStore } from '@window/services/host/mediaStore'
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { EntryText, OpenedEntry } from '../storedEntry'
+import type { KeptEntry } from '../keptEntry'
+import type { EntryText, OpenedEntry, UnsavedChanges } from '../storedEntry'
 import { createEntryWriter } from './entryWriter'
 
 export type Draft = ReturnType<typeof useDraft>
 
 /** An entry's details and media while they are edited. The text lives in the frame. */
 export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaStore()) {
-  const { linkedAccountId, id, write } = createEntryWriter(entry)
-  const details = reactive(structuredClone(entry.details))
-  const savedDetails = ref(JSON.stringify(details))
+  const { linkedAccountId, id, base, write } = createEntryWriter(entry)
+  const { unsaved } = entry
+  const details = reactive(structuredClone(unsaved?.details ?? entry.details))
+  const savedDetails = ref(JSON.stringify(entry.details))
 
   const storedFiles = shallowRef(entry.files)
-  const removedFiles = shallowRef<MediaFile[]>([])
+  const removedFiles = shallowRef<MediaFile[]>(unsaved?.removedFiles ?? [])
   const keptFiles = computed(() =>
     storedFiles.value.filter((file) => !removedFiles.value.includes(file)),
   )
   /** Addresses of the working copies that the next save moves into the store. */
-  const newFiles = ref<string[]>([])
+  const newFiles = ref<string[]>(unsaved?.newFiles ?? [])
   const filesCount = computed(() => keptFiles.value.length + newFiles.value.length)
 
+  const changes = computed(() => JSON.stringify([details, removedFiles.value, newFiles.value]))
   const changed = computed(
     () =>
       JSON.stringify(details) !== savedDetails.value ||
@@ -77,13 +80,31 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     removedFiles.value = []
   }
 
+  /** All but the text, which lives in the frame. */
+  function snapshot({ text, early }: Pick<UnsavedChanges, 'text' | 'early'>): KeptEntry {
+    return {
+      linkedAccountId: linkedAccountId.value,
+      id: id.value,
+      ...base(),
+      unsaved: {
+        text,
+        early,
+        details,
+        removedFiles: removedFiles.value.map(mediaIdOf),
+        newFiles: newFiles.value,
+      },
+    }
+  }
+
   return {
+    snapshot,
     linkedAccountId,
     id,
     details,
     keptFiles,
     newFiles,
     filesCount,
+    changes,
     changed,
     removeStoredFile,
     forgetNewFile,

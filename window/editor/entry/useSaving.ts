@@ -1,6 +1,7 @@
 import { AppEvent, bus } from '@window/services/bus'
 import { fatalError } from '@window/services/fatalError'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
+import { useKeptDraft } from '@window/services/host/drafts'
 import { t } from '@window/services/i18n'
 import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'
@@ -52,13 +53,22 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
   )
   const canSave = computed(() => frame.loaded.value && !busy.value && !saving.value && !left.value)
   const { closeWindow } = useCloseGuard(unsaved)
+  const { forget } = useKeptDraft('entry', {
+    changes: [frame.edits, frame.early, draft.changes],
+    read: () => draft.snapshot({ text: frame.readText(), early: frame.early.value }),
+    isUnsaved: () => unsaved.value,
+  })
 
-  function leave({ postAction, afterwards } = CLOSE): void {
+  async function leave({ postAction, afterwards } = CLOSE): Promise<void> {
     question.value = null
     left.value = true
     frame.dropFocus()
+    const forgotten = forget()
     bridge.invoke('renderer->main:clearPickedFiles', undefined).catch(console.error)
-    if (postAction === 'saveAndExit') return closeWindow()
+    if (postAction === 'saveAndExit') {
+      await forgotten
+      return closeWindow()
+    }
     if (needsSync) bus.emit(AppEvent.REQUEST_SYNC)
     onClose()
     afterwards?.()
@@ -101,7 +111,7 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
     await pendingMessages()
     if (saving.value || left.value) return
     if (unsaved.value) question.value = departure
-    else leave(departure)
+    else await leave(departure)
   }
 
   useHostMessage('main->renderer:saveAndCloseIfDirty', () => {

@@ -8,10 +8,19 @@ import { computedAsync, until, useEventListener } from '@vueuse/core'
 import { contextMenu } from '@window/kit/contextMenu'
 import { useFrame } from '@window/kit/useFrame'
 import { useMainStore } from '@window/services/mainStore'
-import { computed, nextTick, ref, shallowReactive, shallowRef, watchEffect, type Ref } from 'vue'
+import {
+  computed,
+  nextTick,
+  ref,
+  shallowReactive,
+  shallowRef,
+  watch,
+  watchEffect,
+  type Ref,
+} from 'vue'
 import { useTheme } from 'vuetify'
 import { resolveFontRule } from '../fonts/editorFonts'
-import type { EntryText } from '../storedEntry'
+import type { EntryText, OpenedEntry } from '../storedEntry'
 import { configureEditorFrame } from './configureEditorFrame'
 
 export const EDITOR_FRAME_ADDRESS = '/ziduruve3/word/index.html?formatType=html'
@@ -31,7 +40,7 @@ interface FrameEvents {
 
 export function useEditorFrame(
   element: Readonly<Ref<HTMLIFrameElement | null>>,
-  initial: EntryText,
+  { content: initial, unsaved }: Pick<OpenedEntry, 'content' | 'unsaved'>,
   { onOpen, onSaveKey, onLoadFailed }: FrameEvents,
 ) {
   const settings = useMainStore()
@@ -40,11 +49,13 @@ export function useEditorFrame(
 
   /** Until the text is in the frame, the frame's document is not the entry's. */
   const loaded = ref(false)
-  const edited = ref(false)
-  const replaced = ref(false)
+  /** The edited text as it was last read out of the frame; null while it is untouched. */
+  let text = unsaved?.text ?? null
+  /** Counts the frame's reports since the last save. It reports the first edit after a reading. */
+  const edits = ref(text === null ? 0 : 1)
   /** What was typed before the frame could take it. */
-  const early = ref('')
-  const dirty = computed(() => edited.value || replaced.value || early.value !== '')
+  const early = ref(unsaved?.early ?? '')
+  const dirty = computed(() => edits.value > 0 || early.value !== '')
   const page = shallowRef<Document>()
   const state = shallowReactive<FrameState>({
     activeStates: initialWordActiveStates(),
@@ -57,7 +68,7 @@ export function useEditorFrame(
 
   const { commands } = useFrame<WordFrameCommands, WordMessage>(element, {
     ready: (_, frame) => start(frame).catch(onLoadFailed),
-    dirty: ({ dirtyState }) => (edited.value = dirtyState),
+    dirty: ({ dirtyState }) => dirtyState && edits.value++,
     activeStates: (data) => (state.activeStates = data),
     history: (data) => (state.history = data),
     liftSink: (data) => (state.liftSink = data),
@@ -73,20 +84,33 @@ export function useEditorFrame(
     return ![...overlays].at(-1)?.contains(element.value)
   }
 
-  async function load(frame: WordFrameCommands, { text, type }: EntryText): Promise<void> {
-    await frame.setupText(text, type === 'html' ? 'html' : 'md')
+  async function load(frame: WordFrameCommands, loading: Promise<void>): Promise<void> {
+    await loading
     loaded.value = true
     frame.configureScrollMode('padding')
     // The user may be typing there since before the text came.
     if (!isCovered()) frame.requestFocusAt('end', true)
   }
 
+  const loadStored = (frame: WordFrameCommands, { text, type }: EntryText) =>
+    load(frame, frame.setupText(text, type === 'html' ? 'html' : 'md'))
+
+  /** Also after the user has reloaded the frame. */
   async function start(frame: WordFrameCommands): Promise<void> {
     page.value = element.value?.contentDocument ?? undefined
     // What was typed before the text arrives would be replaced by it.
     frame.configureEditable(false)
     await until(() => font.value !== undefined).toBe(true)
-    await load(frame, initial)
+    if (text === null) await loadStored(frame, saved)
+    else await load(frame, frame.setupDraft(text))
+  }
+
+  function readText(): string | null {
+    if (loaded.value && commands.value && edits.value > 0) {
+      commands.value.save()
+      text = commands.value.draft()
+    }
+    return text
   }
 
   watchEffect(() => {
@@ -104,10 +128,16 @@ export function useEditorFrame(
       window.dispatchEvent(new KeyboardEvent('keydown', { key }))
   })
 
-  // Code that restores the focus gives it to the frame as a whole, which takes it from the text.
-  const frameWindow = computed(() => page.value?.defaultView)
-  useEventListener(frameWindow, 'focus', () => {
-    if (page.value?.activeElement === page.value?.body) focus()
+  watch(page, (document) => {
+    // Code that restores the focus gives it to the frame as a whole, which takes it from the text.
+    document?.defaultView?.addEventListener('focus', () => {
+      if (document.activeElement === document.body) focus()
+    })
+    document?.defaultView?.addEventListener('pagehide', () => {
+      readText()
+      loaded.value = false
+      commands.value = undefined
+    })
   })
 
   function insertEarly(): void {
@@ -138,15 +168,16 @@ export function useEditorFrame(
 
   function markSaved(content: EntryText): void {
     saved = content
-    replaced.value = false
+    text = null
+    edits.value = 0
     commands.value?.save()
   }
 
   /** Puts a template in place of the empty document. */
   async function replaceContent(content: EntryText): Promise<void> {
     if (!commands.value) return
-    await load(commands.value, content)
-    replaced.value = true
+    await loadStored(commands.value, content)
+    edits.value++
   }
 
   return {
@@ -154,8 +185,10 @@ export function useEditorFrame(
     page,
     state,
     loaded,
+    edits,
     dirty,
     early,
+    readText,
     insertEarly,
     readContent,
     markSaved,

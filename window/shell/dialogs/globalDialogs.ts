@@ -1,4 +1,5 @@
 import type { RestoredJournal } from '@shared/channels/app'
+import type { KeptEntry } from '@window/editor/keptEntry'
 import type { AppEventPayloads, EditorTemplate } from '@window/services/bus'
 import type { Component } from 'vue'
 
@@ -17,6 +18,7 @@ export interface DialogArguments {
     linkedAccountId: string,
     entryId: string | number | null,
     template: EditorTemplate | null,
+    kept?: KeptEntry,
   ]
   whatsAppJournal: []
   verifyEmail: []

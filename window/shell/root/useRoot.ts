@@ -2,6 +2,7 @@ import { promiseTimeout, useEventListener, whenever } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
 import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { openTextFieldMenu } from '@window/kit/contextMenu'
+import { retrieveKeptEntry } from '@window/editor/keptEntry'
 import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
@@ -40,7 +41,7 @@ export function useRoot(dialogs: DialogManager) {
   useNotices()
   useSyncRequests()
   useWindowActions({
-    isBlocked: () => !booted.value || locked.value,
+    isBlocked: () => !journalVisible.value || locked.value,
     isEditing: () => dialogs.isShown('editor'),
   })
 
@@ -78,10 +79,21 @@ export function useRoot(dialogs: DialogManager) {
     booted.value = true
   }
 
+  /** What was open when the window was last taken away, however that came. */
+  async function showJournal(): Promise<void> {
+    const kept = await retrieveKeptEntry().catch((error) => {
+      console.error('The unsaved entry cannot be read', error)
+      return undefined
+    })
+    // Before anything else can open an editor, whose text would replace the kept one.
+    if (kept) void dialogs.open('editor', kept.linkedAccountId, kept.id, null, kept)
+    journalVisible.value = true
+  }
+
   onMounted(bootApp)
   whenever(
-    () => booted.value && !locked.value,
-    () => (journalVisible.value = true),
+    () => booted.value && !locked.value && !journalVisible.value,
+    () => void showJournal(),
   )
   // A quick writer would type into the gap while the editor's code loads.
   whenever(journalVisible, () => requestIdleCallback(() => dialogs.table.editor.load()))

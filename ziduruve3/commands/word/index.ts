@@ -7,6 +7,7 @@ import { movableItemType } from '../../setup/shared/listItems'
 import { type FrontMatter, isRecord } from '../../setup/word/markdown/yamlStorage'
 import { EditorCommands } from '../editor'
 import { type KeyValue, runKey } from '../keyTable'
+import { draftHtml } from './draftHtml'
 import { INSERTIONS, REMOVALS, TOGGLES, UPDATES } from './editingKeys'
 import { readData, writeFrontMatter } from './frontMatterText'
 import { dropLayoutBlanks } from './layoutBlanks'
@@ -47,6 +48,15 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     const { html, frontMatter = {} } = await this.read(text, format)
     limitSpellCheck(this.editor, html)
     this.store?.update(frontMatter)
+    await this.loadText(html)
+  }
+
+  draft(): string {
+    return draftHtml(this.editor)
+  }
+
+  async setupDraft(html: string): Promise<void> {
+    limitSpellCheck(this.editor, html)
     await this.loadText(html)
   }
 

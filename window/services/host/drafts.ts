@@ -1,0 +1,73 @@
+import type { DraftName } from '@shared/channels/app'
+import { promiseTimeout, useEventListener } from '@vueuse/core'
+import { onScopeDispose, watch, type WatchSource } from 'vue'
+import { bridge } from './bridge'
+
+// A component calls `useKeptDraft` and may then be taken away at any moment: the draft is kept as
+// it goes, and `retrieveDraft` waits for that. The root opens the editor again whenever the journal
+// comes into view, so whoever hides the journal has nothing to do for an open entry.
+
+/** With the write itself, the host is less than a second behind the writer. */
+const DELAY_MS = 600
+
+/** Settles when the host has taken all drafts so far: a short message overtakes a long one. */
+let written: Promise<unknown> = Promise.resolve()
+
+function keepDraft(name: DraftName, draft: object | null): void {
+  const text = draft && JSON.stringify(draft)
+  const earlier = written
+  const write = bridge.invoke('renderer->main:keepDraft', { name, text }).catch(console.error)
+  written = write.then(() => earlier)
+}
+
+/** What was being written there when the window, the host or the computer went down. */
+export async function retrieveDraft(name: DraftName): Promise<unknown> {
+  await written
+  const text = await bridge.invoke('renderer->main:retrieveDraft', name)
+  return text && JSON.parse(text)
+}
+
+interface DraftSource {
+  /** Whatever changes with the draft. */
+  changes: WatchSource[]
+  read: () => object
+  /** Whether something would be lost with it. */
+  isUnsaved: () => boolean
+}
+
+/** Keeps a draft with the host while the calling component lives, and as it goes. */
+export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: DraftSource) {
+  let waiting = false
+  let over = false
+
+  function keep(draft: () => object | null = read): void {
+    if (!over) keepDraft(name, draft())
+  }
+
+  async function follow(): Promise<void> {
+    if (waiting) return
+    waiting = true
+    await promiseTimeout(DELAY_MS)
+    await written
+    waiting = false
+    keep()
+  }
+
+  watch(changes, follow, { flush: 'sync' })
+  // The user may be closing the window, and with it an editor in which nothing was written.
+  useEventListener(window, 'pagehide', () => keep(() => (isUnsaved() ? read() : null)))
+  onScopeDispose(() => {
+    keep()
+    over = true
+  })
+
+  /** For what has been saved or given up. Resolves once the host has deleted it. */
+  async function forget(): Promise<void> {
+    over = true
+    await written
+    keepDraft(name, null)
+    await written
+  }
+
+  return { forget }
+}
