@@ -50,19 +50,19 @@ const FRAMES_PATH = '/ziduruve3/'
 /** Built scripts and styles carry a hash of their content in their name. */
 const HASHED_PATH = /^(\/ziduruve3)?\/assets\//
 
-async function findFile(folder: string, pathname: string): Promise<string> {
+/** What a page of the window asks for and no file answers is one of the window's own routes. */
+async function findFile(folder: string, pathname: string, isPage: boolean): Promise<string> {
   const segments = pathname.split('/').filter(Boolean).map(decodeURIComponent).map(safeSegment)
   const path = join(folder, ...segments)
   const stats = await stat(path).catch(() => null)
   if (stats?.isFile()) return path
-  const isRoute = extname(path) === '' && !pathname.startsWith(FRAMES_PATH)
-  const page = join(path, 'index.html')
-  return isRoute && !(await stat(page).catch(() => null)) ? join(folder, 'index.html') : page
+  const isRoute = isPage && !pathname.startsWith(FRAMES_PATH)
+  return isRoute ? join(folder, 'index.html') : join(path, 'index.html')
 }
 
-async function fromFolder(folder: string, pathname: string): Promise<Response> {
+async function fromFolder(folder: string, pathname: string, isPage: boolean): Promise<Response> {
   try {
-    const file = await findFile(folder, pathname)
+    const file = await findFile(folder, pathname, isPage)
     const headers = {
       'content-type': CONTENT_TYPES[extname(file)] ?? 'application/octet-stream',
       'cache-control': HASHED_PATH.test(pathname) ? 'max-age=31536000, immutable' : 'no-cache',
@@ -103,7 +103,7 @@ export function servePages(
     const response =
       devServer && !pathname.startsWith(FRAMES_PATH)
         ? await fetch(devServer + pathname + search, { headers })
-        : await fromFolder(folder, pathname)
+        : await fromFolder(folder, pathname, Boolean(headers.get('accept')?.includes('text/html')))
     if (SANDBOXED_PATHS.includes(pathname)) {
       const sandboxed = {
         'content-type': 'text/html',

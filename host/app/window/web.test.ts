@@ -6,7 +6,7 @@ import { writeAtomically } from '../../disk/writeAtomically'
 import { createHeaderRewriter } from './headers'
 import { servePages } from './pages'
 
-async function get(path: string, settings = {}) {
+async function get(path: string, { accept = 'text/html,*/*', settings = {} } = {}) {
   const root = temporaryFolder()
   const files = {
     'secret.txt': 'secret',
@@ -15,24 +15,28 @@ async function get(path: string, settings = {}) {
   }
   for (const [name, text] of Object.entries(files)) await writeAtomically(join(root, name), text)
   const config = resolveConfig(settings, { version: '1', build: 'linux' })
-  const request = new Request(`rideva-assets://frontend/${path}`)
+  const request = new Request(`rideva-assets://frontend/${path}`, { headers: { accept } })
   return (await servePages(join(root, 'public'), config)(request)).text()
 }
 
 test.each([
   ['', /window$/],
   ['atlas/AtlasView?zoom=2', /window$/],
+  ['atlas/-36.85,174.76', /window$/],
   ['ziduruve3/word', /frame$/],
   ['ziduruve3/none', /^not_found$/],
-  ['assets/none.js', /^not_found$/],
   ['..%2Fsecret.txt', /^not_found$/],
   ['%', /^not_found$/],
 ])('the page at %j', async (path, expected) => {
   expect(await get(path)).toMatch(expected)
 })
 
+test('a missing file is not answered by a page', async () => {
+  expect(await get('assets/none.js', { accept: '*/*' })).toBe('not_found')
+})
+
 test('a setting cannot break out of the embedded configuration', async () => {
-  const html = await get('', { RIDEVA_BUILD: "</script>$'" })
+  const html = await get('', { settings: { RIDEVA_BUILD: "</script>$'" } })
   const [, json = ''] = /json">(.*?)<\/script>/.exec(html) ?? []
   expect(JSON.parse(json).build).toBe("</script>$'")
 })
