@@ -40,6 +40,8 @@ const QUIET_SWITCHES = [
   '--edge-skip-compat-layer-relaunch',
   '--password-store=basic',
   '--use-mock-keychain',
+  // The atlas is drawn with WebGL, also where there is no graphics card.
+  '--enable-unsafe-swiftshader',
   // Keeps the bar about unsupported switches out of the window.
   '--test-type',
 ]

@@ -9,7 +9,15 @@ import outlineAddress from 'world-atlas/countries-50m.json?url'
 type Countries = FeatureCollection<Polygon | MultiPolygon>
 type Topology = Parameters<typeof feature>[0]
 
+interface MapStyle {
+  style: StyleSpecification
+  maxZoom: number
+}
+
 const PROVIDER_TIMEOUT_MS = 5000
+const PROVIDER_MAX_ZOOM = 17
+/** Any closer, the outline shows nothing to go by. */
+const OUTLINE_MAX_ZOOM = 6
 
 const COLORS = {
   light: { water: '#c4e2ee', land: '#f7f4ea', border: '#c3c5bb' },
@@ -68,7 +76,9 @@ async function providerStyle(dark: boolean, key: string): Promise<StyleSpecifica
 }
 
 /** The provider's map when there is a key and it answers, else the bundled outline of the world. */
-export async function loadMapStyle(dark: boolean, key?: string): Promise<StyleSpecification> {
-  if (!key) return outlineStyle(dark)
-  return providerStyle(dark, key).catch(() => outlineStyle(dark))
+export async function loadMapStyle(dark: boolean, key?: string): Promise<MapStyle> {
+  const style = key && (await providerStyle(dark, key).catch(() => null))
+  return style
+    ? { style, maxZoom: PROVIDER_MAX_ZOOM }
+    : { style: await outlineStyle(dark), maxZoom: OUTLINE_MAX_ZOOM }
 }

@@ -1,17 +1,17 @@
+import type { EntryId } from '@window/journal/entries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { useMainStore } from '@window/services/mainStore'
-import type { FeatureCollection, Point } from 'geojson'
-import { LngLatBounds, Map as MapLibre, setWorkerUrl } from 'maplibre-gl'
-import type { GeoJSONSource, GeoJSONSourceSpecification, LngLatLike } from 'maplibre-gl'
+import { Map as MapLibre, setWorkerUrl, type LngLatLike } from 'maplibre-gl'
 import workerAddress from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
 import 'maplibre-gl/dist/maplibre-gl.css'
-import { onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
+import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
 import { useTheme } from 'vuetify'
 import type { Area } from '@window/journal/queries'
-import { areaKey } from './areas'
+import { areaAround, clusterPlaces } from './clusters'
 import { loadMapStyle } from './mapStyle'
 
 export interface Place {
+  id: EntryId
   lat: number
   lng: number
   cover?: MediaFile
@@ -20,54 +20,26 @@ export interface Place {
 /** One entry or a cluster of them, at its position on the screen. */
 export interface Pin {
   area: Area
+  /** One of its entries. */
+  id: EntryId
   count: number
   cover?: MediaFile
   x: number
   y: number
 }
 
-/** `cover` is the index of a place that has one, or -1. */
-type PinProperties = Area & { cover: number; point_count?: number }
-
-const SOURCE = 'entries'
-const MAX_ZOOM = 17
+const CLUSTER_PIXELS = 60
+/** The world's width at zoom 0. */
+const WORLD_PIXELS = 512
+/** A pin this far outside the map is out of sight. */
+const PIN_PIXELS = 40
 
 /** So that going back from an area finds the map as it was left. */
 const cameras = new Map<string, { center: LngLatLike; zoom: number }>()
 
 setWorkerUrl(workerAddress)
 
-function toFeatures(places: Place[]): FeatureCollection<Point, PinProperties> {
-  return {
-    type: 'FeatureCollection',
-    features: places.map(({ lat, lng, cover }, index) => ({
-      type: 'Feature',
-      geometry: { type: 'Point', coordinates: [lng, lat] },
-      properties: { south: lat, north: lat, west: lng, east: lng, cover: cover ? index : -1 },
-    })),
-  }
-}
-
-function clusteredSource(): GeoJSONSourceSpecification {
-  const least = (name: string) => ['min', ['get', name]]
-  const most = (name: string) => ['max', ['get', name]]
-  return {
-    type: 'geojson',
-    data: toFeatures([]),
-    cluster: true,
-    clusterRadius: 60,
-    clusterMaxZoom: MAX_ZOOM,
-    clusterProperties: {
-      south: least('south'),
-      west: least('west'),
-      north: most('north'),
-      east: most('east'),
-      cover: most('cover'),
-    },
-  }
-}
-
-/** The map clusters the places; the page draws the pins, so that they are ordinary links. */
+/** The page draws the pins, so that they are ordinary links. */
 export function useAtlasMap(
   container: Readonly<Ref<HTMLElement | null>>,
   places: Readonly<Ref<Place[] | undefined>>,
@@ -75,29 +47,49 @@ export function useAtlasMap(
   const store = useMainStore()
   const theme = useTheme()
   const map = shallowRef<MapLibre>()
-  const pins = shallowRef<Pin[]>([])
   const failed = ref(false)
+  /** Counts the map's moves, after each of which the pins lie elsewhere. */
+  const moves = ref(0)
+  const zoom = ref(0)
   let framedJournal: string | undefined
 
-  function placePins(shown: MapLibre): void {
-    if (!shown.getLayer(SOURCE)) return
-    // Neighbouring tiles both hold a pin near their edge.
-    const byArea = new Map<string, Pin>()
-    for (const { geometry, properties } of shown.queryRenderedFeatures({ layers: [SOURCE] })) {
-      const { cover, point_count: count = 1, ...area } = properties as PinProperties
-      const { x, y } = shown.project((geometry as Point).coordinates as [number, number])
-      byArea.set(areaKey(area), { area, count, x, y, cover: places.value?.[cover]?.cover })
-    }
-    pins.value = [...byArea.values()]
+  const clusters = computed(() => {
+    const size = CLUSTER_PIXELS / (WORLD_PIXELS * 2 ** zoom.value)
+    return clusterPlaces(places.value ?? [], size).map((cluster) => {
+      const area = areaAround(cluster)
+      const center: [number, number] = [(area.west + area.east) / 2, (area.south + area.north) / 2]
+      const { id, cover } = cluster.find((place) => place.cover) ?? cluster[0]!
+      return { area, center, id, cover, count: cluster.length }
+    })
+  })
+
+  const pins = computed<Pin[]>(() => {
+    const { value: shown } = map
+    if (!shown || moves.value === 0) return []
+    const { clientWidth: width, clientHeight: height } = shown.getContainer()
+    const isNear = ({ x, y }: Pin) => Math.min(x, y, width - x, height - y) > -PIN_PIXELS
+    return clusters.value
+      .map(({ center, ...cluster }) => {
+        const { x, y } = shown.project(center)
+        return { ...cluster, x, y }
+      })
+      .filter(isNear)
+  })
+
+  function follow(shown: MapLibre): void {
+    zoom.value = Math.floor(shown.getZoom())
+    moves.value++
   }
 
-  function frame(shown: MapLibre, all: Place[]): void {
+  function frame(): void {
+    if (!map.value || !places.value || framedJournal === store.selectedLinkedAccountId) return
     framedJournal = store.selectedLinkedAccountId
     const camera = cameras.get(framedJournal)
-    if (camera) shown.jumpTo(camera)
-    else if (all.length > 0) {
-      const bounds = all.reduce((box, { lat, lng }) => box.extend([lng, lat]), new LngLatBounds())
-      shown.fitBounds(bounds, { padding: 110, maxZoom: 5, animate: false })
+    if (camera) map.value.jumpTo(camera)
+    else if (places.value.length > 0) {
+      const { south, west, north, east } = areaAround(places.value)
+      const bounds: [number, number, number, number] = [west, south, east, north]
+      map.value.fitBounds(bounds, { padding: 110, maxZoom: 5, animate: false })
     }
   }
 
@@ -108,12 +100,12 @@ export function useAtlasMap(
         container: container.value,
         center: [10, 25],
         zoom: 1,
-        maxZoom: MAX_ZOOM,
         renderWorldCopies: false,
         dragRotate: false,
         attributionControl: store.secretKeys.mapTiler ? { compact: true } : false,
       })
-      created.on('render', () => placePins(created))
+      for (const event of ['load', 'move', 'resize'] as const)
+        created.on(event, () => follow(created))
       map.value = created
     } catch (error) {
       console.error('Unable to start the map', error)
@@ -124,26 +116,13 @@ export function useAtlasMap(
   watch([map, () => theme.current.value.dark], async ([shown, dark], _previous, onCleanup) => {
     let isCurrent = true
     onCleanup(() => (isCurrent = false))
-    const style = await loadMapStyle(dark, store.secretKeys.mapTiler)
-    if (!isCurrent) return
-    style.sources[SOURCE] = clusteredSource()
-    style.layers.push({
-      id: SOURCE,
-      source: SOURCE,
-      type: 'circle',
-      paint: { 'circle-opacity': 0 },
-    })
-    shown?.once('style.load', showPlaces)
-    shown?.setStyle(style, { diff: false })
+    const { style, maxZoom } = await loadMapStyle(dark, store.secretKeys.mapTiler)
+    if (!isCurrent || !shown) return
+    shown.setMaxZoom(maxZoom)
+    shown.setStyle(style, { diff: false })
   })
 
-  function showPlaces(): void {
-    if (!map.value || !places.value) return
-    void map.value.getSource<GeoJSONSource>(SOURCE)?.setData(toFeatures(places.value))
-    if (framedJournal !== store.selectedLinkedAccountId) frame(map.value, places.value)
-  }
-
-  watch(places, showPlaces)
+  watch([map, places], frame)
 
   onBeforeUnmount(() => {
     if (!map.value) return
