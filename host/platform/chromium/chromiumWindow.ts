@@ -8,6 +8,7 @@ import type { BrowserSession } from './browserSession'
 import { ORIGIN } from './loopbackServer'
 import { linkToPage, type TopDocument } from './pageLink'
 import type { PageMessage, PageState } from './protocol'
+import { resumeLoads } from './resumeLoads'
 
 export interface WindowOwner {
   bridge: BridgeHost
@@ -41,6 +42,7 @@ export class ChromiumWindow implements AppWindow {
       if (!closable) this.options.onCloseRefused()
     })
     await linkToPage(page, topFrameId, (message, sender) => this.receive(message, sender))
+    resumeLoads(page, topFrameId)
     await page.send('Page.navigate', { url: this.options.url.replace(PAGES_URL, `${ORIGIN}/`) })
     if (this.options.devTools) this.toggleDevTools()
   }
