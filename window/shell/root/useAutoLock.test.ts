@@ -1,26 +1,41 @@
 import { useMainStore } from '@window/services/mainStore'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import { ref } from 'vue'
+import { effectScope, nextTick, ref } from 'vue'
 import { useAutoLock } from './useAutoLock'
 
 vi.useFakeTimers()
 
+const chosen = { timeout: 1, passcode: 'digest', secondsAway: 0, secondsAsleep: 0, locks: false }
+
 test.each([
-  { timeout: 1, passcode: 'digest', secondsAway: 60, locks: 1 },
-  { timeout: 1, passcode: 'digest', secondsAway: 59, locks: 0 },
-  { timeout: 1, passcode: null, secondsAway: 60, locks: 0 },
-  { timeout: -1, passcode: 'digest', secondsAway: 9000, locks: 0 },
-])('%j', async ({ timeout, passcode, secondsAway, locks }) => {
+  { ...chosen, secondsAway: 60, locks: true },
+  { ...chosen, secondsAway: 59 },
+  { ...chosen, secondsAway: 30, secondsAsleep: 30, locks: true },
+  { ...chosen, secondsAsleep: 60, locks: true },
+  { ...chosen, secondsAway: 60, passcode: null },
+  { ...chosen, secondsAway: 9000, timeout: -1 },
+])('%j', async ({ timeout, passcode, secondsAway, secondsAsleep, locks }) => {
   setActivePinia(createPinia())
   useMainStore().$patch({ timeout, passcode })
   const focused = ref(true)
-  const lock = vi.fn()
-  useAutoLock(focused, lock)
+  const locked = ref(false)
+  const scope = effectScope()
+  scope.run(() =>
+    useAutoLock(
+      () => focused.value || locked.value,
+      () => (locked.value = true),
+    ),
+  )
+  await vi.advanceTimersByTimeAsync(5500)
 
-  focused.value = false
+  focused.value = secondsAway === 0
   await vi.advanceTimersByTimeAsync(secondsAway * 1000)
+  vi.setSystemTime(Date.now() + secondsAsleep * 1000)
+  await vi.advanceTimersByTimeAsync(secondsAsleep && 1000)
   focused.value = true
+  await nextTick()
   await vi.advanceTimersByTimeAsync(600_000)
-  expect(lock).toHaveBeenCalledTimes(locks)
+  expect(locked.value).toBe(locks)
+  scope.stop()
 })

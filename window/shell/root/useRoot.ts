@@ -37,7 +37,7 @@ export function useRoot(dialogs: DialogManager) {
   registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
   useBodyState(() => windowFocused.value)
   useKeptFocus()
-  useAutoLock(windowFocused, openLockScreen)
+  useAutoLock(() => windowFocused.value || locked.value, openLockScreen)
   useNotices()
   useSyncRequests()
   useWindowActions({
