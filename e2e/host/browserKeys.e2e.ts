@@ -1,17 +1,40 @@
 import { startEntry } from '../editor/entryEditor'
 import { expect, test } from '../harness'
 import { canOpenDisplay, openDisplay } from '../harness/display'
+import { seedEntries } from '../views/seed'
+import { item, viewerText } from '../views/viewsPage'
 
-test("the browser's own keys take nothing from the text", async ({ launch }) => {
+test('in a real window, the browser takes nothing from the text and ends no load', async ({
+  launch,
+}) => {
   test.skip(!canOpenDisplay(), 'Real keys need Xvfb and xdotool')
   const display = await openDisplay()
   try {
     const app = await launch({ env: { DISPLAY: display.name, RIDEVA_HEADLESS: '0' } })
     const window = await display.findWindow('Rideva')
-    const { text } = await startEntry(app)
+    for (const delay of [0, 60, 120]) {
+      await app.page
+        .evaluate((ms) => {
+          location.reload()
+          return new Promise((resolve) => setTimeout(resolve, ms))
+        }, delay)
+        .catch(() => {})
+      await display.press(window, 'Escape')
+      await expect(app.page.getByRole('navigation'), `after ${delay} ms`).toBeVisible()
+    }
 
+    const { text } = await startEntry(app)
     let written = ''
-    for (const keys of ['F1', 'F3', 'F7', 'ctrl+g']) {
+    for (const keys of [
+      'F1',
+      'F3',
+      'F7',
+      'ctrl+g',
+      'ctrl+f',
+      'ctrl+p',
+      'ctrl+shift+p',
+      'ctrl+F5',
+    ]) {
       await display.press(window, keys)
       await display.press(window, 'z')
       written += 'z'
@@ -20,4 +43,54 @@ test("the browser's own keys take nothing from the text", async ({ launch }) => 
   } finally {
     display.close()
   }
+})
+
+test('the keys for finding and printing lead to the search and the open entry', async ({
+  app,
+  page,
+}) => {
+  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Marigold</p>' }])
+  const search = page.getByRole('search').getByRole('textbox')
+  await page.keyboard.press('ControlOrMeta+f')
+  await expect(search).toBeFocused()
+
+  await page.getByRole('navigation').getByText('Timeline').click()
+  await page.keyboard.press('ControlOrMeta+p')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await item(page, 'Marigold').click()
+  await expect(viewerText(page)).toHaveText('Marigold')
+  await page.addInitScript(
+    () => (window.print = () => Reflect.set(window.top!, 'printed', document.body.innerText)),
+  )
+  await page.keyboard.press('ControlOrMeta+p')
+  await expect.poll(() => page.evaluate(() => Reflect.get(window, 'printed'))).toContain('Marigold')
+
+  await startEntry(app)
+  await page.keyboard.press('ControlOrMeta+f')
+  await page.keyboard.press('ControlOrMeta+p')
+  await expect(search).not.toBeFocused()
+  await expect(page.getByRole('dialog')).toHaveCount(1)
+})
+
+test("Shift gives a text the browser's menu in place of the page's, which goes with the focus", async ({
+  app,
+  page,
+}) => {
+  const { text, dialog } = await startEntry(app)
+  const askWithShift = (node: Element) => {
+    let heard = false
+    const listener = () => (heard = true)
+    node.addEventListener('contextmenu', listener)
+    const options = { bubbles: true, cancelable: true, shiftKey: true }
+    const fromBrowser = node.dispatchEvent(new MouseEvent('contextmenu', options))
+    node.removeEventListener('contextmenu', listener)
+    return { heard, fromBrowser }
+  }
+  expect(await text.evaluate(askWithShift)).toEqual({ heard: false, fromBrowser: true })
+  expect(await dialog.evaluate(askWithShift)).toEqual({ heard: true, fromBrowser: false })
+
+  await text.click({ button: 'right' })
+  await expect(page.getByRole('menu')).toBeVisible()
+  await app.setFocused(false)
+  await expect(page.getByRole('menu')).toHaveCount(0)
 })

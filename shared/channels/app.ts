@@ -132,6 +132,8 @@ export interface HostMessages {
   'main->renderer:active': boolean
   'main->renderer:postOpenWinMessage': string
   'main->renderer:saveAndCloseIfDirty': void
+  'main->renderer:search': void
+  'main->renderer:printEntry': void
   /** The user tried to close the window while it was not closable. */
   'main->renderer:closeRefused': void
   'main->renderer:signIn': { customToken: string; email: string }

@@ -9,12 +9,15 @@ export function createAccelerators({ platform, secrets }: HostContext, mainWindo
     ['CommandOrControl+S', () => mainWindow.post('main->renderer:saveAndCloseIfDirty', undefined)],
     ['CommandOrControl+R', swallow],
     ['CommandOrControl+Shift+R', swallow],
+    // The browser would look only through the rows that are drawn, and print the whole window.
+    ['CommandOrControl+F', () => mainWindow.post('main->renderer:search', undefined)],
+    ['CommandOrControl+P', () => mainWindow.post('main->renderer:printEntry', undefined)],
   ])
   if (secrets.openDevToolKey) {
     const toggle = () => mainWindow.current?.toggleDevTools()
     shortcuts.set(`CommandOrControl+Shift+${secrets.openDevToolKey}`, toggle)
   }
-  shortcuts.set('F5', swallow)
+  for (const keys of ['F5', 'CommandOrControl+F5', 'Shift+F5']) shortcuts.set(keys, swallow)
 
   return {
     registerAccelerators(): void {

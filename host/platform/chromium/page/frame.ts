@@ -1,4 +1,5 @@
 import type { Point } from '../../window'
+import { acceleratorOf } from './accelerator'
 
 /** Events do not cross frames, so each frame reports to the top page. */
 export interface FrameObserver {
@@ -24,13 +25,11 @@ function inTopPage({ clientX, clientY }: MouseEvent): Point {
 }
 
 /** Keys that the browser answers with a surface of its own, which the host could not close in time. */
-function opensBrowserSurface({ key, shiftKey, ctrlKey, metaKey, target }: KeyboardEvent): boolean {
-  // The task manager, which could end the window.
-  if (shiftKey && key === 'Escape') return true
+function opensBrowserSurface(event: KeyboardEvent): boolean {
   // Help, the find bar, and a question about caret browsing: all take what is being written.
-  if (/^F[137]$/.test(key)) return true
-  const isWriting = target instanceof HTMLElement && target.isContentEditable
-  return isWriting && (ctrlKey || metaKey) && key.toLowerCase() === 'g'
+  if (/^F[137]$/.test(event.key)) return true
+  // The task manager could end the window. The others find and print what is on the screen.
+  return /^(Shift\+ESCAPE|CommandOrControl\+(F|G|Shift\+G|P|Shift\+P))$/.test(acceleratorOf(event))
 }
 
 export function watchFrame(observer: FrameObserver): void {
@@ -41,10 +40,12 @@ export function watchFrame(observer: FrameObserver): void {
   addEventListener('blur', observer.onFocusChange)
   addEventListener('DOMContentLoaded', () => observer.onDocument(document))
 
-  // With Shift the browser's own menu shows: only it knows the spelling suggestions.
-  addEventListener('contextmenu', (event) => {
-    if (!event.shiftKey) event.preventDefault()
-  })
+  // With Shift, a text gets the browser's menu in place of the page's: only it knows the spelling
+  // suggestions. Anywhere else it would offer to save, print and translate the page.
+  const wantsSpelling = ({ shiftKey, target }: MouseEvent) =>
+    shiftKey && target instanceof Element && target.matches(':read-write')
+  addEventListener('contextmenu', (e) => wantsSpelling(e) && e.stopImmediatePropagation(), true)
+  addEventListener('contextmenu', (event) => event.preventDefault())
 
   addEventListener('keydown', (event) => opensBrowserSurface(event) && event.preventDefault(), true)
 

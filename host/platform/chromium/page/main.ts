@@ -10,7 +10,7 @@ import { createWindowState } from './windowState'
 const OBSERVER_KEY = Symbol.for('rideva.observer')
 
 function startTopPage(): void {
-  const windowState = createWindowState()
+  const windowState = createWindowState(() => menu.close())
   const { bridge, ...answers } = createBridge(windowState.pointer)
   const menu = createMenu(windowState.pointer)
 

@@ -121,5 +121,5 @@ export function createMenu(pointer: () => Point | null) {
   }
 
   addEventListener('resize', () => close())
-  return { show, handle }
+  return { show, handle, close: () => close() }
 }

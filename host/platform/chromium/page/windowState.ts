@@ -1,16 +1,10 @@
 import type { Point } from '../../window'
 import type { PageState } from '../protocol'
+import { acceleratorOf } from './accelerator'
 import { post } from './post'
 
 const OUTSIDE: Point = { x: -1, y: -1 }
-
-function acceleratorOf(event: KeyboardEvent): string {
-  const command = navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey
-  // On a layout without Latin letters, the key's place stands for its letter.
-  const key = /^[ -~]+$/.test(event.key) ? event.key : event.code?.replace('Key', '')
-  const parts = [command && 'CommandOrControl', event.altKey && 'Alt', event.shiftKey && 'Shift']
-  return [...parts, key?.toUpperCase()].filter(Boolean).join('+')
-}
+const FOCUS_CHECK_MS = 1000
 
 function* documentsUnder(root: Document): Generator<Document> {
   yield root
@@ -34,7 +28,7 @@ function refuseNavigation(): void {
 }
 
 /** What a native window would know by itself: focus, pointer, size, shortcuts, closability. */
-export function createWindowState() {
+export function createWindowState(onFocusLost: () => void) {
   let state: PageState = { closable: true, spellcheck: true, shortcuts: [], titleBarColor: null }
   let pointer: Point | null = null
   let focused: boolean | null = null
@@ -45,6 +39,7 @@ export function createWindowState() {
     setTimeout(() => {
       if (document.hasFocus() === focused) return
       focused = document.hasFocus()
+      if (!focused) onFocusLost()
       void post({ type: 'focus', focused })
     })
   }
@@ -70,6 +65,8 @@ export function createWindowState() {
   }
 
   addEventListener('DOMContentLoaded', onFocusChange)
+  // A frame of another origin does not tell when it loses the focus.
+  setInterval(onFocusChange, FOCUS_CHECK_MS)
   addEventListener('resize', () => void post({ type: 'resize' }))
   addEventListener('mouseout', (event) => {
     if (!event.relatedTarget) pointer = OUTSIDE
