@@ -83,6 +83,23 @@ export class Device {
     return (await this.account())?.lastSyncStatus
   }
 
+  /** A copy of the folder, as a backup keeps it. */
+  async backUp(): Promise<() => Promise<void>> {
+    const { db, media } = this
+    const rows = await Promise.all(
+      db.tables.map(async (table) => [table.name, await table.toArray()] as const),
+    )
+    const files = new Map(media.files)
+    return async () => {
+      for (const [name, items] of rows) {
+        await this.db.table(name).clear()
+        await this.db.table(name).bulkAdd(items)
+      }
+      media.files.clear()
+      for (const [path, bytes] of files) media.files.set(path, bytes)
+    }
+  }
+
   /** Quits in the middle of whatever it does, and starts again: an active run writes no more. */
   restart(): void {
     this.db.close()

@@ -102,6 +102,74 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     expect([stored().length, await here.texts(), await there.texts()]).toEqual([1, [text], [text]])
   })
 
+  test('another device outlives a lost answer with what it made of the change', async () => {
+    const { here, there, faults, calls, stored } = await sharedEntry()
+    await here.save(await here.only(), 'first', { tags: ['old', 'mine'], sentiment: 1 })
+    await here.star(await here.only())
+    faults.loseAnswer(calls.writeEntry)
+    await syncWithoutPull(here, faults)
+    await syncInTurn(there)
+    await there.save(await there.only(), 'first', { tags: ['old', 'theirs'], sentiment: 2 })
+    await there.star(await there.only(), false)
+    await syncInTurn(there)
+    here.restart()
+    await syncInTurn(here, there)
+    expect(stored()).toMatchObject([{ tags: ['old', 'theirs'], favourite: false }])
+    for (const device of [here, there]) expect(await device.only()).toMatchObject({ sentiment: 2 })
+  })
+
+  test('a change that never arrived is laid over what another device has made since', async () => {
+    const { here, there, faults, calls, stored } = await sharedEntry()
+    await here.save(await here.only(), 'first', { tags: ['old', 'mine'], sentiment: 1 })
+    faults.drop(calls.writeEntry)
+    await syncWithoutPull(here, faults)
+    await there.save(await there.only(), 'first', { tags: ['old', 'theirs'], activity: 2 })
+    await syncInTurn(there, here, there)
+    expect(stored()).toMatchObject([{ tags: ['old', 'theirs', 'mine'] }])
+    for (const device of [here, there]) expect(await device.only()).toMatchObject({ sentiment: 1 })
+  })
+
+  test.each([
+    ['nothing', {}, ['first']],
+    ['the text', { text: 'first, continued' }, ['first, continued']],
+    ['a mood', { sentiment: 1 }, ['first']],
+  ])('a restored journal that does not know of an upload keeps %s', async (_, change, texts) => {
+    const { here, there, faults, calls, stored } = await twoDevices(kind)
+    await here.write('first')
+    const restore = await here.backUp()
+    await syncInTurn(here, there)
+    await restore()
+    const { text = 'first', ...details } = { text: undefined, ...change }
+    if (Object.keys(change).length > 0) await here.save(await here.only(), text, details)
+    faults.drop(calls.writeEntry)
+    await syncWithoutPull(here, faults)
+    await syncInTurn(here, there)
+    expect(stored().map((entry) => entry.text)).toEqual(texts)
+    for (const device of [here, there]) {
+      expect(await device.only()).toMatchObject({ text: texts[0], ...details })
+    }
+  })
+
+  test('a star changes nothing else, however little of a detail there is', async () => {
+    const { here, there, stored } = await twoDevices(kind)
+    const details = {
+      location: { lat: 51.5, lng: 0 },
+      music: { title: 'Song' },
+      weather: { degreeC: 0, description: 'Frost' },
+      type: '' as const,
+    }
+    await here.write('first', details)
+    await syncInTurn(here, there)
+    await there.star(await there.only())
+    await syncInTurn(there, here)
+    expect(stored()).toMatchObject([{ favourite: true }])
+    for (const device of [here, there]) {
+      const entry = await device.only()
+      expect(entry).toMatchObject({ lat: 51.5, weatherDegreeC: 0, musicTitle: 'Song', type: '' })
+      expect('lon' in entry ? entry.lon : entry.lng).toBe(0)
+    }
+  })
+
   test('an entry that was changed since its deletion comes back with its media', async () => {
     const { here, there, stored } = await sharedEntry()
     await here.save(await here.only(), 'first', { added: ['a.jpg'] })

@@ -195,6 +195,29 @@ test('two devices that meet a second file at once make one further entry', async
   ])
 })
 
+test('what is added to a further entry before its first upload is kept', async () => {
+  const { here, there, folder, addFile, faults } = await googleDrive()
+  const [older] = ['one', 'two'].map((text) =>
+    addFile('1-aaaaaaaaaaaaaaaa.json', JSON.stringify({ date_journal: 1, text })),
+  )
+  if (!older) throw new Error('No file')
+  folder.log.put({ ...older, bytes: null })
+  await syncInTurn(here, there)
+  folder.log.put(older)
+  const deletion = faults.stall(({ method }) => method === 'DELETE')
+  const run = here.sync()
+  await deletion.reached
+  await syncInTurn(there)
+  here.restart()
+  deletion.release()
+  await run
+  const further = (await here.entries()).find(({ text }) => text === 'one')
+  await here.save(further, 'one, continued')
+  await syncInTurn(here, there)
+  const texts = ['one, continued', 'two']
+  expect([await here.texts(), await there.texts()]).toEqual([texts, texts])
+})
+
 test('of files of one text, one entry is left with the star and the tags of all', async () => {
   const { here, there, folder, addFile, faults } = await googleDrive()
   await here.write('one', { tags: ['a'] })

@@ -55,6 +55,10 @@ export interface EntryContent {
   fields: Record<string, unknown>
   tags: string[]
   dateModified: number | string
+  /** Set while nobody knows whether the upload of this content has arrived. */
+  uploadId?: string
+  /** Set for what was here and was not sent. */
+  isDraft?: true
 }
 
 export interface EntryBase extends DateTokens, Uploadable {
@@ -71,8 +75,9 @@ export interface EntryBase extends DateTokens, Uploadable {
   favourite: boolean
   synced: SyncState
   /**
-   * What this device knows the server to have of an entry that differs from it, and then what was
-   * sent since without an answer. Absent when the two are in step, and before the first upload.
+   * What this device knows the server to have of an entry that differs from it, and then each state
+   * since, whether it was sent or not. Absent when the two are in step; earlier releases also left it
+   * out before the first upload.
    */
   seen?: EntryContent[]
   tagWordIds: number[]
@@ -218,7 +223,7 @@ export interface EntryWeather {
   degreeC?: number | null
 }
 
-/** What the editor and the importers hand to the save functions. A 0 counts as absent. */
+/** What the editor and the importers hand to the save functions. */
 export interface EntryInput {
   text?: string | null
   type?: EntryType

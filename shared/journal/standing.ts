@@ -2,7 +2,8 @@
 // row that differs from the server's entry keeps in `seen` what its difference is based on.
 import { diffLists } from '../values'
 import { SyncState } from './enums'
-import { ABSENT_V1 } from './generation'
+import { ABSENT_V1, LOCAL_JOURNAL_ID } from './generation'
+import { randomString } from './ids'
 import type { EntryContent, EntryV1, EntryV2, TrashV1, TrashV2 } from './records'
 
 type Row = EntryV1 | EntryV2
@@ -36,10 +37,14 @@ export function contentOf(row: Pick<Row, 'dateModified'>, tags: string[]): Entry
   return { fields: Object.fromEntries(fields), tags, dateModified: row.dateModified }
 }
 
+/** Here a 0 and a -1 are values. */
+const MEASURES = new Set(['lat', 'lng', 'lon', 'weatherDegreeC'])
+
 /** The generations and the servers write an absent value in many ways. */
 function comparable({ fields }: EntryContent, field: string): unknown {
   const value = fields[field]
   if (field === 'dateOfJournal') return new Date(value as string | number).getTime()
+  if (MEASURES.has(field)) return value === ABSENT_V1 ? null : (value ?? null)
   return value === ABSENT_V1 || value === -1 ? null : value || null
 }
 
@@ -72,41 +77,62 @@ export function digestOf(content: EntryContent, entryId = ''): string {
 
 /** Whether the server has the entry, or may have it. */
 export function mayBeOnServer(row: Row): boolean {
-  return Boolean(('jId' in row ? row.googleFId : row.externalId) || row.seen || row.offered)
+  const id = 'jId' in row ? row.googleFId : row.externalId
+  return Boolean(id || row.seen?.some(({ isDraft }) => !isDraft) || row.offered)
 }
+
+const isStateOf = (row: Row, known: EntryContent) =>
+  known.dateModified === row.dateModified && isSameContent(known, contentOf(row, known.tags))
 
 /** Whether the row is just as the server confirmed it or, before the first answer, as it was sent. */
 export function isAsSent(row: Row): boolean {
   const [known, ...later] = row.seen ?? []
   if (!known) return 'sent' in row && row.sent?.dateModified === row.dateModified
-  const isSameTime = known.dateModified === row.dateModified
-  return isSameTime && later.length === 0 && isSameContent(known, contentOf(row, known.tags))
+  return later.length === 0 && isStateOf(row, known)
 }
 
 /** What the content of a row is based on, when nothing tells. */
 const UNKNOWN: EntryContent = { fields: {}, tags: [], dateModified: 0 }
 
-/** What this device knows the server to have, and then what it has sent since without an answer. */
-function seenOf(row: Row, tags: string[]): EntryContent[] | undefined {
-  if (row.seen || !mayBeOnServer(row)) return row.seen
+function seenOf(row: Row, tags: string[]): EntryContent[] {
   // What an earlier release left unsynced does not tell what it is based on.
   const isKnown = row.synced === SyncState.SYNCED || isAsSent(row)
-  return [isKnown ? contentOf(row, tags) : UNKNOWN]
+  return row.seen ?? [isKnown ? contentOf(row, tags) : UNKNOWN]
+}
+
+const MAX_SEEN = 12
+
+/** With a further state. The first is the common ground, and outlives the others. */
+const withState = ([first, ...later]: EntryContent[], state: EntryContent) =>
+  first ? [first, ...later.slice(2 - MAX_SEEN), state] : [state]
+
+/** Also with what was never sent: a restored journal does not remember that it was. */
+function seenUntilNow(row: Row, tags: string[]): EntryContent[] {
+  const seen = seenOf(row, tags)
+  const last = seen.at(-1)
+  if (last && isStateOf(row, last)) return seen
+  return withState(seen, { ...contentOf(row, tags), isDraft: true })
 }
 
 /** For a save or a star. `row` and `tags` are from before it. */
 export function changedHere(row: Row, tags: string[]) {
-  return { synced: SyncState.NOT_SYNCED, seen: seenOf(row, tags) }
+  const isLocal = row.linkedAccountId === LOCAL_JOURNAL_ID
+  return { synced: SyncState.NOT_SYNCED, seen: isLocal ? undefined : seenUntilNow(row, tags) }
 }
+
+/** For a row that nothing was changed in yet. */
+export const NEW_HERE = { synced: SyncState.NOT_SYNCED, seen: [] as EntryContent[] }
 
 /** For a row that turns out to be another entry than the server's. */
 export const NEVER_SEEN = { synced: SyncState.NOT_SYNCED, seen: [UNKNOWN] }
 
-/** For the start of an upload: should its answer be lost, the server may have either content. */
+/** For the start of an upload. Should its answer be lost, the id tells whether it arrived. */
 export function sending(row: Row, tags: string[]) {
-  const seen = seenOf(row, tags) ?? []
-  const isRepeated = seen.at(-1)?.dateModified === row.dateModified
-  return { seen: isRepeated ? seen : [...seen, contentOf(row, tags)] }
+  const seen = seenOf(row, tags)
+  const last = seen.at(-1)
+  if (last?.uploadId && isStateOf(row, last)) return { seen, uploadId: last.uploadId }
+  const uploadId = randomString(8)
+  return { seen: withState(seen, { ...contentOf(row, tags), uploadId }), uploadId }
 }
 
 /** For a row that is no different from the server's entry. */
@@ -119,7 +145,7 @@ export const IN_STEP = {
 
 /** What a deletion of the row is based on. */
 export function lastSeen(row: Row, tags: string[]) {
-  return { version: row.version, seen: seenOf(row, tags)?.map((content) => digestOf(content)) }
+  return { version: row.version, seen: seenUntilNow(row, tags).map((content) => digestOf(content)) }
 }
 
 /** Whether the deleting device knew this version. */
@@ -133,24 +159,39 @@ export function knewContent(deletion: TrashV1 | TrashV2, content: EntryContent):
   return Boolean(deletion.seen?.includes(digestOf(content)))
 }
 
-/**
- * Lays what was changed here over the server's entry. Where both changed the text the server's
- * stays, and `isConflict` says that this device's needs an entry of its own.
- */
-export function mergeWithServer(row: Row, tags: string[], theirs: EntryContent) {
-  const mine = contentOf(row, tags)
-  const seen = seenOf(row, tags) ?? []
-  const isUnknown = seen[0] && !('text' in seen[0].fields)
-  const base =
+/** Which of the states that this device knows the server's entry goes back to. */
+function baseOf(seen: EntryContent[], theirs: EntryContent, uploadIds: readonly string[]) {
+  const arrived = seen.findLast(({ uploadId = '' }) => uploadIds.includes(uploadId))
+  if (arrived) return arrived
+  const others = seen.filter(({ uploadId }) => !uploadId)
+  const isUnknown = others[0] && !('text' in others[0].fields)
+  return (
     seen.find((known) => isSameContent(known, theirs)) ??
-    (isUnknown ? undefined : seen.find((known) => isSame(TEXT, known, theirs))) ??
+    (isUnknown ? undefined : others.find((known) => isSame(TEXT, known, theirs))) ??
+    others[0] ??
     seen[0]
-  const isOwn = (group: Group) => !base || !isSame(group, base, mine)
-  const keepsTheirText =
-    !!theirs.fields.text && isOwn(TEXT) && !(base && isSame(TEXT, base, theirs))
+  )
+}
+
+/**
+ * Lays what was changed here over the server's entry, to which the uploads `uploadIds` have led.
+ * Where both changed the text the server's stays, and `isConflict` says that this device's needs an
+ * entry of its own.
+ */
+export function mergeWithServer(
+  row: Row,
+  tags: string[],
+  theirs: EntryContent,
+  uploadIds: readonly string[] = [],
+) {
+  const mine = contentOf(row, tags)
+  // What was never changed nor sent here can only be what the server's entry goes back to.
+  const base = baseOf(seenOf(row, tags), theirs, uploadIds) ?? mine
+  const isOwn = (group: Group) => !isSame(group, base, mine)
+  const keepsTheirText = !!theirs.fields.text && isOwn(TEXT) && !isSame(TEXT, base, theirs)
   const own = GROUPS.filter((group) => isOwn(group) && !(group === TEXT && keepsTheirText))
   const ownFields = own.flatMap(fieldsOf).filter((field) => field in mine.fields)
-  const { add, remove } = diffLists(base?.tags ?? [], mine.tags)
+  const { add, remove } = diffLists(base.tags, mine.tags)
   const merged: EntryContent = {
     fields: {
       ...theirs.fields,

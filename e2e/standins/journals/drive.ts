@@ -5,12 +5,13 @@ import type { DriveKeys } from '@window/accounts/keys/driveCipher'
 import { refuse } from '../frame/exchange'
 import { ChangeLog } from './changeLog'
 
-export interface StoredEntry extends Omit<EntryUpload, 'tags'> {
+export interface StoredEntry extends Omit<EntryUpload, 'tags' | 'uploadId'> {
   id: string
   alias: string
   version: number
   updatedAt: string
   tagIds: string[]
+  uploadIds: string[]
 }
 
 export interface StoredFile extends FileUploadFields {
@@ -95,7 +96,7 @@ export class Drive {
     if (this.entriesCountLimit && this.entries.size >= this.entriesCountLimit) {
       refuse('entries_limit_exceeded', 403)
     }
-    const entry = this.store({ id: this.newId('entry'), alias, version: 0 }, upload)
+    const entry = this.store({ id: this.newId('entry'), alias, version: 0, uploadIds: [] }, upload)
     this.idsByAlias.set(alias, entry.id)
     return entry
   }
@@ -145,16 +146,20 @@ export class Drive {
     return entry.version === version ? entry : refuse('entry_changed', 409)
   }
 
-  private store(before: Pick<StoredEntry, 'id' | 'alias' | 'version'>, upload: EntryUpload) {
-    const { tags, ...fields } = upload
+  private store(
+    before: Pick<StoredEntry, 'id' | 'alias' | 'version' | 'uploadIds'>,
+    upload: EntryUpload,
+  ) {
+    const { tags, uploadId, ...fields } = upload
     if (typeof fields.text !== 'string') refuse('text_required')
     if (Boolean(this.encryption) !== fields.encrypted) refuse('encryption_mismatch')
     const tagIds = [...new Set(tags)].map(
       (name) => (this.tagNamed(name) ?? this.tags.put({ id: this.newId('tag'), name })).id,
     )
     const { id, alias, version } = before
-    const updatedAt = new Date().toISOString()
-    return this.entries.put({ ...fields, id, alias, version: version + 1, updatedAt, tagIds })
+    const uploadIds = [...before.uploadIds, ...(uploadId ? [uploadId] : [])].slice(-12)
+    const now = { version: version + 1, updatedAt: new Date().toISOString() }
+    return this.entries.put({ ...fields, id, alias, ...now, tagIds, uploadIds })
   }
 
   private tagNamed(name: string): RemoteTag | undefined {

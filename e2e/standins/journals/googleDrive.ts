@@ -13,6 +13,7 @@ export interface DriveItem {
   version: number
   /** Null once the file is deleted. */
   bytes: Buffer | null
+  appProperties?: Record<string, string>
 }
 
 /** The application-data folder of one Google account. As on Drive, names need not be unique. */
@@ -31,20 +32,34 @@ export class AppDataFolder {
     return file?.bytes ? { ...file, bytes: file.bytes } : refuse('notFound', 404)
   }
 
-  create(name: string, mimeType: string, bytes: Buffer): DriveItem {
+  create(
+    name: string,
+    mimeType: string,
+    bytes: Buffer,
+    metadata: Pick<DriveItem, 'appProperties'> = {},
+  ): DriveItem {
     const id = `gfile${this.ids.length + 1}`
     this.ids.push(id)
-    return this.log.put({ id, name, mimeType, bytes, version: 1 })
+    return this.log.put({ ...metadata, id, name, mimeType, bytes, version: 1 })
   }
 
   /** Null deletes the file. */
-  replace(id: string, bytes: Buffer | null): DriveItem {
+  replace(
+    id: string,
+    bytes: Buffer | null,
+    metadata: Pick<DriveItem, 'appProperties'> = {},
+  ): DriveItem {
     const file = this.file(id)
-    return this.log.put({ ...file, bytes, version: file.version + 1 })
+    const appProperties = { ...file.appProperties, ...metadata.appProperties }
+    return this.log.put({ ...file, bytes, appProperties, version: file.version + 1 })
   }
 }
 
-type Upload = { id?: string; metadata: { name?: string; parents?: string[] }; contentType: string }
+interface Upload {
+  id?: string
+  metadata: Pick<DriveItem, 'appProperties'> & { name?: string; parents?: string[] }
+  contentType: string
+}
 
 /** The part of the Drive REST API that the sync uses. */
 export class GoogleDrive {
@@ -78,12 +93,13 @@ export class GoogleDrive {
     })
   }
 
-  private describe({ id, name, mimeType, version, bytes }: DriveItem) {
+  private describe({ id, name, mimeType, version, bytes, appProperties }: DriveItem) {
     const hasThumbnail = mimeType.startsWith('image/')
     const link = `${this.server.origin}${GOOGLE_PREFIX}/thumbnails/${id}=s220`
     const thumbnailLink = hasThumbnail ? link : undefined
     const size = String(bytes?.length)
-    return { id, name, mimeType, version: String(version), size, hasThumbnail, thumbnailLink }
+    const file = { id, name, mimeType, version: String(version), size, appProperties }
+    return { ...file, hasThumbnail, thumbnailLink }
   }
 
   private routeLists(): void {
@@ -131,9 +147,10 @@ export class GoogleDrive {
 
   private routeUploads(): void {
     const store = (folder: AppDataFolder, { id, metadata, contentType }: Upload, bytes: Buffer) => {
-      if (id) return this.describe(folder.replace(id, bytes))
+      if (id) return this.describe(folder.replace(id, bytes, metadata))
       if (metadata.parents?.[0] !== 'appDataFolder') refuse('insufficientScopes', 403)
-      return this.describe(folder.create(metadata.name ?? 'Untitled', contentType, bytes))
+      const { name = 'Untitled', appProperties } = metadata
+      return this.describe(folder.create(name, contentType, bytes, { appProperties }))
     }
     const begin = (folder: AppDataFolder, request: Received, id: string) => {
       if (request.url.searchParams.get('uploadType') === 'multipart') {

@@ -5,7 +5,7 @@ import { ABSENT_V1 } from '../generation'
 import { newEntryV1Id } from '../ids'
 import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, MediaFileV1 } from '../records'
-import { changedHere, lastSeen, mayBeOnServer, NEVER_SEEN } from '../standing'
+import { changedHere, lastSeen, mayBeOnServer, NEVER_SEEN, NEW_HERE } from '../standing'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '../tags'
 import { deleteMediaFileV1, mediaFilesOfEntryV1, storeMediaFilesV1 } from './media'
 
@@ -17,10 +17,10 @@ function fieldsOf(linkedAccountId: string, input: EntryInput) {
     dateOfJournal: input.entryDate.getTime(),
     dateModified: Date.now(),
     mood: input.activity || 0,
-    lat: input.location?.lat || ABSENT_V1,
-    lon: input.location?.lng || ABSENT_V1,
+    lat: input.location?.lat ?? ABSENT_V1,
+    lon: input.location?.lng ?? ABSENT_V1,
     weatherDesc: input.weather?.description ?? '',
-    weatherDegreeC: input.weather?.degreeC || ABSENT_V1,
+    weatherDegreeC: input.weather?.degreeC ?? ABSENT_V1,
   }
 }
 
@@ -50,8 +50,14 @@ export async function saveEntryV1(
       await db.entriesV1.put({ ...stored, ...fields, ...standing, tagWordIds })
     } else {
       // Another device may have brought back what the sync deleted here.
-      const standing = jId && linkedAccountId ? NEVER_SEEN : {}
-      await db.entriesV1.add({ ...NEW_ENTRY, ...fields, ...standing, tagWordIds, jId: savedId })
+      const standing = jId ? NEVER_SEEN : NEW_HERE
+      await db.entriesV1.add({
+        ...NEW_ENTRY,
+        ...fields,
+        ...(linkedAccountId && standing),
+        tagWordIds,
+        jId: savedId,
+      })
     }
     for (const row of newFiles) await db.mediaFilesV1.add(row)
   })

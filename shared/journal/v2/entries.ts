@@ -3,14 +3,17 @@ import type { JournalDatabase } from '../database'
 import { entryDateTokens } from '../dates'
 import { previewOf, savedFields } from '../entryFields'
 import { SyncState } from '../enums'
-import { measuredValue } from '../generation'
+import { measuredValue, placeOf } from '../generation'
 import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, EntryV2, MediaFileV2 } from '../records'
-import { changedHere, lastSeen, mayBeOnServer } from '../standing'
+import { changedHere, lastSeen, mayBeOnServer, NEW_HERE } from '../standing'
 import { deleteUnusedTags, tagIdsV2, tagTitlesV1, tagTitlesV2 } from '../tags'
 import { addMediaFilesV2, deleteMediaFileV2, mediaFilesOfEntryV2, storeMediaFilesV2 } from './media'
 
-const newEntry = () => ({ externalId: '', alias: randomUuid(), version: -1, favourite: false })
+const newEntry = () => ({
+  ...NEW_HERE,
+  ...{ externalId: '', alias: randomUuid(), version: -1, favourite: false },
+})
 
 /**
  * Creates an entry (`id` null) or updates one, and gives its local `id`. An entry that the sync
@@ -30,10 +33,10 @@ export async function saveEntryV2(
     dateOfJournal: input.entryDate.toISOString(),
     dateModified: new Date().toISOString(),
     activity: input.activity || 0,
-    lat: input.location?.lat || null,
-    lng: input.location?.lng || null,
+    lat: input.location?.lat ?? null,
+    lng: input.location?.lng ?? null,
     weatherDescription: input.weather?.description ?? '',
-    weatherDegreeC: input.weather?.degreeC || null,
+    weatherDegreeC: input.weather?.degreeC ?? null,
   }
   const newFiles = await storeMediaFilesV2(linkedAccountId, added, files)
   const tables = [db.entriesV2, db.tagWordsV2, db.mediaFilesV2, db.linkedAccounts]
@@ -54,6 +57,7 @@ export async function saveEntryV2(
 }
 
 function secondGenerationFields(source: EntryV1) {
+  const { lat = null, lng = null } = placeOf(source) ?? {}
   return {
     text: source.text,
     previewText: previewOf(source.text, source.type),
@@ -64,8 +68,8 @@ function secondGenerationFields(source: EntryV1) {
     dateModified: new Date(source.dateModified).toISOString(),
     musicArtist: source.musicArtist || null,
     musicTitle: source.musicTitle || null,
-    lat: measuredValue(source.lat),
-    lng: measuredValue(source.lon),
+    lat,
+    lng,
     weatherId: source.weatherId || -1,
     weatherDegreeC: measuredValue(source.weatherDegreeC),
     weatherDescription: source.weatherDesc || null,

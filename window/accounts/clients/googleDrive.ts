@@ -14,8 +14,10 @@ import { GOOGLE_DRIVE_PATHS as PATHS } from './paths'
 import { REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry, type Pacing } from './requests'
 
 const FOLDER = 'appDataFolder'
-const FILE_FIELDS = 'id,name,mimeType,hasThumbnail,version'
+const FILE_FIELDS = 'id,name,mimeType,hasThumbnail,version,appProperties'
 const PAGE_SIZE = 1000
+/** Drive takes 124 bytes for the name and the value of a property. */
+const KEPT_UPLOAD_IDS = 12
 /** Drive asks for an upload session above this size. */
 const MULTIPART_LIMIT = 5 * 1024 * 1024
 
@@ -26,6 +28,8 @@ const driveFile = z.object({
   hasThumbnail: optional(flag),
   /** A 64-bit number, as text. */
   version: text,
+  /** Stay when a client that does not know them writes the file. */
+  appProperties: optional(z.object({ uploadIds: optional(text) })),
 })
 
 const driveChange = z.object({
@@ -35,6 +39,10 @@ const driveChange = z.object({
 })
 
 export type DriveFile = z.infer<typeof driveFile>
+
+/** Those of the latest uploads that led to the file's state. */
+export const uploadIdsOf = (file: Pick<DriveFile, 'appProperties'> | null | undefined) =>
+  file?.appProperties?.uploadIds?.split(' ') ?? []
 
 const urlOf = (path: string, id?: string) =>
   config.googleApisBaseUrl + path + (id ? `/${encodeURIComponent(id)}` : '')
@@ -165,12 +173,18 @@ export class GoogleDriveClient {
    * Writes the file `id`, or creates one if there is none of that name either. A file that is not
    * at the version that the content is based on stays as it is. Tells whether it was written.
    */
-  writeOver(name: string, content: Blob, { id, version }: { id: string; version: number }) {
+  writeOver(
+    name: string,
+    content: Blob,
+    { id, version, uploadId }: { id: string; version: number; uploadId: string },
+  ) {
     return withRetry(async () => {
       const known = (id && (await this.describe(id))) || (await this.find(name))
       const isKnown = known?.id === id && Number(known.version) === version
       if (known && !isKnown) return { file: known, isWritten: false }
-      return { file: await this.upload(name, content, known), isWritten: true }
+      const uploadIds = [...uploadIdsOf(known), uploadId].slice(-KEPT_UPLOAD_IDS).join(' ')
+      const properties = { appProperties: { uploadIds } }
+      return { file: await this.upload(name, content, known, properties), isWritten: true }
     }, this.pacing)
   }
 
@@ -180,9 +194,14 @@ export class GoogleDriveClient {
   }
 
   /** Replaces the `known` file, or else creates one. */
-  private async upload(name: string, content: Blob, known?: DriveFile): Promise<DriveFile> {
+  private async upload(
+    name: string,
+    content: Blob,
+    known?: DriveFile,
+    properties: object = {},
+  ): Promise<DriveFile> {
     const id = known?.id
-    const metadata = known ? {} : { name, parents: [FOLDER] }
+    const metadata = { ...properties, ...(!known && { name, parents: [FOLDER] }) }
     const method = id ? 'PATCH' : 'POST'
     const url = urlOf(PATHS.upload, id)
     const timeout = UPLOAD_TIMEOUT_MS

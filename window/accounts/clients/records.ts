@@ -86,6 +86,7 @@ export const remoteEntry: z.ZodType<RemoteEntry> = z.object({
   address: optional(text),
   location: optional(z.object({ lat: optional(number), lng: optional(number) })),
   encryptedLocation: optional(text),
+  uploadIds: optional(listOf(text)),
   activity: optional(number),
   sentiment: optional(number),
   favourite: optional(flag),

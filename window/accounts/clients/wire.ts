@@ -53,6 +53,8 @@ export interface RemoteEntry extends ServerEntry {
   version: number
   encrypted?: boolean
   encryptedLocation?: string | null
+  /** Of the latest uploads that led to this state. */
+  uploadIds?: string[]
   tags?: RemoteTag[]
   files?: RemoteFile[]
 }
@@ -69,6 +71,8 @@ export interface RemoteDeletion {
 export interface EntryUpload extends EntryV2Payload {
   previewText: string
   encrypted: boolean
+  /** Drawn at random. The same when an upload is repeated. */
+  uploadId?: string
   /** On an encrypted drive, the JSON of `location` as an encrypted text; `location` is null. */
   encryptedLocation?: string | null
 }

@@ -12,7 +12,7 @@ import {
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '@shared/journal/tags'
 import { copyEntryV1ToAccount } from '@shared/journal/v1/entries'
 import { entryV1ToJson } from '@shared/journal/v1/json'
-import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
+import { uploadIdsOf, type DriveFile, type GoogleDriveClient } from '../../clients/googleDrive'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { isEntryFile, isTrashed, queuedFiles, trashRowsOf } from './changes'
@@ -107,7 +107,10 @@ async function needsDownload(run: JournalRun, drive: GoogleDriveClient, file: Fi
     return local.synced !== SyncState.NOT_SYNCED && local.version < version
   }
   if (local.googleFId) await settleOnNewest(run, drive, local, file)
-  else await catchUp(run, drive, local.jId, { id: googleFId, version: String(version) })
+  else {
+    const found = await drive.describe(googleFId)
+    if (found) await catchUp(run, drive, local.jId, found)
+  }
   return false
 }
 
@@ -154,7 +157,7 @@ async function catchUp(
   run: JournalRun,
   drive: GoogleDriveClient,
   jId: string,
-  file: Pick<DriveFile, 'id' | 'version'>,
+  file: Pick<DriveFile, 'id' | 'version' | 'appProperties'>,
 ) {
   const { db, linkedAccountId } = run
   const place = { googleFId: file.id, version: Number(file.version) }
@@ -164,14 +167,15 @@ async function catchUp(
   await run.transaction(async () => {
     const local = await db.entriesV1.get(jId)
     if (!local) return
-    const merged = mergeWithServer(local, await tagTitlesV1(db, local), theirs)
+    const tags = await tagTitlesV1(db, local)
+    const merged = mergeWithServer(local, tags, theirs, uploadIdsOf(file))
     if (merged.isConflict) await addFurtherEntry(run, local)
-    const { fields, tags, dateModified } = merged.content
+    const { fields, dateModified } = merged.content
     await db.entriesV1.put({
       ...{ ...local, ...fields, dateModified: Number(dateModified) },
       ...(merged.isChanged ? { seen: [theirs] } : IN_STEP),
       ...place,
-      tagWordIds: await tagIdsV1(db, linkedAccountId, tags),
+      tagWordIds: await tagIdsV1(db, linkedAccountId, merged.content.tags),
     })
     await deleteUnusedTags(db, 'V1', local.tagWordIds)
   })
@@ -189,18 +193,19 @@ async function uploadEntry(
     entry: await db.entriesV1.get(jId),
     json: await entryV1ToJson(db, linkedAccountId, jId),
   })
-  const { entry: sent, json } = await run.transaction(async () => {
-    const found = await snapshot()
+  const snapshotToSend = await run.transaction(async () => {
+    const { entry, json } = await snapshot()
+    if (!json || entry?.synced !== SyncState.NOT_SYNCED) return undefined
     // Marked before it leaves, since the answer may be lost.
-    if (found.json && found.entry?.synced === SyncState.NOT_SYNCED) {
-      await db.entriesV1.update(jId, sending(found.entry, found.json.tags))
-    }
-    return found
+    const { seen, uploadId } = sending(entry, json.tags)
+    await db.entriesV1.update(jId, { seen })
+    return { sent: entry, json, uploadId }
   })
-  if (!json || sent?.synced !== SyncState.NOT_SYNCED) return
+  if (!snapshotToSend) return
+  const { sent, json, uploadId } = snapshotToSend
   const content = new Blob([JSON.stringify(json)], { type: 'application/json' })
   const name = `${jId}.json`
-  const base = { id: sent.googleFId, version: sent.version }
+  const base = { id: sent.googleFId, version: sent.version, uploadId }
   const { file, isWritten } = await drive.writeOver(name, content, base)
   if (!isWritten) {
     await catchUp(run, drive, jId, file)

@@ -16,7 +16,7 @@ export async function takeOver(run: JournalRun, local: EntryV2 | undefined, remo
     return void (await upsertEntryV2FromSync(db, linkedAccountId, local, remote))
   }
   const theirs = serverContentOf(remote)
-  const merged = mergeWithServer(local, await tagTitlesV2(db, local), theirs)
+  const merged = mergeWithServer(local, await tagTitlesV2(db, local), theirs, remote.uploadIds)
   if (merged.isConflict) await copyEntryV2(db, local)
   await upsertEntryV2FromSync(db, linkedAccountId, local, remote)
   const { fields, tags, dateModified } = merged.content

@@ -36,8 +36,9 @@ async function prepareUpload(run: JournalRun, id: number) {
   const { entry, payload } = snapshot
   if (payload.text === null) throw new Error('An entry without its text cannot be sent')
   const alias = entry.externalId ? entry.alias : entry.alias || randomUuid()
-  await run.db.entriesV2.update(id, { ...sending(entry, payload.tags), alias })
-  return { ...snapshot, alias }
+  const { seen, uploadId } = sending(entry, payload.tags)
+  await run.db.entriesV2.update(id, { seen, alias })
+  return { ...snapshot, alias, uploadId }
 }
 
 async function storeReceipt(
@@ -86,9 +87,9 @@ async function uploadEntry(
   const { run, client, cipher } = connection
   const snapshot = await run.transaction(() => prepareUpload(run, id))
   if (!snapshot) return
-  const { entry, payload, content, alias } = snapshot
+  const { entry, payload, content, alias, uploadId } = snapshot
   const { previewText, externalId, version } = entry
-  const upload = await encryptEntry({ ...payload, previewText, encrypted: false }, cipher)
+  const upload = await encryptEntry({ ...payload, previewText, uploadId, encrypted: false }, cipher)
   try {
     const receipt = externalId
       ? await client.updateEntry(externalId, version, upload)
