@@ -1,5 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
-import { isEntryV1, isSecondGeneration, measuredValue } from '@shared/journal/generation'
+import { isEntryV1, isSecondGeneration, measuredValue, placeOf } from '@shared/journal/generation'
 import type { MediaStore, SaveOptions } from '@shared/journal/mediaStore'
 import type {
   EntryInput,
@@ -82,13 +82,11 @@ export function blankEntry(linkedAccountId: string, template?: EditorTemplate | 
 
 export async function detailsOf(entry: Entry): Promise<EntryDetails> {
   const first = isEntryV1(entry)
-  const lat = measuredValue(entry.lat)
-  const lng = measuredValue(first ? entry.lon : entry.lng)
   return {
     entryDate: new Date(entry.dateOfJournal),
     timezone: entry.timezone,
     address: entry.address,
-    location: lat === null && lng === null ? null : { lat: lat ?? 0, lng: lng ?? 0 },
+    location: placeOf(entry),
     activity: activityOf(entry),
     sentiment: entry.sentiment,
     tags: (await tagsOfEntry(entry)).map(({ name }) => name),

@@ -1,6 +1,6 @@
 // Reads entries of either generation, so that no view has to know which one it shows.
-import { isEntryV1, isSecondGeneration, measuredValue } from '@shared/journal/generation'
-import type { EntryV1, EntryV2, LatLng, TagWordV1, TagWordV2 } from '@shared/journal/records'
+import { isEntryV1, isSecondGeneration } from '@shared/journal/generation'
+import type { EntryV1, EntryV2, TagWordV1, TagWordV2 } from '@shared/journal/records'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { db } from '@window/services/database'
@@ -28,12 +28,6 @@ export const entryIdOf = (entry: Entry): EntryId => (isEntryV1(entry) ? entry.jI
 export const instantOf = (entry: Entry) => new Date(entry.dateOfJournal).getTime()
 export const activityOf = (entry: Entry) => (isEntryV1(entry) ? entry.mood : entry.activity)
 export const mediaIdOf = (file: MediaFile) => ('mId' in file ? file.mId : file.id)
-
-export function locationOf(entry: Entry): LatLng | null {
-  const lat = measuredValue(entry.lat)
-  const lng = measuredValue(isEntryV1(entry) ? entry.lon : entry.lng)
-  return lat === null || lng === null ? null : { lat, lng }
-}
 
 export function entriesTable(journal: string): Table<Entry, EntryId> {
   return db.table(isSecondGeneration(journal) ? 'entriesV2' : 'entriesV1')

@@ -40,16 +40,15 @@ test('a saved entry gives the JSON form, keys in order and a repeated tag once',
   expect(await entryV1ToJson(db, 'drive-other', jId)).toBeNull()
 })
 
-test('zeros are stored as absent', async () => {
+test('zeros stay, in the row and in the JSON form', async () => {
   const { db, files } = emptyJournal()
   const jId = await saveEntryV1(db, '', null, ZERO_INPUT, files)
-  const absent = 1.7976931348623157e308
-  expect(await db.entriesV1.get(jId)).toMatchObject({
-    lat: absent,
-    lon: absent,
-    weatherDegreeC: absent,
-    weatherId: -1,
-  })
+  expect(await db.entriesV1.get(jId)).toMatchObject({ lat: 0, lon: 0, weatherDegreeC: 0 })
+  const weather = { id: -1, degree_c: 0 }
+  expect(await entryV1ToJson(db, '', jId)).toMatchObject({ lat: 0, lon: 0, weather })
+  // Earlier releases stored them as absent.
+  await db.entriesV1.update(jId, { lat: 51.5, lon: 1.7976931348623157e308 })
+  expect(await entryV1ToJson(db, '', jId)).toMatchObject({ lat: 51.5, lon: 0 })
 })
 
 test('an update keeps what the sync and the star wrote, and trashes removed media', async () => {

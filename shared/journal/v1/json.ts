@@ -1,5 +1,5 @@
 import type { JournalDatabase } from '../database'
-import { ABSENT_V1 } from '../generation'
+import { ABSENT_V1, placeOf } from '../generation'
 import type { EntryType } from '../records'
 import { tagTitlesV1 } from '../tags'
 import { mediaFilesOfEntryV1 } from './media'
@@ -37,6 +37,7 @@ export async function entryV1ToJson(
   const entry = await db.entriesV1.get({ linkedAccountId, jId })
   if (!entry) return null
   const media = await mediaFilesOfEntryV1(db, linkedAccountId, jId)
+  const { lat = ABSENT_V1, lng: lon = ABSENT_V1 } = placeOf(entry) ?? {}
   return {
     id: jId,
     date_modified: entry.dateModified,
@@ -45,8 +46,8 @@ export async function entryV1ToJson(
     text: entry.text || '',
     preview_text: entry.previewText || '',
     mood: entry.mood || 0,
-    lat: entry.lat || ABSENT_V1,
-    lon: entry.lon || ABSENT_V1,
+    lat,
+    lon,
     address: entry.address || '',
     label: entry.label || '',
     folder: entry.folder || '',
@@ -57,7 +58,7 @@ export async function entryV1ToJson(
     photos: media.map((file) => file.name).filter(Boolean),
     weather: {
       id: entry.weatherId || -1,
-      degree_c: entry.weatherDegreeC || ABSENT_V1,
+      degree_c: entry.weatherDegreeC ?? ABSENT_V1,
       description: entry.weatherDesc || '',
       icon: entry.weatherIcon || '',
       place: entry.weatherPlace || '',

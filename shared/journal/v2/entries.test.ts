@@ -22,12 +22,22 @@ const FULL_PAYLOAD = {
   weather: { degreeC: -2, description: 'Rain', icon: '10d', id: 500, place: 'Gion' },
 }
 
+const NO_WEATHER = { degreeC: null, description: '', icon: '', id: -1, place: '' }
+const ICON_ONLY = { ...NO_WEATHER, icon: '10d' }
+const ZERO_PAYLOAD = { location: { lat: 0, lng: 0 }, weather: { ...NO_WEATHER, degreeC: 0 } }
+const BLANK_PAYLOAD = {
+  ...{ activity: 0, address: '', location: null, music: null, sentiment: 0 },
+  ...{ tags: [], timezone: '', weather: null },
+}
+
 test.each([
   ['every field', FULL_INPUT, {}],
   ['a repeated tag', { ...FULL_INPUT, tags: ['a', 'b', 'a'] }, { tags: ['a', 'b'] }],
-  ['half a song', { ...FULL_INPUT, music: { artist: 'Artist' } }, { music: null }],
-  ['no type', { ...FULL_INPUT, type: undefined }, {}],
-  ['zeros', { ...FULL_INPUT, ...ZERO_INPUT }, { location: null, weather: null, tags: [] }],
+  ['half a song', { ...FULL_INPUT, music: { artist: 'A' } }, { music: { artist: 'A', title: '' } }],
+  ['no type', { ...FULL_INPUT, type: undefined }, { type: '' }],
+  ['zeros', { ...FULL_INPUT, ...ZERO_INPUT }, { ...ZERO_PAYLOAD, tags: [] }],
+  ['no temperature', { ...FULL_INPUT, weather: { icon: '10d' } }, { weather: ICON_ONLY }],
+  ['nothing', input(), BLANK_PAYLOAD],
 ])('the payload of an entry with %s', async (_, entry, differences) => {
   const { db, files } = emptyJournal()
   const id = await saveEntryV2(db, DRIVE, null, entry, files)
@@ -46,13 +56,10 @@ test('a converted entry keeps its fields and loses the sentinels', async () => {
     ...FULL_PAYLOAD,
     tags: ['work', 'trip'],
   })
-  expect(await db.entriesV2.get(await convert(ZERO_INPUT))).toMatchObject({
-    lat: null,
-    lng: null,
-    weatherDegreeC: null,
-    musicTitle: null,
-    synced: 0,
-  })
+  const absent = { lat: null, lng: null, weatherDegreeC: null, musicTitle: null, synced: 0 }
+  expect(await db.entriesV2.get(await convert(input()))).toMatchObject(absent)
+  const zeros = { lat: 0, lng: 0, weatherDegreeC: 0 }
+  expect(await db.entriesV2.get(await convert(ZERO_INPUT))).toMatchObject(zeros)
 })
 
 test("an update keeps the server's fields; a vanished entry is saved as a new one", async () => {

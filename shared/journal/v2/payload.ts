@@ -1,5 +1,6 @@
 import type { JournalDatabase } from '../database'
-import type { EntryV2, LatLng } from '../records'
+import { measuredValue, placeOf } from '../generation'
+import type { EntryType, EntryV2, LatLng } from '../records'
 import { tagTitlesV2 } from '../tags'
 
 /** An entry as the sync service's requests carry it. */
@@ -14,8 +15,14 @@ export interface EntryV2Payload {
   tags: string[]
   text: string | null
   timezone: string
-  type: 'html' | 'markdown'
-  weather: { degreeC: number; description: string; icon: string; id: number; place: string } | null
+  type: EntryType
+  weather: {
+    degreeC: number | null
+    description: string
+    icon: string
+    id: number
+    place: string
+  } | null
 }
 
 /** Reads a decrypted `encryptedLocation`. Its error does not quote the text, as the parser's would. */
@@ -30,14 +37,16 @@ export function parseLocation(json: string): LatLng {
 }
 
 function weatherOf(entry: EntryV2): EntryV2Payload['weather'] {
-  if (!entry.weatherDegreeC || entry.weatherDegreeC > 1000) return null
-  return {
-    degreeC: entry.weatherDegreeC,
+  const weather = {
+    degreeC: measuredValue(entry.weatherDegreeC),
     description: entry.weatherDescription ?? '',
     icon: entry.weatherIcon ?? '',
     id: entry.weatherId || -1,
     place: entry.weatherPlace ?? '',
   }
+  const { degreeC, id, ...texts } = weather
+  const isKnown = degreeC !== null || id !== -1 || Object.values(texts).some(Boolean)
+  return isKnown ? weather : null
 }
 
 export async function entryV2ToPayload(
@@ -47,19 +56,19 @@ export async function entryV2ToPayload(
 ): Promise<EntryV2Payload | null> {
   const entry = await db.entriesV2.get({ linkedAccountId, id })
   if (!entry) return null
-  const { lat, lng, musicArtist: artist, musicTitle: title } = entry
+  const { musicArtist: artist, musicTitle: title } = entry
   return {
     activity: entry.activity,
     address: entry.address,
     dateOfJournal: entry.dateOfJournal,
     favourite: Boolean(entry.favourite),
-    location: lat && lng && lat <= 360 && lng <= 360 ? { lat, lng } : null,
-    music: artist && title ? { artist, title } : null,
+    location: placeOf(entry),
+    music: artist || title ? { artist: artist ?? '', title: title ?? '' } : null,
     sentiment: entry.sentiment,
     tags: await tagTitlesV2(db, entry),
     text: entry.text,
     timezone: entry.timezone || '',
-    type: entry.type || 'html',
+    type: entry.type,
     weather: weatherOf(entry),
   }
 }
