@@ -53,6 +53,8 @@ describe.each([
       text: content.text,
       previewText: content.text,
       dateModified: expect.anything(),
+      // What the change is based on, for the sync.
+      ...(journal && { seen: expect.anything() }),
     })
   })
 
