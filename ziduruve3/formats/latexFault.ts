@@ -13,7 +13,7 @@ const isKind: Record<string, (node: SyntaxNode) => boolean> = {
 /** Why a piece of LaTeX is not the given kind of content. Throws when its braces do not match. */
 export function latexFault(text: string, kind: string): string | undefined {
   const source = text.trim()
-  if (matchDelimiters(source, new Tokenizer(source)).hasLooseBrace) {
+  if (matchDelimiters(source, new Tokenizer(source)).loose.has('}')) {
     throw new Error('A brace is not closed or not opened')
   }
   if (kind === 'fragment' || kind === 'commandfragment') return fragmentFault(source, kind)

@@ -1,11 +1,9 @@
 import { serializeHtml } from '../html/tree'
 import { convertContent } from './reader/blocks'
-import { closingDelimiter } from './sourceText'
+import { closingDelimiter, hasShorthands } from './sourceText'
 import type { LatexRoot } from './syntaxTree'
 
 const COLOR_DEFINITION = /\\(?:definecolor|providecolor|colorlet)\s*(?:\[\w*\])?\s*\{([^{}]*)\}/g
-
-const SHORTHANDS = /\\usepackage\s*(?:\[[^\]]*\])?\s*\{[^}]*\b(?:babel|n?german)\b/
 
 const OWN_COMMAND =
   /\\(?:(?:re)?newcommand|providecommand|[gex]?def)\*?\s*\{?\\([a-zA-Z@]+)\}?[^{}\\]*(?=\{)/g
@@ -31,9 +29,12 @@ export class LatexConverter {
     const ownColors = new Set([...source.matchAll(COLOR_DEFINITION)].map(([, name]) => name))
     const colorOf = (name: string) =>
       ownColors.has(name) ? undefined : this.standardiseColor(name)
-    const hasShorthands = SHORTHANDS.test(source)
     const paragraphEnds = ownParagraphEnds(source)
-    const children = convertContent(content, { colorOf, hasShorthands, paragraphEnds })
+    const children = convertContent(content, {
+      colorOf,
+      hasShorthands: hasShorthands(source),
+      paragraphEnds,
+    })
     return serializeHtml({ type: 'root', children })
   }
 }

@@ -10,6 +10,7 @@ function format(html: string, preamble = '') {
 }
 
 const centred = (text: string) => `<p style="text-align: center">${text}</p>`
+const formula = (source: string) => `<p><span data-type="inline-tex" tex="${source}"></span></p>`
 const listing = (options: string, language: string) =>
   `<div data-type="lstlisting" attribute="${options}" language="${language}" content="a"></div>`
 
@@ -17,6 +18,13 @@ test.each([
   [
     '<p>\\a \\ ~ x^2   b\u2007</p>',
     tex`\textbackslash a \textbackslash{} \textasciitilde{} x\textasciicircum 2 \space\space b\ `,
+  ],
+  ['<p>“a ‘b’” –— "c" 5"</p>', "``a `b{'}{''} {--}{---} ``c'' 5''"],
+  ['<p><a href="u}">a </a>b</p>', tex`\href{u%7D}{a }b`],
+  [formula('\\frac{1') + formula('a\n\nb'), tex`\$\textbackslash frac\{1\$` + '\\\\\n$a\nb$'],
+  [
+    `<pre><code>\\end{verbatim}</code></pre>${'<p>50%</p>'}`,
+    '\\begin{verbatim}\n\\end{verbatim }\n\\end{verbatim}\n50\\%',
   ],
   ['<p>a</p><p>[b]</p><p></p><p>c</p>', 'a\\\\\n{[}b]\n\nc'],
   [`${centred('A')}${centred('B')}<p>C</p>`, '\\Centering\nA\\\\\nB\\\\\n\n\\RaggedRight\nC'],

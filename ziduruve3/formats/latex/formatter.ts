@@ -1,7 +1,7 @@
 import type { Element, Parents } from 'hast'
 import { attribute, element, isTag, parseHtml, rewriteElements } from '../html/tree'
-import { handleFragileInFrame } from './sourceText'
-import { LIST_TAGS, needsLineBreak, SECTION_NAMES, typeOf } from './vocabulary'
+import { handleFragileInFrame, hasShorthands } from './sourceText'
+import { LIST_TAGS, needsLineBreak, SECTION_NAMES, typeOf, withLigatures } from './vocabulary'
 import { childElements, environment } from './writer/environment'
 import { formatInlines, formatLine, formatOption } from './writer/inlines'
 import { formatBlockTex, formatLstlisting, formatMinted, formatPre } from './writer/mathAndCode'
@@ -57,6 +57,21 @@ function withoutVerb(tree: Parents): Parents {
   return tree
 }
 
+const isTypewriter = (node: Element) =>
+  isTag(node, 'code') || typeOf(node) === 'texttt' || attribute(node, 'style').includes('monospace')
+
+/** Gives text the marks and dashes that TeX would print, which a later reading would find. */
+function typeset(parent: Parents, keepsQuotes: boolean): void {
+  for (const node of parent.children) {
+    if (node.type === 'text') {
+      const text = withLigatures(node.value)
+      node.value = keepsQuotes
+        ? text
+        : text.replace(/(?<![^\s([{])"(?=\S)/g, '“').replaceAll('"', '”')
+    } else if (node.type === 'element' && !isTypewriter(node)) typeset(node, keepsQuotes)
+  }
+}
+
 /** Writes the editor's HTML and a preamble as one document, adding the packages that it needs. */
 export class LatexFormatter {
   private preamble = new Preamble('', new Set())
@@ -64,7 +79,9 @@ export class LatexFormatter {
   /** `givenFormulas` came with the preamble, so they need no package that it lacks. */
   format(html: string, preamble: string, givenFormulas = new Set<string>()): string {
     this.preamble = new Preamble(preamble, givenFormulas)
-    const body = this.formatChildren(withoutVerb(parseHtml(html))).trimStart()
+    const tree = withoutVerb(parseHtml(html))
+    typeset(tree, hasShorthands(preamble))
+    const body = this.formatChildren(tree).trimStart()
     return `${this.preamble.text}\n${environment('document', '', body)}`
   }
 

@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest'
+import type { Nodes } from 'hast'
+import { attribute, isTag, parseHtml } from '../html/tree'
 import { LatexConverter } from './converter'
 import { LatexFormatter } from './formatter'
 import { LatexParser } from './parser'
 import { RandomSource } from './randomSource'
+import { RandomWriting } from './randomWriting'
+import { withLigatures } from './vocabulary'
 
 const tex = String.raw
 const inEnvironment = (name: string, body: string, args = '') =>
@@ -163,6 +167,7 @@ test.each([
 test.each([
   ['a \\textbf{b', 'a \\textbf{b'],
   ['costs $5 or\n\na_b', 'costs $5 or\n\na\\_b'],
+  [tex`half $\frac{1$ a_b\\c_d`, `half $\\frac{1$ a_b\\\\\nc\\_d`],
   ['a } b \\end{c}', 'a } b \\end{c}'],
   ['{a % b\n\nc', '{a\n\nc'],
   [tex`\begin{itemize} \item a_b`, tex`\begin{itemize} \item a_b`],
@@ -193,6 +198,27 @@ function printed(source: string): string {
     .replace(/\s+/g, ' ')
     .trim()
 }
+
+/** What an editor shows, without blanks, and with the marks that TeX makes of those on the keyboard. */
+function shown(node: Nodes): string {
+  if (node.type === 'text')
+    return withLigatures(node.value).replace(/\s/g, '').replace(/[“”]/g, '"')
+  if (!('children' in node)) return ''
+  const tex = node.type === 'element' && attribute(node, 'tex').replace(/\s/g, '')
+  if (!tex) return node.children.map(shown).join('')
+  return isTag(node, 'div') ? `\\[${tex}\\]` : `$${tex}$`
+}
+
+test('what was written in the editor is read back, and a second save equals the first', () => {
+  for (let seed = 1; seed <= 500; seed++) {
+    const { html } = new RandomWriting(seed)
+    const first = new LatexFormatter().format(html, '\\documentclass{article}')
+    const loaded = toHtml(first)
+    expect.soft(shown(parseHtml(loaded.html)), `seed ${seed}`).toBe(shown(parseHtml(html)))
+    const second = new LatexFormatter().format(loaded.html, loaded.preamble)
+    expect.soft(second, `seed ${seed}`).toBe(first)
+  }
+})
 
 test('words keep their boundaries in any source, and a second save equals the first', () => {
   for (let seed = 1; seed <= 500; seed++) {

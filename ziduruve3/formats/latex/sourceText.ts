@@ -12,6 +12,30 @@ export function closeComment(source: string): string {
   return withoutComments(lastLine) === lastLine ? source : `${source}\n`
 }
 
+/** Code without the empty lines around it. */
+export function trimLines(code: string): string {
+  return code.replace(/^([ \t]*\n)+/, '').trimEnd()
+}
+
+const SHORTHANDS = /\\usepackage\s*(?:\[[^\]]*\])?\s*\{[^}]*\b(?:babel|n?german)\b/
+
+/** Whether a language package gives `"` and other signs a meaning. */
+export function hasShorthands(document: string): boolean {
+  return SHORTHANDS.test(document)
+}
+
+const endMarker = (name: string, end: string) =>
+  new RegExp(`(\\\\end\\{${name.replace('*', '\\*')} *)${end}`, 'g')
+
+/** Verbatim text ends at its first `\end{name}`, so one in the text itself is written `\end{name }`. */
+export function hideEndMarkers(name: string, text: string): string {
+  return text.replace(endMarker(name, '}'), '$1 }')
+}
+
+export function showEndMarkers(name: string, text: string): string {
+  return text.replace(endMarker(name, ' }'), '$1}')
+}
+
 /** Like `trim`, but a final control space keeps its blank. */
 export function trimSource(source: string): string {
   const trimmed = source.trim()
@@ -32,6 +56,11 @@ export function closingDelimiter(source: string, open: number): number {
     if (depth === 0 && character === closer) return position
   }
   return -1
+}
+
+/** Whether the text can stand between braces. */
+export function isWholeArgument(text: string): boolean {
+  return closingDelimiter(`{${text}}`, 0) === text.length + 1
 }
 
 /** An optional argument. Braces hide a closing bracket in the text, which would end it early. */

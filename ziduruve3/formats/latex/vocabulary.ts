@@ -41,6 +41,13 @@ export const LIGATURES = new Map([
   ['--', '–'],
 ])
 
+const LIGATURE = new RegExp([...LIGATURES.keys()].join('|'), 'g')
+
+/** The characters that TeX prints for the signs that it joins. */
+export function withLigatures(text: string): string {
+  return text.replace(LIGATURE, (signs) => LIGATURES.get(signs)!)
+}
+
 /** In the order in which a CSS font family is tested: "sans-serif" contains "serif". */
 export const FONT_FAMILIES = new Map([
   ['texttt', 'monospace'],

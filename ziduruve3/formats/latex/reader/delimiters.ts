@@ -12,6 +12,7 @@ const CLOSERS = new Map([
   ['\\(', '\\)'],
   ['\\[', '\\]'],
 ])
+const CLOSING = new Set(CLOSERS.values())
 const ENDS_WITH_PARAGRAPH = ['$', '\\)']
 
 function writtenName({ kind, name }: Token): string {
@@ -21,13 +22,14 @@ function writtenName({ kind, name }: Token): string {
 interface Delimiters {
   /** What closes each brace, bracket, formula and environment, by the position where it opens. */
   closers: Map<number, Token>
-  hasLooseBrace: boolean
+  /** What closes nothing, and "}" also for a brace that is never closed. */
+  loose: Set<string>
 }
 
 /** One pass over the source, so that nothing is ever tried and read again. */
 export function matchDelimiters(source: string, tokenizer: Tokenizer): Delimiters {
   const closers = new Map<number, Token>()
-  let hasLooseBrace = false
+  const loose = new Set<string>()
   const opened: Opened[] = [{ closer: '', start: -1, brackets: [] }]
   const awaited = new Map<string, number>()
   const innermost = () => opened.at(-1)!
@@ -44,12 +46,12 @@ export function matchDelimiters(source: string, tokenizer: Tokenizer): Delimiter
   /** Whatever was opened inside and not closed stays without a pair. */
   function close(closer: string, token: Token) {
     if (!awaited.get(closer)) {
-      hasLooseBrace ||= closer === '}'
+      loose.add(closer)
       return
     }
     let last = drop()
     while (last.closer !== closer) {
-      hasLooseBrace ||= last.closer === '}'
+      if (last.closer === '}') loose.add('}')
       last = drop()
     }
     closers.set(last.start, token)
@@ -83,7 +85,8 @@ export function matchDelimiters(source: string, tokenizer: Tokenizer): Delimiter
       for (const start of innermost().brackets) closers.set(start, token)
       innermost().brackets = []
     } else if (CLOSERS.has(name)) open(CLOSERS.get(name)!, token.start)
-    else close(name, token)
+    else if (CLOSING.has(name)) close(name, token)
   }
-  return { closers, hasLooseBrace: hasLooseBrace || Boolean(awaited.get('}')) }
+  if (awaited.get('}')) loose.add('}')
+  return { closers, loose }
 }

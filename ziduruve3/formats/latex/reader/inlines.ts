@@ -1,7 +1,7 @@
 import type { Element, ElementContent } from 'hast'
 import { element, text } from '../../html/tree'
 import { type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
-import { FONT_FAMILIES, LIGATURES, NO_BREAK_SPACE, typeOf } from '../vocabulary'
+import { FONT_FAMILIES, NO_BREAK_SPACE, typeOf, withLigatures } from '../vocabulary'
 import { convertInlineMath } from './mathAndCode'
 import { commandSpan, environmentSpan, type Scope, span } from './scope'
 import { ALIGNMENT_COMMANDS, CHARACTER_COMMANDS, CITATIONS } from './signatures'
@@ -12,12 +12,12 @@ type Command = NodeOf<'command'>
 const AMOUNT = /^\s*([-+]?(?:\d+\.?\d*|\.\d+))\s*(pt|pc|in|bp|cm|mm|dd|cc|sp|em|ex)\s*$/
 const DEFINITION = /^\\def\s*(\\(?:[a-zA-Z@]+|.))([^]+)$/
 
-const LIGATURE = new RegExp([...LIGATURES.keys(), '"'].join('|'), 'g')
 const NOT_IN_CAPTIONS = new Set('br img citation symbol group vskip def environment'.split(' '))
 
 function convertTextString(source: string, { isTypewriter, hasShorthands }: Scope): string {
   if (isTypewriter) return source
-  return source.replace(LIGATURE, (match) => LIGATURES.get(match) ?? (hasShorthands ? match : '”'))
+  const typeset = withLigatures(source)
+  return hasShorthands ? typeset : typeset.replaceAll('"', '”')
 }
 
 /** What language packages make quotation marks, accents and the like of, and a save would escape. */

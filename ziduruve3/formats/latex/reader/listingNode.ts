@@ -1,4 +1,4 @@
-import { closingDelimiter } from '../sourceText'
+import { closingDelimiter, showEndMarkers } from '../sourceText'
 import type { SyntaxNode } from '../syntaxTree'
 
 const MODELLED = ['verbatim', 'verbatim*', 'lstlisting', 'minted']
@@ -17,6 +17,6 @@ export function listingNode(name: string, source: string): SyntaxNode {
   }
   const options = name.startsWith('verbatim') ? '' : take('[')
   const language = name === 'minted' ? take('{').slice(1, -1) : ''
-  const text = source.slice(position, source.lastIndexOf('\\end'))
+  const text = showEndMarkers(name, source.slice(position, source.lastIndexOf('\\end')))
   return { kind: 'code', source, name, options, language, text }
 }

@@ -1,6 +1,12 @@
 import type { Element } from 'hast'
 import { element, text } from '../../html/tree'
-import { closingDelimiter, LANGUAGE_OPTION, optionEntries, trimSource } from '../sourceText'
+import {
+  closingDelimiter,
+  LANGUAGE_OPTION,
+  optionEntries,
+  trimLines,
+  trimSource,
+} from '../sourceText'
 import type { NodeOf } from '../syntaxTree'
 import { div, span } from './scope'
 
@@ -41,7 +47,7 @@ function listingLanguage(options: string): string | undefined {
 }
 
 export function convertCode({ name, options, language, text: code }: NodeOf<'code'>): Element {
-  const content = code.replace(/^([ \t]*\n)+/, '').trimEnd()
+  const content = trimLines(code)
   if (name.startsWith('verbatim')) {
     const starred = String(name.includes('*'))
     return element('pre', { starred }, [element('code', {}, [text(content)])])

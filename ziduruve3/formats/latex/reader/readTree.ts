@@ -10,8 +10,9 @@ import { blankOf, type Token, Tokenizer } from './tokens'
 /** The slides on which a presentation shows something, as in `\item<2-| alert@1>`. */
 const OVERLAY =
   /\s*<(?:[-+.,()\d\s|:*]|all|presentation|article|beamer|handout|trans|second|[a-z]+@)+>\*?/y
-/** How the formatter shields a character from the command before it. */
-const SHIELDED = /^\{[[*]\}$/
+/** How the formatter shields a character from the command before it, and marks from each other. */
+const SHIELDED = /\s*\{[[*]\}/y
+const SET_APART = /^\{(?:[[*]|`{1,2}|'{1,2}|-{2,3})\}$/
 const ACCENTS = [...`'\`^"~=.`]
 const FORMULAS = ['math', 'displaymath', 'equation', 'equation*']
 
@@ -96,12 +97,14 @@ class TreeReader {
     if (!closer) return this.unclosed(start, end)
     const content = this.inside(start + 1, closer)
     const source = this.since(start)
-    return SHIELDED.test(source) ? textNode(source.charAt(1)) : { kind: 'group', source, content }
+    return SET_APART.test(source)
+      ? textNode(source.slice(1, -1))
+      : { kind: 'group', source, content }
   }
 
   private formula(start: number, end: number): SyntaxNode {
     const closer = this.closers.get(start)
-    if (!closer) return this.unclosed(start, end)
+    if (!closer) return this.unclosed(start, end, true)
     this.position = closer.end
     const source = this.since(start)
     const name = ['$', ')'].includes(closer.name) ? 'math' : 'displaymath'
@@ -122,7 +125,8 @@ class TreeReader {
   }
 
   private word({ name, start }: Token, end: number): SyntaxNode | SyntaxNode[] {
-    const primitive = primitiveAt(this.source, start)
+    const signature = commandSignature(name)
+    const primitive = signature === undefined && primitiveAt(this.source, start)
     if (primitive) {
       this.position = primitive.end
       if (primitive.takesArguments) this.arguments('oog')
@@ -134,7 +138,6 @@ class TreeReader {
     }
     if (name === 'newline' || name === 'linebreak') return this.lineBreak(name, start)
 
-    const signature = commandSignature(name)
     const takesOverlay = name === 'item' || isFragmentCommand(name)
     const isModelled = signature !== undefined && (!overlay || takesOverlay)
     const args = isModelled ? this.arguments(signature) : undefined
@@ -213,14 +216,16 @@ class TreeReader {
     return { kind: 'environment', source: this.since(start), name, args, content }
   }
 
-  /** Up to the end of its paragraph, without the comments there. */
-  private unclosed(start: number, end: number): SyntaxNode {
+  /** Up to the end of its paragraph or its line, without the comments there. */
+  private unclosed(start: number, end: number, inLine = false): SyntaxNode {
     let last = start
     for (this.position = start; this.position < end;) {
       const token = this.token()
       this.position = token.end
-      if (token.kind !== 'blank') last = token.end
-      else if (blankOf(this.since(token.start)) === '\n\n') break
+      const isBlank = token.kind === 'blank'
+      const blank = isBlank ? blankOf(this.since(token.start)) : ''
+      if (blank === '\n\n' || (inLine && (blank === '\n' || token.name === '\\'))) break
+      if (!isBlank) last = token.end
     }
     this.position = last
     return rawNode(this.since(start))
@@ -240,7 +245,7 @@ class TreeReader {
       return Boolean(closer)
     }
     for (const kind of signature) {
-      if (kind === '*') while (take('[{'));
+      if (kind === '*') while (!this.isShielded() && take('[{'));
       else if (!take(kind === 'o' ? '[' : '{') && kind === 'm') {
         this.position = from
         return undefined
@@ -250,6 +255,11 @@ class TreeReader {
     const args = taken.map(({ open, closer }) => this.argument(open, closer))
     this.position = end
     return args
+  }
+
+  private isShielded(): boolean {
+    SHIELDED.lastIndex = this.position
+    return SHIELDED.test(this.source)
   }
 
   private argument(open: number, closer: Token): Argument {

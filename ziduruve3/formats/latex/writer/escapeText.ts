@@ -1,5 +1,5 @@
 import { ESCAPED_CHARACTERS, FIGURE_SPACE, LIGATURES, NAMED_CHARACTERS } from '../vocabulary'
-import { NO_BREAK_SPACE } from '../vocabulary'
+import { NO_BREAK_SPACE, withLigatures } from '../vocabulary'
 
 const CONTROL_WORDS = new Map([...NAMED_CHARACTERS].map(([name, character]) => [character, name]))
 const SEQUENCES = new Map([
@@ -8,11 +8,21 @@ const SEQUENCES = new Map([
   [NO_BREAK_SPACE, '~'],
 ])
 const EXTRA_BLANKS = new RegExp(` [ ${FIGURE_SPACE}]+`, 'g')
+/** Neighbours that TeX may join differently, as it takes the closing marks in ’” for those in ”’. */
+const SPECIAL = /[‘“]{2,}|[’”]{2,}|[–—-]{2,}|[^\w ]|_/g
+
+function keepApart(signs: string): string {
+  const sources = [...signs].map((sign) => SEQUENCES.get(sign) ?? sign)
+  const joined = sources.join('')
+  if (withLigatures(joined) === signs) return joined
+  return sources.map((source) => (source === '-' ? source : `{${source}}`)).join('')
+}
 
 /** Source that typesets as the given text. */
 export function escapeText(text: string): string {
   return text
-    .replace(/[^\w ]|_/g, (character, index: number) => {
+    .replace(SPECIAL, (character, index: number) => {
+      if (character.length > 1) return keepApart(character)
       const word = CONTROL_WORDS.get(character)
       if (!word) return SEQUENCES.get(character) ?? character
       // A control word swallows the blank after it.
@@ -22,7 +32,7 @@ export function escapeText(text: string): string {
     .replaceAll(FIGURE_SPACE, '\\ ')
 }
 
-/** After `\\` or `\item`, a leading bracket or star would be read as their argument. */
+/** After `\\` and other commands, a leading bracket or star would be read as their argument. */
 export function shieldStart(source: string): string {
   return source.replace(/^( *)([[*])/, '$1{$2}')
 }

@@ -1,8 +1,9 @@
 import type { Element, ElementContent } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
-import { bracketed, closeComment, trimSource } from '../sourceText'
+import { bracketed, isWholeArgument, trimSource } from '../sourceText'
 import { FONT_FAMILIES, typeOf } from '../vocabulary'
 import { escapeText, shieldStart } from './escapeText'
+import { formatInlineTex } from './mathAndCode'
 import type { Preamble } from './preamble'
 
 const DEFAULT_HIGHLIGHT = 'ffe066'
@@ -18,15 +19,26 @@ const WRAPPING_COMMANDS = new Map(
   }),
 )
 
+const CONTROL_WORD = /^\\(?!@$)[a-z@]+$/i
+
 export function formatInlines(nodes: ElementContent[], preamble: Preamble): string {
   return nodes
     .map((node, index) => {
-      if (node.type === 'element') return formatElement(node, preamble)
-      if (node.type !== 'text') return ''
-      const source = escapeText(node.value)
-      return isTag(nodes[index - 1], 'br') ? shieldStart(source) : source
+      if (node.type === 'text') return formatText(node.value, nodes[index - 1])
+      if (node.type !== 'element') return ''
+      const next = nodes[index + 1]
+      // A control word swallows the blank after it.
+      const isApart = next?.type === 'text' && next.value.startsWith(' ')
+      const command = typeOf(node) === 'command' ? attribute(node, 'command') : ''
+      if (CONTROL_WORD.test(command)) return command + (isApart ? '{}' : ' ')
+      return formatElement(node, preamble)
     })
     .join('')
+}
+
+function formatText(text: string, before?: ElementContent): string {
+  const isAfterCommand = isTag(before, 'br') || typeOf(before) === 'command'
+  return isAfterCommand ? shieldStart(escapeText(text)) : escapeText(text)
 }
 
 /** The text of a paragraph or a cell. */
@@ -67,12 +79,19 @@ function formatHardBreak(node: Element): string {
   return `\\${name}${formatOption(node)}${blank}\n`
 }
 
+const LOOSE = /[\\{}]/g
+
+/** An address whose braces do not match would end early, or swallow what follows. */
+function wholeAddress(address: string): string {
+  return isWholeArgument(address) ? address : address.replace(LOOSE, encodeURIComponent)
+}
+
 function formatLink(node: Element, preamble: Preamble): string {
   preamble.checkAndAddPackage('hyperref')
-  const address = attribute(node, 'href').trim()
+  const address = wholeAddress(attribute(node, 'href').trim())
   const isPlain = node.children.every(({ type }) => type === 'text')
-  if (isPlain && textOf(node).trim() === address) return `\\url{${address}}`
-  const text = trimSource(formatInlines(node.children, preamble))
+  if (isPlain && textOf(node) === address) return `\\url{${address}}`
+  const text = formatInlines(node.children, preamble)
   return `\\href${attribute(node, 'attribute')}{${address}}{${text}}`
 }
 
@@ -137,11 +156,9 @@ function formatAtom(node: Element, preamble: Preamble): string | undefined {
   const value = (name: string, fallback = '') => attribute(node, name) || fallback
   switch (typeOf(node)) {
     case 'command':
-      return /^\\(?!@$)[a-z@]+$/i.test(value('command')) ? `${value('command')} ` : value('command')
+      return value('command')
     case 'inline-tex':
-      preamble.checkAndAddMath(value('tex'))
-      // Two dollar signs in a row would open a display.
-      return `$${closeComment(value('tex', ' '))}$`
+      return formatInlineTex(value('tex'), preamble)
     case 'environment':
       return value('environment')
     case 'group':

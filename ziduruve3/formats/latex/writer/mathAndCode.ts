@@ -1,20 +1,46 @@
 import type { Element } from 'hast'
 import { attribute, textOf } from '../../html/tree'
-import { closeComment, LANGUAGE_OPTION, optionEntries } from '../sourceText'
-import { environment } from './environment'
+import { matchDelimiters } from '../reader/delimiters'
+import { closeComment, LANGUAGE_OPTION, optionEntries, trimSource } from '../sourceText'
+import { environment, listing } from './environment'
+import { escapeText } from './escapeText'
 import type { Preamble } from './preamble'
 
+/** The formula between its delimiters; undefined when it would not end with them, as `\\frac{1`. */
+function wholeFormula(
+  open: string,
+  tex: string,
+  close: string,
+  { tokenizer }: Preamble,
+): string | undefined {
+  // Mathematics must not hold a blank line, and two dollar signs in a row would open a display.
+  const formula = closeComment(trimSource(tex).replace(/\n\s*\n/g, '\n')) || ' '
+  const source = open + formula + close
+  const { closers, loose } = matchDelimiters(source, tokenizer)
+  return closers.get(0)?.end === source.length && loose.size === 0 ? source : undefined
+}
+
+export function formatInlineTex(tex: string, preamble: Preamble): string {
+  const source = wholeFormula('$', tex, '$', preamble)
+  if (!source) return escapeText(`$${tex}$`.replace(/\s+/g, ' '))
+  preamble.checkAndAddMath(tex)
+  return source
+}
+
 export function formatBlockTex(node: Element, preamble: Preamble): string {
-  preamble.checkAndAddMath(attribute(node, 'tex'))
-  const tex = closeComment(attribute(node, 'tex'))
+  const tex = attribute(node, 'tex')
   const label = attribute(node, 'rawlabel')
-  if (label) return environment('equation', '', `${tex} \\label{${label}}`)
-  return attribute(node, 'numbered') === 'true' ? environment('equation', '', tex) : `\\[${tex}\\]`
+  const source = wholeFormula('\\[', tex, '\\]', preamble)
+  if (!source) return listing('verbatim', '', `\\[${tex}\\]`)
+  preamble.checkAndAddMath(tex)
+  const formula = source.slice(2, -2)
+  if (label) return environment('equation', '', `${formula} \\label{${label}}`)
+  return attribute(node, 'numbered') === 'true' ? environment('equation', '', formula) : source
 }
 
 export function formatPre(node: Element): string | undefined {
   const name = attribute(node, 'starred') === 'true' ? 'verbatim*' : 'verbatim'
-  return textOf(node) ? environment(name, '', textOf(node)) : undefined
+  return textOf(node) ? listing(name, '', textOf(node)) : undefined
 }
 
 /** Brings a language option in line with the listing's language, but never adds one. */
@@ -31,11 +57,11 @@ function checkLanguage(options: string, language: string): string {
 export function formatLstlisting(node: Element, preamble: Preamble): string {
   preamble.checkAndAddPackage('listings')
   const options = checkLanguage(attribute(node, 'attribute'), attribute(node, 'language') || 'text')
-  return environment('lstlisting', options, attribute(node, 'content'))
+  return listing('lstlisting', options, attribute(node, 'content'))
 }
 
 export function formatMinted(node: Element, preamble: Preamble): string {
   preamble.checkAndAddPackage('minted')
   const args = `${attribute(node, 'attribute')}{${attribute(node, 'language') || 'text'}}`
-  return environment('minted', args, attribute(node, 'content'))
+  return listing('minted', args, attribute(node, 'content'))
 }

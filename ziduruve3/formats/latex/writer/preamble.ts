@@ -1,3 +1,4 @@
+import { Tokenizer } from '../reader/tokens'
 import { ESCAPE_OR_COMMENT, withoutComments } from '../sourceText'
 
 const HIGHLIGHT_COMMANDS = String.raw`
@@ -27,12 +28,16 @@ function readLoadings(preamble: string): { position: number; names: string[] }[]
 /** A copy of the preamble, to which is added what the body turns out to need. */
 export class Preamble {
   private readonly ensured = new Set<string>()
+  /** Reads the body as it will be read with this preamble. */
+  readonly tokenizer: Tokenizer
 
   /** The formulas that already compile with the preamble as it is. */
   constructor(
     public text: string,
     private readonly givenFormulas: ReadonlySet<string>,
-  ) {}
+  ) {
+    this.tokenizer = new Tokenizer(text)
+  }
 
   checkAndAddPackage(name: string): void {
     const line = `\\usepackage{${name}}`
