@@ -108,3 +108,36 @@ test('names and scene headings are completed', async ({ editor, page }) => {
     `${script}ANNE\nThree\n\nEnter ABEL slowly.\n\nINT. HALL \n\nIdle\n`,
   )
 })
+
+test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
+  const script =
+    '# Act\n\nINT. KITCHEN - DAY #1#\n\nIt is **late**. \\*Very\\*, C:\\new.\n\n\nMARY ^\n(softly)\nHello.\n\nCUT TO:\n\nTitle: none\n\n\nMore.'
+  const paste = (text: string) =>
+    editor.surface.evaluate((surface, data) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', data)
+      surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+    }, text)
+  const copied = () =>
+    editor.surface.evaluate((surface) => {
+      const clipboardData = new DataTransfer()
+      surface.dispatchEvent(new ClipboardEvent('copy', { clipboardData, cancelable: true }))
+      return clipboardData.getData('text/plain')
+    })
+
+  await editor.load('')
+  await paste(script.replaceAll('\n', '\r\n'))
+  expect(await editor.saved()).toBe(script)
+  await editor.type('{Control+a}')
+  expect((await copied()).trimEnd()).toBe(script)
+
+  await editor.load('One two')
+  await editor.focus(5)
+  await paste('a\nb\n\nINT. HALL\n\nc')
+  expect(await editor.saved()).toBe('One a\nb\n\nINT. HALL \n\nctwo')
+
+  await editor.load('MARY\nHello you')
+  await editor.focus(12)
+  await paste('a\nb')
+  expect(await editor.saved()).toBe('MARY\nHella\nbo you')
+})

@@ -11,6 +11,7 @@ import { heading, pageBreak, synopsis, transition } from './blocks'
 import { boneyard } from './boneyard'
 import { marks } from './marks'
 import { note } from './note'
+import { plainText } from './plainText'
 import { sceneHeading, sceneHeadingNumber, sceneHeadingTitle } from './sceneHeading'
 import { character, characterDialogueBlock, dialogue } from './speech'
 
@@ -63,6 +64,7 @@ class ScreenplaySetup implements EditorSetup {
       textAlign,
       ...table,
       titlePageStorage,
+      plainText,
       autocomplete,
       ...baseExtensions,
     ]

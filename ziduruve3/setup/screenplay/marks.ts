@@ -1,4 +1,4 @@
-import { InputRule, markInputRule, markPasteRule, type Mark } from '@tiptap/core'
+import { InputRule, markInputRule, type Mark } from '@tiptap/core'
 import { Bold } from '@tiptap/extension-bold'
 import { Italic, starInputRegex } from '@tiptap/extension-italic'
 import { Underline } from '@tiptap/extension-underline'
@@ -20,16 +20,14 @@ function emphasisRule(find: RegExp, type: MarkType): InputRule {
   })
 }
 
-/** The mark with Fountain's markers, typed or pasted, in place of Markdown's. */
+/** The mark with Fountain's markers in place of Markdown's. */
 function writtenWith<Options>(mark: Mark<Options>, patterns: RegExp[]) {
   return mark.extend({
     addInputRules() {
       return patterns.map((find) => emphasisRule(find, this.type))
     },
-    addPasteRules() {
-      const anywhere = ({ source }: RegExp) => new RegExp(source.replace(/\$$/, ''), 'g')
-      return patterns.map((find) => markPasteRule({ find: anywhere(find), type: this.type }))
-    },
+    // Plain text is read as Fountain, and markup says itself what is bold.
+    addPasteRules: () => [],
   })
 }
 

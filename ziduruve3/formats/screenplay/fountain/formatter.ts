@@ -3,15 +3,31 @@ import { attribute } from '../../html/tree'
 import { childElements, readBlocks, readCells, runReader, sectionMarks } from '../html/reading'
 import { textOf, trimRuns, trimRunsEnd, withoutEmphasis } from '../runs'
 import type { InlineNode, TitlePage } from '../syntaxTree'
-import { asOneLine, formatText } from './inline'
-import { classifyLine, hasScenePrefix, isInCapitals, isParenthetical, splitCue } from './lineKinds'
-import { NotePlaceholders } from './placeholders'
+import { asOneLine, formatText, processFormattableText } from './inline'
+import {
+  classifyLine,
+  closesBoneyard,
+  hasScenePrefix,
+  isInCapitals,
+  isParenthetical,
+  opensBoneyard,
+  splitCue,
+} from './lineKinds'
+import { escapeBackslashes, NotePlaceholders } from './placeholders'
 import { formatTitlePage, splitTitlePage, TITLE_PAGE_END } from './titleBlock'
 
 const TAB_WIDTH = 4
 
 const readRuns = runReader('code', 'strong', 'em', 'u')
 const lineOf = (element: Element | undefined) => asOneLine(readRuns(element))
+
+/**
+ * Other programs cut what stands between these marks, wherever they stand. Escaped, they would bring
+ * it back into the script.
+ */
+function withCutMarks(text: string): string {
+  return text.replace(/(?<=\/)\\\*|\\\*(?=\/)/g, '*')
+}
 
 /**
  * Writes the editor form as Fountain text that the parser reads back as the same elements. What
@@ -23,11 +39,13 @@ export class FountainFormatter {
   private readonly lines: string[] = []
   /** Unforced actions by line number: whether one needs forcing depends on the line after it. */
   private readonly actions = new Map<number, InlineNode[]>()
+  private lastBoneyardEnd = -1
   /** The number of lines there were when the last block of each kind ended. */
   private readonly ends = { setOffBlock: 0, table: -1 }
 
   format(html: string, titlePage?: TitlePage | null): string {
     for (const element of readBlocks(html)) this.consume(element)
+    this.lastBoneyardEnd = this.lines.findLastIndex(closesBoneyard)
     for (const [index, runs] of this.actions) this.checkForcedAction(index, runs)
     const body = this.notes.showNotes(this.lines.join('\n'))
     const title = formatTitlePage(titlePage ?? {})
@@ -66,12 +84,15 @@ export class FountainFormatter {
   }
 
   private styled(runs: InlineNode[]): string {
-    return formatText(runs, this.notes)
+    const text = formatText(runs, this.notes)
+    const read = (line: string) => JSON.stringify(processFormattableText(line, this.notes))
+    const cut = withCutMarks(text)
+    return cut === text || read(cut) === read(text) ? cut : text
   }
 
   /** For the elements in which the parser reads no emphasis. */
   private plain(runs: InlineNode[]): string {
-    return this.styled(withoutEmphasis(runs))
+    return withCutMarks(formatText(withoutEmphasis(runs), this.notes))
   }
 
   private forced(runs: InlineNode[]): string {
@@ -93,6 +114,9 @@ export class FountainFormatter {
   private checkForcedAction(index: number, runs: InlineNode[]): void {
     const { [index - 1]: previous, [index]: line = '', [index + 1]: next } = this.lines
     if (classifyLine(line, previous, next) !== 'action') this.lines[index] = this.forced(runs)
+    else if (opensBoneyard(line) && index < this.lastBoneyardEnd) {
+      this.lines[index] = line.replace('*', '\\*')
+    }
   }
 
   private formatSceneHeading(element: Element): string {
@@ -114,8 +138,8 @@ export class FountainFormatter {
     return textOf(readRuns(element))
       .split('\n')
       .map((line, index) =>
-        (index === 0 ? line : line.trim())
-          .replace(/\[\[([^[\]\\]+)\]\]|[[\]\\]/g, (found, note?: string) =>
+        escapeBackslashes(index === 0 ? line : line.trim())
+          .replace(/\[\[([^[\]\\]+)\]\]|[[\]]/g, (found, note?: string) =>
             note ? this.notes.add(note) : `\\${found}`,
           )
           .replace(/^(\s*)(?=\*\/\s*$)/, '$1\\'),

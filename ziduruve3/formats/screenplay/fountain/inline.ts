@@ -1,6 +1,6 @@
 import { mergeRuns, rewriteText } from '../runs'
 import { TextNode, type Emphasis, type InlineNode } from '../syntaxTree'
-import type { NotePlaceholders } from './placeholders'
+import { escapeBackslashes, type NotePlaceholders } from './placeholders'
 
 type Flag = keyof Emphasis
 
@@ -53,7 +53,7 @@ export function asOneLine(runs: InlineNode[]): InlineNode[] {
 }
 
 function replaceFountainEntities(text: string): string {
-  return text.replace(/^!|[_*[\]\\]|<$/g, '\\$&')
+  return escapeBackslashes(text).replace(/^!|[_*[\]]|<$/g, '\\$&')
 }
 
 /**

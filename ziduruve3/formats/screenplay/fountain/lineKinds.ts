@@ -24,6 +24,9 @@ export function endsWithUnescaped(text: string, mark: string): boolean {
   return backslashes % 2 === 0
 }
 
+export const opensBoneyard = (line: string) => line.trim() === '/*'
+export const closesBoneyard = (line: string) => line.trim() === '*/'
+
 export function isTableRow(line: string): boolean {
   return line.indexOf('\t') > 0
 }

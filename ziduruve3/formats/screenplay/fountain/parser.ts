@@ -17,16 +17,22 @@ import {
   type ScreenplayParseResult,
 } from '../syntaxTree'
 import { expandTabs, processFormattableText } from './inline'
-import { classifyLine, endsWithUnescaped, isParenthetical, isTableRow, readCue } from './lineKinds'
+import {
+  classifyLine,
+  closesBoneyard,
+  endsWithUnescaped,
+  isParenthetical,
+  isTableRow,
+  opensBoneyard,
+  readCue,
+} from './lineKinds'
 import { NotePlaceholders, unescape, withoutPlaceholders } from './placeholders'
 import { splitTitlePage } from './titleBlock'
 
 /** These stand between blank lines, which belong to them and leave no node. */
 const SET_OFF_BY_BLANKS = new Set<BlockNode['type']>(['sceneHeading', 'transition', 'character'])
 
-const closesBoneyard = (line: string) => line.trim() === '*/'
-
-/** Reads Fountain text. It accepts anything. An instance serves one call of `parse`. */
+/** Reads Fountain text. It accepts anything. An instance serves one call. */
 export class FountainParser {
   private readonly notes = new NotePlaceholders()
   private readonly root = new RootNode()
@@ -37,6 +43,11 @@ export class FountainParser {
 
   parse(text: string): ScreenplayParseResult {
     const { metadata, body } = splitTitlePage(text.replaceAll('\r', '').replace(/^\n+/, ''))
+    return { metadata, root: this.parseBody(body) }
+  }
+
+  /** Reads text without a title page, such as a part of a script. */
+  parseBody(body: string): RootNode {
     this.tokens = body === '' ? [] : this.notes.hideNotes(body).split('\n')
     this.lastBoneyardEnd = this.tokens.findLastIndex(closesBoneyard)
     while (this.position < this.tokens.length) {
@@ -47,7 +58,7 @@ export class FountainParser {
       }
       this.root.children.push(node)
     }
-    return { metadata, root: this.root }
+    return this.root
   }
 
   private removePrevAction(): void {
@@ -87,8 +98,8 @@ export class FountainParser {
       case 'character':
         return this.processCharacterAndDialogue(line)
       case 'action': {
-        const opensBoneyard = line.trim() === '/*' && index < this.lastBoneyardEnd
-        return opensBoneyard ? this.processBoneyard() : this.processAction(line, false)
+        const isCut = opensBoneyard(line) && index < this.lastBoneyardEnd
+        return isCut ? this.processBoneyard() : this.processAction(line, false)
       }
     }
   }

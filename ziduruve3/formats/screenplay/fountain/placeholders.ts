@@ -8,8 +8,17 @@ export function withoutPlaceholders(text: string): string {
   return text.replace(PLACEHOLDER, '')
 }
 
+const MARK = '[!-/:-@[-`{-~]'
+const ESCAPED = new RegExp(`\\\\(${MARK})`, 'g')
+const ESCAPING = new RegExp(`\\\\(?=${MARK}|$)`, 'g')
+
+/** Only a mark can be escaped: in `C:\temp` the backslash is a character of its own. */
 export function unescape(text: string): string {
-  return text.replace(/\\([^\n])/g, '$1')
+  return text.replace(ESCAPED, '$1')
+}
+
+export function escapeBackslashes(text: string): string {
+  return text.replace(ESCAPING, '\\\\')
 }
 
 /**
