@@ -2,7 +2,6 @@ import { posix } from 'node:path'
 import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import type { ImportEntryContent } from '@shared/channels/import'
 import type { Root } from 'hast'
-import { fromHtml } from 'hast-util-from-html'
 import { matches, select, selectAll } from 'hast-util-select'
 import { toHtml } from 'hast-util-to-html'
 import { toText } from 'hast-util-to-text'
@@ -10,9 +9,10 @@ import { entryContent, titleHeading } from '../entryContent'
 import type { ImportRun } from '../importRun'
 import { folderName } from '../members'
 import { readEnglishDate } from './englishDate'
+import { readXmlTree } from './xmlTree'
 
 async function readPage(member: ZipMember): Promise<Root> {
-  return fromHtml(await readMemberText(member))
+  return readXmlTree(await readMemberText(member))
 }
 
 function textOf(page: Root, selector: string): string {

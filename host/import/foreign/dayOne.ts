@@ -11,7 +11,7 @@ import { readPropertyList } from './propertyList'
 
 /** Pictures become attachments, so their references in the text would lead nowhere. */
 const entryText = field.text.transform((text) =>
-  text.replace(/!\[\]\(dayone-moment:[^)\n]*\)/g, '').trim(),
+  text.replace(/!\[\]\(dayone-moment:[^()\n]*\)/g, '').trim(),
 )
 const zone = field.zone.transform((name) => (IANAZone.isValidZone(name ?? '') ? name : ownZone()))
 const coordinate = field.text.transform((text) => Number(text) || null)

@@ -31,12 +31,23 @@ function dateOf({ full_date: fullDate, date, year, time }: Row): Date | null {
   return readEnglishDate([day, englishTime(time)].join(' ')) ?? readEnglishDate(day)
 }
 
-const FORMATTING =
-  /<\/?(?:a|b|br|del|div|em|font|h\d|i|li|ol|p|s|span|strike|strong|u|ul)(?:\s[^<>]*)?\/?>/i
+/** Every "<", with the whole tag where it begins one that formats a note. */
+const TAG =
+  /<(?:(\/?(?:a|b|br|del|div|em|font|h\d|i|li|ol|p|s|span|strike|strong|u|ul))(?:\s+[a-z-]+=(?:"[^"<>]*"|'[^'<>]*'))*\s*\/?>)?/gi
 
-/** Notes are plain text, or HTML where the writer has formatted them. */
+/**
+ * Notes are plain text, or HTML where the writer has formatted them. Only a tag that has its
+ * counterpart formats anything; any other "<" was typed.
+ */
 function noteHtml(note: string): string {
-  const html = FORMATTING.test(note) ? note : escapeHtml(note)
+  const names = new Set(Array.from(note.matchAll(TAG), ([, name]) => name?.toLowerCase()))
+  function isFormatting(tagName = '') {
+    const name = tagName.toLowerCase().replace('/', '')
+    return name === 'br' || (names.has(name) && names.has(`/${name}`))
+  }
+  const html = [...names].some(isFormatting)
+    ? note.replace(TAG, (tag, name) => (isFormatting(name) ? tag : escapeHtml(tag)))
+    : escapeHtml(note)
   return /<(?:br|p|div|[ou]l)\b/i.test(html) ? html : html.replace(/\r?\n/g, '<br>')
 }
 
@@ -67,7 +78,7 @@ export async function importDaylio(file: string, run: ImportRun): Promise<void> 
     if (fields.length > columns.length) {
       // A note without quotes around it is split at its commas.
       const note = fields.splice(columns.length - 1).join(',')
-      fields.push(note.replace(/,+$/, ''))
+      fields.push(note.replace(/(?<!,),+$/, ''))
     }
     const row = Object.fromEntries(columns.map((column, at) => [column, fields[at]]))
     await run.importEntry('Daylio', index, () => {

@@ -11,7 +11,7 @@ const box = (checked: boolean) => `<en-todo checked="${checked}"/>`
 test.each([
   [
     '<div class="a>b"/><span/>text<br/><img src="a"/>',
-    '<div class="a>b"></div><span></span>text<br/><img src="a"/>',
+    '<div class="a>b"></div><span></span>text<br><img src="a">',
   ],
   [
     `<div>${box(true)}a</div>\n<div><b>${box(false)}b</b></div><div>c</div>`,
@@ -34,7 +34,7 @@ test.each([
     '<div style="-en-codeblock:true;"><div>a:</div><div>  b</div></div>',
     '<pre><div>a:</div><div>  b</div></pre>',
   ],
-  ['a<![CDATA[ < b]]><div/>', 'a &lt; b<div></div>'],
+  ['a<![CDATA[ < b]]><div/>', 'a &#x3C; b<div></div>'],
 ])('reads the note %s', async (content, html) => {
   expect(await convert(content)).toContain(html)
 })

@@ -1,8 +1,7 @@
-import { escapeHtml } from '@shared/html/escapeHtml'
 import type { Element, ElementContent, Parents, Root, RootContent } from 'hast'
-import { fromHtml } from 'hast-util-from-html'
 import { toHtml } from 'hast-util-to-html'
 import { convertChecklists, ownStyle, taskItem, taskList } from './checklists'
+import { readXmlTree } from './xmlTree'
 
 export interface EnexTask {
   title: string
@@ -10,18 +9,6 @@ export interface EnexTask {
   taskGroupNoteLevelID: string
   sortWeight: string
 }
-
-const NOTE_WRAPPING = /<\?xml[^>]*\?>|<!DOCTYPE[^>[]*(?:\[[^\]]*\])?\s*>|<\/?en-note\s*>/g
-
-/** HTML takes it for a comment. */
-const CHARACTER_DATA = /<!\[CDATA\[(.*?)\]\]>/gs
-
-/** Void elements are left out: they have no closing tag in HTML. */
-const SELF_CLOSED =
-  /<(?!(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)\b)([a-z][\w:-]*)((?:"[^"]*"|'[^']*'|[^"'<>])*?)\/>/gi
-
-const NEEDS_CONVERSION =
-  /<en-todo\b|-en-(?:codeblock|todo|checked|task-group)\b|\ssrc\s*=\s*["']?data:/i
 
 const byWeight = (a: EnexTask, b: EnexTask) =>
   Number(a.sortWeight > b.sortWeight) - Number(a.sortWeight < b.sortWeight)
@@ -74,24 +61,25 @@ async function moveDataPictures(parent: Parents, keep: (address: string) => Prom
   parent.children = left as RootContent[] & ElementContent[]
 }
 
-/** A note's XML as HTML, where `<div/>` would hold all that follows it. */
+/** Whatever is wrong in a note's XML, its words stay. */
+function readNote(content: string): Root {
+  const tree = readXmlTree(content)
+  const children = tree.children.flatMap((node) => {
+    const isBareWrapping =
+      node.type === 'element' &&
+      node.tagName === 'en-note' &&
+      Object.keys(node.properties).length === 0
+    return isBareWrapping ? node.children : [node]
+  })
+  return { ...tree, children }
+}
+
 export async function enexContentToHtml(
   content: string,
   tasks: EnexTask[],
   keepPicture: (address: string) => Promise<boolean>,
 ): Promise<string> {
-  const html = content
-    .replace(NOTE_WRAPPING, '')
-    .replace(CHARACTER_DATA, (_, text: string) => escapeHtml(text))
-    .replace(SELF_CLOSED, '<$1$2></$1>')
-  if (tasks.length === 0 && !NEEDS_CONVERSION.test(html)) return html
-  let tree: Root
-  try {
-    tree = fromHtml(html, { fragment: true })
-  } catch (error) {
-    console.error('A note is nested too deeply to be converted: ', error)
-    return html
-  }
+  const tree = readNote(content)
   markCode(tree)
   convertChecklists(tree)
   placeTasks(tree, tasks)

@@ -113,15 +113,52 @@ test.each([
   [
     'with entities of its own',
     enex(note('&b;'), note('&f;'), note('C')).replace('\n', LAUGHS),
-    ['C'],
-    [failed('Evernote', 1), failed('Evernote', 2)],
+    ['&amp;b;', '&amp;f;', 'C'],
+    [],
+  ],
+  [
+    'with unescaped signs',
+    enex(
+      note('R & D <3 <!a <? b'),
+      note('Fish&nbsp;&amp;&#0; chips ]]>'),
+      note(`${'x'.repeat(65_470)} &`),
+      `${note('A && B;')}<content><![CDATA[a & b &lt; <br/>]]></content>
+       <note-attributes><source-url>https://a/?b=1&c=2</source-url></note-attributes>`,
+    ),
+    [
+      'R &amp; D &lt;3 &lt;!a &lt;? b',
+      'Fish\u00A0&amp;&amp;#0; chips ]]&gt;',
+      `${'x'.repeat(65_470)} &amp;`,
+      'A &amp;&amp; B;</h1>a &#x26; b &#x3C; <br>',
+    ],
+    [],
   ],
   ['that is no XML', 'plain words', [], [unreadable('Evernote')]],
   ['without notes', enex(), [], []],
 ])('imports what is sound of an ENEX file %s', async (_, file, titles, expectedErrors) => {
   const { errors, entries } = await imported('a.enex', file)
-  expect(entries.map(({ text }) => text)).toEqual(titles.map((title) => `<h1>${title}</h1>`))
+  const texts = entries.map(({ text }) => text.replace(/^<h1>|<\/h1>$/g, ''))
+  expect(texts).toEqual(titles)
   expect(errors).toEqual(expectedErrors)
+})
+
+const OPENED = Array.from({ length: 400 }, (_, id) => `<b id="${id}">`).join('')
+const inNote = (content: string) => enex(`<content><![CDATA[${content}]]></content>`)
+
+test.each([
+  ['a.enex', inNote('<!DOCTYPE'.repeat(8000) + '\t'.repeat(8000) + '[')],
+  ['a.enex', inNote('<!DOCTYPE['.repeat(50_000))],
+  ['a.enex', enex(`<content>${'&lt;![CDATA['.repeat(50_000)}</content>`)],
+  ['a.enex', inNote(`<${'a'.repeat(200_000)}`)],
+  ['a.enex', inNote('<a "'.repeat(50_000))],
+  ['a.enex', enex(note('&<]'.repeat(100_000)))],
+  ['a.enex', inNote(`<en-todo/><p>${OPENED}${'<p>x</p>'.repeat(5000)}`)],
+  ['a.csv', `date,note\n2022-10-30,a${','.repeat(200_000)}b`],
+  ['a.csv', `date,note\n2022-10-30,${'<a b="" '.repeat(50_000)}`],
+])('reads hostile text in %s as fast as any other (%#)', async (name, file) => {
+  const start = performance.now()
+  expect(await imported(name, file)).toMatchObject({ errors: [], entries: [{}] })
+  expect(performance.now() - start).toBeLessThan(2000)
 })
 
 test('reads the mood tracker as real CSV, up to a quote that never closes', async () => {
@@ -175,6 +212,16 @@ const GREETING = 'Grüße – aus <Köln>'
 const western = Buffer.from(GREETING.replace('–', '\x96'), 'latin1')
 const semicolons = Buffer.from('date;note\r\n2022-10-30;')
 
+test.each([
+  ['felt <a bit> better, a<b then b>a', 'felt &lt;a bit&gt; better, a&lt;b then b&gt;a'],
+  ['R&D <b> and <3', 'R&amp;D &lt;b&gt; and &lt;3'],
+  ['<b>R&amp;D</b> <i> <3', '<b>R&amp;D</b> &lt;i&gt; &lt;3'],
+  ["<a href='b'>c</a><p>&lt;d>", "<a href='b'>c</a>&lt;p&gt;&lt;d>"],
+])('reads the mood note %j', async (given, text) => {
+  const { entries } = await imported('moods.csv', `date,note\n2022-10-30,"${given}"`)
+  expect(entries).toMatchObject([{ text }])
+})
+
 test.each<[string, string | Buffer, string[]?]>([
   ['in the encoding of Windows', Buffer.concat([semicolons, western])],
   ['as "Unicode text"', Buffer.from(`\uFEFFdate\tnote\r\n2022-10-30\t${GREETING}`, 'utf16le')],
@@ -211,7 +258,7 @@ test('reads an archive of property lists', async () => {
       '__MACOSX/j/entries/._A.doentry': 'attributes',
       'j/entries/._A.doentry': 'attributes',
       'j/entries/A.doentry': plist(`${created}${place(35.5)}
-        <key>Entry Text</key><string>![](dayone-moment://1)\nHello</string>
+        <key>Entry Text</key><string>![](dayone-moment://1)\nR & D\x0b</string>
         <key>Time Zone</key><string>Asia/Tokyo</string><key>Starred</key><true/>
         <key>Tags</key><array><string>a</string><string>b</string></array>`),
       'j/entries/B.doentry': plist(`${created}${place(0)}<key>Entry Text</key><string/>`),
@@ -221,7 +268,7 @@ test('reads an archive of property lists', async () => {
   )
   expect(errors).toEqual([failed('Dayone V1', 3)])
   const bare = { text: '', timezone: ownZone(), location: null, tags: [], media: [] }
-  expect(entries).toMatchObject([moment, bare])
+  expect(entries).toMatchObject([{ ...moment, text: 'R & D' }, bare])
 })
 
 test('reads an archive with one JSON list of entries', async () => {
@@ -282,11 +329,11 @@ test('reads an archive of pages, and turns HEIC pictures into JPEG', async () =>
   const host = await startImportHost()
   const archive = await zipOf({
     'J/Entries/._1.html': 'attributes',
-    'J/Entries/1.html': `<div class="pageHeader"> Sunday, November 3, 2019 </div>
+    'J/Entries/1.html': `<!doctype html><HTML><div class="a pageHeader"> Sunday, November 3, 2019 </div>
       <img src="../Resources/a.HEIC"><img src="../Resources/gone.png">
       <img class="mediaPlayIcon" src="../Resources/play.png">
       <video><source src="../Resources/b.mov"></video><audio src="../Resources/c.m4a"></audio>
-      <div class="title">A &lt;b&gt; day</div><div class="bodyText"><p>Text</p></div>`,
+      <div class="title">A &lt;b&gt; day</div><div class="bodyText"><p>Text & more<br>x</p></div>`,
     'J/Entries/2.html': '<div class="pageHeader">Entry 2</div>',
     'J/Resources/a.HEIC': readFileSync(new URL('fixtures/red.heic', import.meta.url)),
     'J/Resources/b.mov': 'video',
@@ -296,7 +343,7 @@ test('reads an archive of pages, and turns HEIC pictures into JPEG', async () =>
   expect(await host.importFile('a.zip', archive)).toEqual([failed('Apple Journal', 2)])
   expect(host.entries()).toMatchObject([
     {
-      text: '<h1>A &lt;b&gt; day</h1><p>Text</p>',
+      text: '<h1>A &lt;b&gt; day</h1><p>Text &#x26; more<br>x</p>',
       entryDate: new Date(2019, 10, 3),
       media: [expect.stringMatching(/^\.jpg /), '.mov video', '.m4a voice'],
     },

@@ -1,46 +1,35 @@
-import { SaxesParser } from 'saxes'
+import type { Element, Parents } from 'hast'
+import { readXmlTree } from './xmlTree'
 
-interface XmlElement {
-  name: string
-  text: string
-  children: XmlElement[]
-}
+const elementsOf = (parent: Parents | undefined) =>
+  (parent?.children ?? []).filter((child): child is Element => child.type === 'element')
 
-function readTree(xml: string): XmlElement {
-  const document: XmlElement = { name: '', text: '', children: [] }
-  const open: XmlElement[] = []
-  const current = () => open.at(-1) ?? document
-  const appendText = (text: string) => void (current().text += text)
+const textOf = ({ children }: Element) =>
+  children.map((child) => (child.type === 'text' ? child.value : '')).join('')
 
-  const parser = new SaxesParser()
-  parser.on('opentag', ({ name }) => {
-    const element = { name, text: '', children: [] }
-    current().children.push(element)
-    open.push(element)
-  })
-  parser.on('closetag', () => void open.pop())
-  parser.on('text', appendText)
-  parser.on('cdata', appendText)
-  parser.write(xml).close()
-  return document
-}
-
-function valueOf({ name, text, children }: XmlElement): unknown {
-  if (name === 'true' || name === 'false') return name === 'true'
-  if (name === 'array') return children.map(valueOf).filter((item) => item !== null)
-  if (name !== 'dict') return text.trimStart() || null
+function valueOf(element: Element): unknown {
+  const { tagName } = element
+  const children = elementsOf(element)
+  if (tagName === 'true' || tagName === 'false') return tagName === 'true'
+  if (tagName === 'array') return children.map(valueOf).filter((item) => item !== null)
+  if (tagName !== 'dict') return textOf(element).trimStart() || null
 
   const pairs = children.flatMap((key, position) => {
     const value = children[position + 1]
-    return key.name === 'key' && value ? [[key.text, valueOf(value)]] : []
+    return key.tagName === 'key' && value ? [[textOf(key), valueOf(value)]] : []
   })
   return Object.fromEntries(pairs)
 }
 
 /** The top-level dictionary. Numbers and dates stay texts; an empty element is null. */
 export function readPropertyList(xml: string): unknown {
-  const [root] = readTree(xml).children
-  const dictionary = root?.name === 'plist' && root.children.find(({ name }) => name === 'dict')
+  const [root] = elementsOf(
+    readXmlTree(xml, (error) => {
+      throw error
+    }),
+  )
+  const isList = root?.tagName === 'plist'
+  const dictionary = isList && elementsOf(root).find(({ tagName }) => tagName === 'dict')
   if (!dictionary) throw new Error('Not a property list')
   return valueOf(dictionary)
 }

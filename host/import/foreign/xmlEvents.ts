@@ -1,10 +1,17 @@
 import { createReadStream } from 'node:fs'
 import { SaxesParser } from 'saxes'
+import { createXmlRepair, isHarmless } from './repairXml'
 
 export type XmlEvent =
   | { kind: 'open' | 'close'; name: string }
   | { kind: 'text'; text: string }
   | { kind: 'error'; error: Error }
+
+async function* readRepaired(file: string): AsyncGenerator<string> {
+  const repair = createXmlRepair()
+  for await (const chunk of createReadStream(file, 'utf8')) yield repair(chunk as string, false)
+  yield repair('', true)
+}
 
 /**
  * Reads an XML file piece by piece, and goes on after errors. The parser would gather a text whole
@@ -23,12 +30,11 @@ export async function* readXmlEvents(file: string, bulkElement: string): AsyncGe
   parser.on('text', (text) => void events.push({ kind: 'text', text }))
   parser.on('cdata', (text) => void events.push({ kind: 'text', text }))
   parser.on('error', (error) => {
-    // Exporters let control characters through, and those harm nothing. Other errors go before
-    // the closings that they forced, so that they are seen within the damaged element.
-    if (!error.message.includes('disallowed character.')) events.unshift({ kind: 'error', error })
+    // An error goes before the closings that it forced, so that it is seen within the damaged element.
+    if (!isHarmless(error)) events.unshift({ kind: 'error', error })
   })
 
-  for await (const chunk of createReadStream(file, 'utf8') as AsyncIterable<string>) {
+  for await (const chunk of readRepaired(file)) {
     let start = 0
     while (start < chunk.length) {
       if (inBulkText) {

@@ -1,0 +1,50 @@
+import type { Element, Properties, Root } from 'hast'
+import { SaxesParser } from 'saxes'
+import { createXmlRepair, isHarmless } from './repairXml'
+
+/** More than anyone nests, and few enough for a recursion. What lies deeper joins the last level. */
+const MAX_DEPTH = 500
+
+/** Notes are HTML at heart, where these hold nothing and may stay open. */
+const VOID_ELEMENTS = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i
+
+/** Under the names by which HTML trees know them. */
+function propertiesOf({ class: classes, ...others }: Record<string, string>): Properties {
+  return classes === undefined ? others : { ...others, className: classes.trim().split(/\s+/) }
+}
+
+/**
+ * The elements of an XML text, or of HTML that closes what it opens. An HTML parser would have
+ * `<div/>` hold all that follows it. It would also open anew, in every paragraph, what an earlier one
+ * had left open, and so make a huge tree of a short text.
+ */
+export function readXmlTree(xml: string, onError = (_error: Error) => {}): Root {
+  const root: Root = { type: 'root', children: [] }
+  const open: Element[] = []
+  let deeper = 0
+  const siblings = () => (open.at(-1) ?? root).children
+  const appendText = (value: string) => void siblings().push({ type: 'text', value })
+
+  const parser = new SaxesParser({ position: false })
+  parser.on('opentag', ({ name, attributes }) => {
+    const tagName = name.toLowerCase()
+    const properties = propertiesOf(attributes as Record<string, string>)
+    const element: Element = { type: 'element', tagName, properties, children: [] }
+    siblings().push(element)
+    if (VOID_ELEMENTS.test(tagName)) return
+    if (open.length < MAX_DEPTH) open.push(element)
+    else deeper++
+  })
+  parser.on('closetag', ({ name }) => {
+    if (VOID_ELEMENTS.test(name)) return
+    if (deeper > 0) deeper--
+    else open.pop()
+  })
+  parser.on('text', appendText)
+  parser.on('cdata', appendText)
+  parser.on('error', (error) => {
+    if (!isHarmless(error)) onError(error)
+  })
+  parser.write(createXmlRepair()(xml, true)).close()
+  return root
+}
