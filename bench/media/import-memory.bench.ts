@@ -30,7 +30,8 @@ function storeArrivingMedia(): string[] {
     saving = saving.then(async () => {
       const saved = await invoke('renderer->main:moveFromImporterToIncomingPersistedFile', request)
       if (saved) stored.push(name)
-      await invoke('renderer->main:acknowledgeImportEntry', { ticket, saved })
+      const outcome = saved ? 'whole' : 'withoutSomeMedia'
+      await invoke('renderer->main:acknowledgeImportEntry', { ticket, outcome })
     })
   })
   return stored

@@ -10,8 +10,8 @@ test('entries cross the bridge in order, and a failed save comes back', async ({
   const dates = await page.evaluateHandle(() => {
     const received: Date[] = []
     window.ridevaBridge.on('main->renderer:importEntry', ({ ticket, entryContent }) => {
-      const saved = received.push(entryContent.entryDate) !== 150
-      void window.ridevaBridge.invoke('renderer->main:acknowledgeImportEntry', { ticket, saved })
+      const outcome = received.push(entryContent.entryDate) === 150 ? 'failed' : 'whole'
+      void window.ridevaBridge.invoke('renderer->main:acknowledgeImportEntry', { ticket, outcome })
     })
     return received
   })

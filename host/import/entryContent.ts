@@ -48,7 +48,7 @@ export function parseEntry<Schema extends z.ZodType>(
   const faulty = new Set(error.issues.map(({ path }) => path[0]))
   const sound = Object.entries(Object(json)).filter(([name]) => !faulty.has(name))
   const entry = schema.parse(Object.fromEntries(sound))
-  draft.reportLoss()
+  draft.reportMissing('Parts')
   return entry
 }
 

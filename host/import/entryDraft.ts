@@ -14,7 +14,7 @@ type Bytes = AsyncIterable<Buffer>
 /** The media of the entry being read, and the ways to say that some of it is missing. */
 export class EntryDraft {
   readonly fileNames: string[] = []
-  private lossReported = false
+  private readonly losses = new Set<string>()
 
   constructor(
     private readonly workFolder: string,
@@ -28,10 +28,10 @@ export class EntryDraft {
     return false
   }
 
-  /** The entry is sent, but without something that it had. */
-  reportLoss(): void {
-    if (!this.lossReported) this.report('error.errorMessageImportFailed')
-    this.lossReported = true
+  /** The entry is sent, but without something that it had. Whoever hears of a failure imports again. */
+  reportMissing(kind: 'Files' | 'Parts'): void {
+    if (!this.losses.has(kind)) this.report(`error.errorMessageImport${kind}Missing`)
+    this.losses.add(kind)
   }
 
   async addMembers(members: readonly ZipMember[] = []): Promise<void> {
@@ -59,7 +59,7 @@ export class EntryDraft {
       this.fileNames.push(await this.asShown(name))
     } catch (error) {
       console.error('Unable to import a media file: ', error)
-      this.reportLoss()
+      this.reportMissing('Files')
     }
   }
 

@@ -1,4 +1,9 @@
-import type { ImportedEntry, ImportEntryContent, ImportError } from '@shared/channels/import'
+import type {
+  ImportedEntry,
+  ImportEntryContent,
+  ImportError,
+  ImportOutcome,
+} from '@shared/channels/import'
 import { importerFileAddress } from '@shared/fileAddresses'
 import { EntryDraft } from './entryDraft'
 
@@ -71,12 +76,19 @@ export class ImportRun {
     this.report({ errorCode: 'error.errorMessageReadImportFileFailed', name })
   }
 
-  acknowledge(ticket: number, saved: boolean): void {
+  acknowledge(ticket: number, outcome: ImportOutcome): void {
     const entry = this.unsaved.get(ticket)
     if (!entry) return
     this.unsaved.delete(ticket)
-    if (!saved) this.report({ errorCode: 'error.errorMessageImportFailed', ...entry })
+    if (outcome === 'failed') this.report({ errorCode: 'error.errorMessageImportFailed', ...entry })
+    if (outcome === 'withoutSomeMedia') {
+      this.report({ errorCode: 'error.errorMessageImportFilesMissing', ...entry })
+    }
     this.wake()
+  }
+
+  get isCancelled(): boolean {
+    return this.cancellation.signal.aborted
   }
 
   cancel(): void {
@@ -86,7 +98,7 @@ export class ImportRun {
   /** For when the page is gone, and no acknowledgement can come any more. */
   abandon(): void {
     this.cancel()
-    for (const ticket of this.unsaved.keys()) this.acknowledge(ticket, false)
+    for (const ticket of this.unsaved.keys()) this.acknowledge(ticket, 'failed')
   }
 
   /** Waits for the last save, and gives the errors in the order of the file. */

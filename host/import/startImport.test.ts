@@ -2,7 +2,14 @@ import { tampered, withDeclaredSize, zipOf } from '@host/files/testing/zips'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { temporaryFile } from '@host/media/testing/mediaHost'
 import { expect, test, vi } from 'vitest'
-import { failed, imported, startImportHost, tooLarge, unreadable } from './testing/importHost'
+import {
+  failed,
+  imported,
+  lacking,
+  startImportHost,
+  tooLarge,
+  unreadable,
+} from './testing/importHost'
 
 const CANCELLED = { errorCode: 'error.errorMessageImportCancelled' }
 const READ_AHEAD = 64
@@ -22,17 +29,19 @@ test('reads no faster than the window saves, and answers after the last save', a
   const answered = vi.fn()
   void answer.then(answered)
   const [first, ...others] = host.received
-  await host.acknowledge(first!, false)
+  await host.acknowledge(first!, 'failed')
   await untilReceived(READ_AHEAD + 1)
 
   await host.invoke('cancelImport')
+  const next = host.pick(temporaryFile('b.csv'))
   for (const entry of others) await host.acknowledge(entry)
-  expect(await host.pick(temporaryFile('b.csv'))).toMatchObject({ status: false })
   expect(host.files()).toEqual(['cachedFiles/importer/default/a.csv'])
   expect(answered).not.toHaveBeenCalled()
 
-  await host.acknowledge(host.received.at(-1)!)
-  expect(await answer).toEqual([failed('Daylio', 1), CANCELLED])
+  await host.acknowledge(host.received.at(-1)!, 'withoutSomeMedia')
+  const missing = lacking('Files', 'Daylio', READ_AHEAD + 1)
+  expect(await answer).toEqual([failed('Daylio', 1), missing, CANCELLED])
+  expect(await next).toMatchObject({ importedFileName: 'b.csv' })
   expect(host.received).toHaveLength(READ_AHEAD + 1)
 })
 
@@ -80,13 +89,13 @@ test.each([
     'with a changed byte',
     async () => tampered(await journal(), 'photo', 'phoTo'),
     ['A', 'B'],
-    [failed('Rideva V1', 1)],
+    [lacking('Files', 'Rideva V1', 1)],
   ],
   [
     'that inflates beyond what it declares',
     async () => withDeclaredSize(await bomb(), 'a-1.jpg', 10),
     ['A', 'B'],
-    [failed('Rideva V1', 1)],
+    [lacking('Files', 'Rideva V1', 1)],
   ],
   [
     'with a file above the limit',

@@ -30,12 +30,15 @@ const encryptedRequest = journal.extend({
   encryptedPrivateKey: z.string(),
 })
 
+const noop = () => {}
+
 /** The parsers are loaded at the first import, and not at every start. */
 const loadReaders = () => import('./readImportFile')
 
 /** Runs one import at a time. */
 class Importer {
   run: ImportRun | null = null
+  private ended = Promise.resolve()
 
   constructor(private readonly context: HostContext) {}
 
@@ -46,7 +49,7 @@ class Importer {
     if (!source) return { status: false, ...CANCELLED }
 
     // The folder holds the media of the entries that are still to be saved.
-    this.refuseWhileRunning()
+    await this.untilIdle()
     await removeTree(workFolder)
     await mkdir(workFolder, { recursive: true })
     const copy = join(workFolder, basename(source))
@@ -63,7 +66,7 @@ class Importer {
     if (!this.context.mainWindow()) return [NO_WINDOW]
     const workFolder = this.workFolder(linkedAccountId)
     if (dirname(resolve(file)) !== resolve(workFolder)) throw new Error('The file was not picked')
-    this.refuseWhileRunning()
+    await this.untilIdle()
 
     const run = new ImportRun({
       linkedAccountId,
@@ -71,11 +74,11 @@ class Importer {
       send: (entry) => this.context.post('main->renderer:importEntry', entry),
     })
     this.run = run
-    try {
-      return (await read(run)) ?? (await run.finish())
-    } finally {
-      this.run = null
-    }
+    const outcome = read(run)
+      .then(async (prompt) => prompt ?? (await run.finish()))
+      .finally(() => (this.run = null))
+    this.ended = outcome.then(noop, noop)
+    return outcome
   }
 
   private workFolder(linkedAccountId: string): string {
@@ -83,7 +86,9 @@ class Importer {
     return treePath(userDataFolder, 'cachedFiles', 'importer', accountFolder(linkedAccountId))
   }
 
-  private refuseWhileRunning(): void {
+  /** A cancelled import ends as soon as the entries that it has sent are saved. */
+  private async untilIdle(): Promise<void> {
+    if (this.run?.isCancelled) await this.ended
     if (this.run) throw new Error('Another import is under way')
   }
 }
@@ -125,8 +130,14 @@ export function startImport(context: HostContext): void {
 
   channels.handle(
     'renderer->main:acknowledgeImportEntry',
-    { argument: z.object({ ticket: z.number(), saved: z.boolean() }), failure: undefined },
-    ({ ticket, saved }) => importer.run?.acknowledge(ticket, saved),
+    {
+      argument: z.object({
+        ticket: z.number(),
+        outcome: z.enum(['whole', 'withoutSomeMedia', 'failed']),
+      }),
+      failure: undefined,
+    },
+    ({ ticket, outcome }) => importer.run?.acknowledge(ticket, outcome),
   )
 
   channels.handle('renderer->main:cancelImport', { argument: z.unknown() }, () =>

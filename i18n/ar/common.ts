@@ -108,6 +108,11 @@ export const common = {
     errorMessageNoImportEntriesFound: 'لم يتم العثور على إدخالات {name}.',
     errorMessageOpenFilePickerWindowFailed: 'فشل في فتح نافذة اختيار الملفات.',
     errorMessageImportCancelled: 'تم إلغاء الاستيراد.',
+    errorMessageImportFilesMissing: 'تم استيراد إدخال {name} {index} دون كل صوره وملفاته الأخرى.',
+    errorMessageImportPartsMissing:
+      'تم استيراد إدخال {name} {index}، ولكن تعذرت قراءة جزء من محتواه.',
+    errorMessageExportIncomplete:
+      '{name} غير مكتمل. هناك صور أو ملفات أخرى مفقودة من هذه الإدخالات: {entries}',
   },
   success: {
     successTitle: 'تم بنجاح!',
@@ -144,6 +149,7 @@ export const common = {
     minChars: 'الحد الأدنى {count} حروف.',
     maxChars: 'الحد الأقصى {count} حروف.',
     fileRequired: 'لم يتم اختيار ملف',
+    dateFormat: 'اكتب التواريخ هكذا: {example}',
   },
   misc: {
     journalEntry: 'إدخال المذكرة',

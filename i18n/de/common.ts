@@ -115,6 +115,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'Keine {name} Einträge gefunden.',
     errorMessageOpenFilePickerWindowFailed: 'Fehler beim Öffnen der Dateiauswahl.',
     errorMessageImportCancelled: 'Import abgebrochen.',
+    errorMessageImportFilesMissing:
+      '{name}-Eintrag {index} wurde importiert, aber ohne alle seine Fotos und anderen Dateien.',
+    errorMessageImportPartsMissing:
+      '{name}-Eintrag {index} wurde importiert, aber ein Teil seines Inhalts konnte nicht gelesen werden.',
+    errorMessageExportIncomplete:
+      '{name} ist nicht vollständig. In diesen Einträgen fehlen Fotos oder andere Dateien: {entries}',
   },
   success: {
     successTitle: 'Geschafft!',
@@ -152,6 +158,7 @@ export const common = {
     minChars: 'Mindestens {count} Zeichen.',
     maxChars: 'Höchstens {count} Zeichen.',
     fileRequired: 'Keine Datei ausgewählt',
+    dateFormat: 'Schreibe die Daten so: {example}',
   },
   misc: {
     journalEntry: 'Tagebucheintrag',

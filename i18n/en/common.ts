@@ -110,6 +110,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'No {name} entries found.',
     errorMessageOpenFilePickerWindowFailed: 'Failed to open file picker window.',
     errorMessageImportCancelled: 'Import cancelled.',
+    errorMessageImportFilesMissing:
+      '{name} entry {index} was imported without all of its photos and other files.',
+    errorMessageImportPartsMissing:
+      '{name} entry {index} was imported, but a part of its content could not be read.',
+    errorMessageExportIncomplete:
+      '{name} is not complete. Photos or other files are missing from these entries: {entries}',
   },
   success: {
     successTitle: 'Success!',
@@ -146,6 +152,7 @@ export const common = {
     minChars: 'Minimum {count} characters.',
     maxChars: 'Maximum {count} characters.',
     fileRequired: 'No file selected',
+    dateFormat: 'Write the dates like this: {example}',
   },
   misc: {
     journalEntry: 'journal entry',

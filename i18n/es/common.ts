@@ -114,6 +114,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'No se encontraron entradas de {name}.',
     errorMessageOpenFilePickerWindowFailed: 'Error al abrir la ventana de selección de archivos.',
     errorMessageImportCancelled: 'Importación cancelada.',
+    errorMessageImportFilesMissing:
+      'La entrada {index} de {name} se importó sin todas sus fotos y demás archivos.',
+    errorMessageImportPartsMissing:
+      'La entrada {index} de {name} se importó, pero no se pudo leer una parte de su contenido.',
+    errorMessageExportIncomplete:
+      '{name} no está completo. Faltan fotos u otros archivos en estas entradas: {entries}',
   },
   success: {
     successTitle: '¡Éxito!',
@@ -151,6 +157,7 @@ export const common = {
     minChars: 'Mínimo {count} caracteres.',
     maxChars: 'Máximo {count} caracteres.',
     fileRequired: 'No hay ningún archivo seleccionado',
+    dateFormat: 'Escribe las fechas así: {example}',
   },
   misc: {
     journalEntry: 'entrada de diario',

@@ -120,6 +120,12 @@ export const common = {
     errorMessageOpenFilePickerWindowFailed:
       "Impossible d'ouvrir la fenêtre de sélection de fichiers.",
     errorMessageImportCancelled: 'Importation annulée.',
+    errorMessageImportFilesMissing:
+      "L'entrée {index} de {name} a été importée sans toutes ses photos et autres fichiers.",
+    errorMessageImportPartsMissing:
+      "L'entrée {index} de {name} a été importée, mais une partie de son contenu n'a pas pu être lue.",
+    errorMessageExportIncomplete:
+      "{name} n'est pas complet. Des photos ou d'autres fichiers manquent dans ces entrées : {entries}",
   },
   success: {
     successTitle: 'Succès !',
@@ -157,6 +163,7 @@ export const common = {
     minChars: 'Minimum {count} caractères.',
     maxChars: 'Maximum {count} caractères.',
     fileRequired: 'Aucun fichier sélectionné',
+    dateFormat: 'Écrivez les dates ainsi : {example}',
   },
   misc: {
     journalEntry: 'entrée de Journal',

@@ -107,6 +107,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'לא נמצאו רשומות {name}.',
     errorMessageOpenFilePickerWindowFailed: 'נכשל בפתיחת חלון בורר הקבצים.',
     errorMessageImportCancelled: 'היבוא בוטל.',
+    errorMessageImportFilesMissing:
+      'רשומת {name} מספר {index} יובאה ללא כל התמונות והקבצים האחרים שלה.',
+    errorMessageImportPartsMissing:
+      'רשומת {name} מספר {index} יובאה, אך לא ניתן היה לקרוא חלק מתוכנה.',
+    errorMessageExportIncomplete:
+      '{name} אינו שלם. חסרים תמונות או קבצים אחרים ברשומות אלה: {entries}',
   },
   success: {
     successTitle: 'הצלחה!',
@@ -143,6 +149,7 @@ export const common = {
     minChars: 'לפחות {count} תווים.',
     maxChars: 'עד {count} תווים.',
     fileRequired: 'לא נבחר קובץ',
+    dateFormat: 'יש לכתוב את התאריכים כך: {example}',
   },
   misc: {
     journalEntry: 'ערך יומן',

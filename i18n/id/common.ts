@@ -110,6 +110,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'Tidak ditemukan Entri {name}.',
     errorMessageOpenFilePickerWindowFailed: 'Gagal membuka jendela pemilih berkas.',
     errorMessageImportCancelled: 'Impor dibatalkan.',
+    errorMessageImportFilesMissing:
+      'Entri {name} {index} diimpor tanpa semua foto dan file lainnya.',
+    errorMessageImportPartsMissing:
+      'Entri {name} {index} diimpor, tetapi sebagian isinya tidak dapat dibaca.',
+    errorMessageExportIncomplete:
+      '{name} tidak lengkap. Foto atau file lain tidak ada dalam entri ini: {entries}',
   },
   success: {
     successTitle: 'Berhasil!',
@@ -147,6 +153,7 @@ export const common = {
     minChars: 'Minimum {count} karakter.',
     maxChars: 'Maksimum {count} karakter.',
     fileRequired: 'Tidak ada file yang dipilih',
+    dateFormat: 'Tulis tanggal seperti ini: {example}',
   },
   misc: {
     journalEntry: 'entri jurnal',

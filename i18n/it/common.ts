@@ -114,6 +114,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'Nessuna voce di {name} trovata.',
     errorMessageOpenFilePickerWindowFailed: 'Impossibile aprire la finestra di selezione dei file.',
     errorMessageImportCancelled: 'Importazione annullata.',
+    errorMessageImportFilesMissing:
+      'La voce {index} di {name} è stata importata senza tutte le sue foto e gli altri file.',
+    errorMessageImportPartsMissing:
+      'La voce {index} di {name} è stata importata, ma una parte del contenuto non è leggibile.',
+    errorMessageExportIncomplete:
+      '{name} non è completo. In queste voci mancano foto o altri file: {entries}',
   },
   success: {
     successTitle: 'Successo!',
@@ -151,6 +157,7 @@ export const common = {
     minChars: 'Minimo {count} caratteri.',
     maxChars: 'Massimo {count} caratteri.',
     fileRequired: 'Nessun file selezionato',
+    dateFormat: 'Scrivi le date così: {example}',
   },
   misc: {
     journalEntry: 'voce del diario',

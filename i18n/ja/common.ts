@@ -111,6 +111,12 @@ export const common = {
     errorMessageNoImportEntriesFound: '{name} エントリーが見つかりませんでした。',
     errorMessageOpenFilePickerWindowFailed: 'ファイル選択ウィンドウを開けませんでした。',
     errorMessageImportCancelled: 'インポートがキャンセルされました。',
+    errorMessageImportFilesMissing:
+      '{name}エントリ {index} は、一部の写真やファイルを除いてインポートされました。',
+    errorMessageImportPartsMissing:
+      '{name}エントリ {index} はインポートされましたが、内容の一部を読み取れませんでした。',
+    errorMessageExportIncomplete:
+      '{name} は完全ではありません。次のエントリの写真またはファイルが不足しています: {entries}',
   },
   success: {
     successTitle: '成功しました！',
@@ -147,6 +153,7 @@ export const common = {
     minChars: '最低 {count} 文字。',
     maxChars: '最大 {count} 文字。',
     fileRequired: 'ファイルが選択されていません',
+    dateFormat: '日付は次のように入力してください: {example}',
   },
   misc: {
     journalEntry: 'ジャーナルエントリー',

@@ -109,6 +109,12 @@ export const common = {
     errorMessageNoImportEntriesFound: '{name} 항목들을 찾을 수 없습니다.',
     errorMessageOpenFilePickerWindowFailed: '파일 선택 창을 열지 못했습니다.',
     errorMessageImportCancelled: '가져오기가 취소되었습니다.',
+    errorMessageImportFilesMissing:
+      '{name} 항목 {index}을(를) 가져왔지만 일부 사진이나 파일이 빠졌습니다.',
+    errorMessageImportPartsMissing:
+      '{name} 항목 {index}을(를) 가져왔지만 내용의 일부를 읽을 수 없었습니다.',
+    errorMessageExportIncomplete:
+      '{name}이(가) 완전하지 않습니다. 다음 항목에 사진이나 파일이 빠져 있습니다: {entries}',
   },
   success: {
     successTitle: '성공!',
@@ -145,6 +151,7 @@ export const common = {
     minChars: '최소 {count} 문자.',
     maxChars: '최대 {count}자.',
     fileRequired: '선택된 파일 없음',
+    dateFormat: '날짜를 다음과 같이 입력하세요: {example}',
   },
   misc: {
     journalEntry: '일기장 항목',

@@ -113,6 +113,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'Não foram encontradas {name} Entradas.',
     errorMessageOpenFilePickerWindowFailed: 'Falha ao abrir a janela de seleção de arquivos.',
     errorMessageImportCancelled: 'Importação cancelada.',
+    errorMessageImportFilesMissing:
+      'A entrada {index} de {name} foi importada sem todas as suas fotos e outros arquivos.',
+    errorMessageImportPartsMissing:
+      'A entrada {index} de {name} foi importada, mas não foi possível ler uma parte do seu conteúdo.',
+    errorMessageExportIncomplete:
+      '{name} não está completo. Faltam fotos ou outros arquivos nestas entradas: {entries}',
   },
   success: {
     successTitle: 'Sucesso!',
@@ -150,6 +156,7 @@ export const common = {
     minChars: 'Mínimo de {count} caracteres.',
     maxChars: 'Máximo de {count} caracteres.',
     fileRequired: 'Nenhum arquivo selecionado',
+    dateFormat: 'Escreva as datas assim: {example}',
   },
   misc: {
     journalEntry: 'entrada de diário',

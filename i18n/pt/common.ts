@@ -114,6 +114,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'Não foram encontradas {name} Entradas.',
     errorMessageOpenFilePickerWindowFailed: 'Falha ao abrir a janela de seleção de ficheiros.',
     errorMessageImportCancelled: 'Importação cancelada.',
+    errorMessageImportFilesMissing:
+      'A entrada {index} de {name} foi importada sem todas as suas fotos e outros ficheiros.',
+    errorMessageImportPartsMissing:
+      'A entrada {index} de {name} foi importada, mas não foi possível ler uma parte do seu conteúdo.',
+    errorMessageExportIncomplete:
+      '{name} não está completo. Faltam fotos ou outros ficheiros nestas entradas: {entries}',
   },
   success: {
     successTitle: 'Sucesso!',
@@ -151,6 +157,7 @@ export const common = {
     minChars: 'Mínimo de {count} caracteres.',
     maxChars: 'Máximo de {count} caracteres.',
     fileRequired: 'Nenhum ficheiro selecionado',
+    dateFormat: 'Escreva as datas assim: {example}',
   },
   misc: {
     journalEntry: 'entrada no diário',

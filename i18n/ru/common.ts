@@ -112,6 +112,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'Записи {name} не найдены.',
     errorMessageOpenFilePickerWindowFailed: 'Не удалось открыть окно выбора файлов.',
     errorMessageImportCancelled: 'Импорт отменён.',
+    errorMessageImportFilesMissing:
+      'Запись {index} из {name} импортирована без некоторых фотографий или других файлов.',
+    errorMessageImportPartsMissing:
+      'Запись {index} из {name} импортирована, но часть её содержимого не удалось прочитать.',
+    errorMessageExportIncomplete:
+      'Архив {name} неполон. В этих записях не хватает фотографий или других файлов: {entries}',
   },
   success: {
     successTitle: 'Успешно!',
@@ -148,6 +154,7 @@ export const common = {
     minChars: 'Минимум {count} символов.',
     maxChars: 'Максимум {count} символов.',
     fileRequired: 'Файл не выбран',
+    dateFormat: 'Введите даты так: {example}',
   },
   misc: {
     journalEntry: 'запись в журнал',

@@ -114,6 +114,12 @@ export const common = {
     errorMessageNoImportEntriesFound: 'Inga {name}-poster hittades.',
     errorMessageOpenFilePickerWindowFailed: 'Det gick inte att öppna filväljaren.',
     errorMessageImportCancelled: 'Importen avbruten.',
+    errorMessageImportFilesMissing:
+      '{name}-inlägg {index} importerades utan alla sina foton och andra filer.',
+    errorMessageImportPartsMissing:
+      '{name}-inlägg {index} importerades, men en del av innehållet kunde inte läsas.',
+    errorMessageExportIncomplete:
+      '{name} är inte komplett. Foton eller andra filer saknas i dessa inlägg: {entries}',
   },
   success: {
     successTitle: 'Lyckades!',
@@ -151,6 +157,7 @@ export const common = {
     minChars: 'Minst {count} tecken.',
     maxChars: 'Högst {count} tecken.',
     fileRequired: 'Ingen fil har valts',
+    dateFormat: 'Skriv datumen så här: {example}',
   },
   misc: {
     journalEntry: 'dagboksanteckning',

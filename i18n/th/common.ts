@@ -105,6 +105,9 @@ export const common = {
     errorMessageNoImportEntriesFound: 'ไม่พบรายการ{name}',
     errorMessageOpenFilePickerWindowFailed: 'เปิดหน้าต่างเลือกไฟล์ไม่สำเร็จ',
     errorMessageImportCancelled: 'ยกเลิกการนำเข้าแล้ว',
+    errorMessageImportFilesMissing: 'นำเข้ารายการ {name} {index} แล้ว แต่ขาดรูปภาพหรือไฟล์บางส่วน',
+    errorMessageImportPartsMissing: 'นำเข้ารายการ {name} {index} แล้ว แต่ไม่สามารถอ่านเนื้อหาบางส่วนได้',
+    errorMessageExportIncomplete: '{name} ไม่สมบูรณ์ ขาดรูปภาพหรือไฟล์อื่นในรายการเหล่านี้: {entries}',
   },
   success: {
     successTitle: 'สำเร็จ!',
@@ -141,6 +144,7 @@ export const common = {
     minChars: 'ต้องมีอักขระอย่างน้อย {count} ตัว',
     maxChars: 'สูงสุด {count} ตัวอักษร.',
     fileRequired: 'ไม่ได้เลือกไฟล์',
+    dateFormat: 'เขียนวันที่แบบนี้: {example}',
   },
   misc: {
     journalEntry: 'รายการวารสาร',

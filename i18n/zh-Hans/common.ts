@@ -105,6 +105,9 @@ export const common = {
     errorMessageNoImportEntriesFound: '未找到 {name} 条目。',
     errorMessageOpenFilePickerWindowFailed: '打开文件选择窗口失败。',
     errorMessageImportCancelled: '导入已取消。',
+    errorMessageImportFilesMissing: '{name} 条目 {index} 已导入，但缺少部分照片或其他文件。',
+    errorMessageImportPartsMissing: '{name} 条目 {index} 已导入，但部分内容无法读取。',
+    errorMessageExportIncomplete: '{name} 不完整。以下条目缺少照片或其他文件：{entries}',
   },
   success: {
     successTitle: '成功！',
@@ -141,6 +144,7 @@ export const common = {
     minChars: '最少 {count} 个字符。',
     maxChars: '最多{count}个字符。',
     fileRequired: '未选择文件',
+    dateFormat: '请按此格式输入日期：{example}',
   },
   misc: {
     journalEntry: '日记条目',

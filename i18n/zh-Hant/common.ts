@@ -105,6 +105,9 @@ export const common = {
     errorMessageNoImportEntriesFound: '找不到 {name} 項目。',
     errorMessageOpenFilePickerWindowFailed: '無法開啟檔案選擇器視窗。',
     errorMessageImportCancelled: '已取消匯入。',
+    errorMessageImportFilesMissing: '{name} 條目 {index} 已匯入，但缺少部分照片或其他檔案。',
+    errorMessageImportPartsMissing: '{name} 條目 {index} 已匯入，但部分內容無法讀取。',
+    errorMessageExportIncomplete: '{name} 不完整。以下條目缺少照片或其他檔案：{entries}',
   },
   success: {
     successTitle: '成功!',
@@ -141,6 +144,7 @@ export const common = {
     minChars: '最少 {count} 個字元。',
     maxChars: '最多 {count} 個字元。',
     fileRequired: '未選擇檔案',
+    dateFormat: '請依此格式輸入日期：{example}',
   },
   misc: {
     journalEntry: '日記條目',

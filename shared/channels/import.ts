@@ -27,12 +27,17 @@ export interface ImportedEntry {
   entryContent: ImportEntryContent
 }
 
+/** How the window's save of an entry ended. */
+export type ImportOutcome = 'whole' | 'withoutSomeMedia' | 'failed'
+
 /** A message key with the values of its placeholders. */
 export interface ImportError {
   errorCode:
     | 'error.errorMessageOpenFilePickerWindowFailed'
     | 'error.errorMessageReadImportFileFailed'
     | 'error.errorMessageImportFailed'
+    | 'error.errorMessageImportFilesMissing'
+    | 'error.errorMessageImportPartsMissing'
     | 'error.errorMessageIndividualUploadSizeLimit'
     | 'error.errorMessageImportCancelled'
   name?: string
@@ -72,7 +77,7 @@ export interface ImportRequests {
    * was not saved whole comes back among the import's errors, under its number in the file.
    */
   'renderer->main:acknowledgeImportEntry': {
-    argument: { ticket: number; saved: boolean }
+    argument: { ticket: number; outcome: ImportOutcome }
     result: void
   }
   /**

@@ -115,7 +115,7 @@ export async function importDayOneV2(
       const found = digests.size > 0 ? photos.filter(({ stem }) => digests.has(stem)) : []
       await draft.addMembers(found)
       const others = [entry.videos, entry.audios, entry.pdfAttachments].flat()
-      if (found.length < digests.size || others.length > 0) draft.reportLoss()
+      if (found.length < digests.size || others.length > 0) draft.reportMissing('Files')
       return content
     })
   }

@@ -21,7 +21,7 @@ async function mapEvernoteNote(
   draft: EntryDraft,
 ): Promise<ImportEntryContent> {
   // Only that product can open such a passage, and its user must not part with it unawares.
-  if (content.includes('<en-crypt')) draft.reportLoss()
+  if (content.includes('<en-crypt')) draft.reportMissing('Parts')
   const date = DateTime.fromISO(created.trim(), { zone: 'utc' })
   const text = await enexContentToHtml(content, tasks, (address) => keepPicture(address, draft))
   return entryContent({
@@ -53,7 +53,7 @@ export async function importEvernote(file: string, run: ImportRun): Promise<void
       if (note.damage) throw note.damage
       for (const { hasData, estimatedSize, path, fileName, mimeType } of note.resources) {
         const extension = extensionOf(fileName, mimeType)
-        if (!hasData) draft.reportLoss()
+        if (!hasData) draft.reportMissing('Files')
         else if (draft.admits(estimatedSize)) await draft.addFile(path, extension)
       }
       return mapEvernoteNote(note, draft)

@@ -5,7 +5,14 @@ import { escapeHtml } from '@shared/html/escapeHtml'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { ownZone } from '../entryContent'
-import { failed, imported, startImportHost, tooLarge, unreadable } from '../testing/importHost'
+import {
+  failed,
+  imported,
+  lacking,
+  startImportHost,
+  tooLarge,
+  unreadable,
+} from '../testing/importHost'
 import { readEnglishDate } from './englishDate'
 
 vi.mock('@host/media/limits', () => ({ MAX_MEDIA_FILE_SIZE: 500_000 }))
@@ -47,7 +54,7 @@ test('reports an encrypted passage and an attachment without content', async () 
   const content =
     '<content><![CDATA[<en-note>a <en-crypt hint="b">UkM=</en-crypt></en-note>]]></content>'
   const { errors, entries } = await imported('a.enex', enex(content, resource('', 'empty.png')))
-  expect(errors).toEqual([failed('Evernote', 1), failed('Evernote', 2)])
+  expect(errors).toEqual([lacking('Parts', 'Evernote', 1), lacking('Files', 'Evernote', 2)])
   expect(entries).toMatchObject([{ media: [] }, { media: [] }])
 })
 
@@ -293,7 +300,11 @@ test('reads an archive with one JSON list of entries', async () => {
     }),
   )
   // The second misses a photo and the fourth a video.
-  expect(errors).toEqual([1, 2, 4].map((index) => failed('Dayone V2', index)))
+  expect(errors).toEqual([
+    failed('Dayone V2', 1),
+    lacking('Files', 'Dayone V2', 2),
+    lacking('Files', 'Dayone V2', 4),
+  ])
   expect(entries).toMatchObject([moment, moment, moment])
 })
 

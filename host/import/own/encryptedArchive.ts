@@ -48,7 +48,7 @@ function decryptEntryFields(
     location: content.location ?? (coordinates ? parseLocation(coordinates) : null),
     weather: weather && { ...weather, place: decrypt(weather.place) },
   }
-  if (!complete) draft.reportLoss()
+  if (!complete) draft.reportMissing('Parts')
   return decrypted
 }
 

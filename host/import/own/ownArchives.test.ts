@@ -1,7 +1,7 @@
 import { zipOf } from '@host/files/testing/zips'
 import { drive, encryptBlock, encryptFile } from '@host/media/testing/encryptedDrive'
 import { expect, test } from 'vitest'
-import { failed, imported, startImportHost } from '../testing/importHost'
+import { failed, imported, lacking, startImportHost } from '../testing/importHost'
 
 const entryDate = new Date('2020-02-03T04:05:06Z')
 const weather = { id: 800, description: 'clear', icon: '01d', place: 'Oslo' }
@@ -23,8 +23,19 @@ test('reads a first-generation archive, each entry with the media named after it
   const { errors, entries } = await imported(
     'journal.ZIP',
     await zipOf({
-      '22-b.json': v1({ lat: absent, lon: absent, weather: { ...weather, degree_c: absent } }),
-      '1-a.json': v1({ ...common, mood: 3, lat: 59, lon: 10, music_artist: 'A', music_title: 'T' }),
+      '22-b.json': v1({
+        ...{ lat: absent, lon: absent, weather: { ...weather, degree_c: absent } },
+        photos: ['22-b-gone.jpg'],
+      }),
+      '1-a.json': v1({
+        ...common,
+        mood: 3,
+        photos: ['1-a-x.jpg'],
+        lat: 59,
+        lon: 10,
+        music_artist: 'A',
+        music_title: 'T',
+      }),
       '3-c.json': v1({ date_journal: 'never' }),
       '4-d.json': '{"text": "cut o',
       '5-e.json': v1({ text: 'kept', tags: 'no list' }),
@@ -36,7 +47,12 @@ test('reads a first-generation archive, each entry with the media named after it
       '.hidden.json': 'ignored',
     }),
   )
-  expect(errors).toEqual([3, 4, 5].map((index) => failed('Rideva V1', index)))
+  expect(errors).toEqual([
+    lacking('Files', 'Rideva V1', 2),
+    failed('Rideva V1', 3),
+    failed('Rideva V1', 4),
+    lacking('Parts', 'Rideva V1', 5),
+  ])
   expect(entries).toMatchObject([
     {
       ...common,
@@ -146,7 +162,10 @@ test('asks for the passphrase of an encrypted archive, and reports what stays sh
   expect(host.received).toEqual([])
 
   const name = 'Encrypted Rideva V2'
-  expect(await unlock(drive.passphrase)).toEqual([failed(name, 2), failed(name, 3)])
+  expect(await unlock(drive.passphrase)).toEqual([
+    lacking('Parts', name, 2),
+    lacking('Files', name, 3),
+  ])
   expect(host.entries()).toMatchObject([
     {
       text: 'Grüße',

@@ -1,9 +1,14 @@
 import type { ZipMember } from '@host/files/zipArchive'
 import { isMediaFileV1Name } from '@shared/journal/ids'
+import { z } from 'zod'
+import { orElse } from '../entryContent'
 import type { ImportRun } from '../importRun'
 import { groupMembers, isMedia, jsonMembers, readMemberJson } from '../members'
 import { entriesWithMedia } from './entryFolders'
 import { mapRidevaV1Entry, mapRidevaV2Entry } from './entryMapping'
+
+/** The names of the entry's media, which are not all in an archive that could not be made whole. */
+const mediaNames = z.object({ photos: orElse(z.array(z.unknown()), []).catch([]) })
 
 function stemOf(entry: ZipMember): string {
   return entry.name.slice(0, entry.name.indexOf('.'))
@@ -23,8 +28,11 @@ export async function importRidevaV1(members: ZipMember[], run: ImportRun): Prom
 
   for (const [position, entry] of entries.entries()) {
     await run.importEntry('Rideva V1', position + 1, async (draft) => {
-      const content = mapRidevaV1Entry(await readMemberJson(entry), draft)
-      await draft.addMembers(mediaByStem.get(stemOf(entry)))
+      const json = await readMemberJson(entry)
+      const content = mapRidevaV1Entry(json, draft)
+      const media = mediaByStem.get(stemOf(entry)) ?? []
+      if (media.length < mediaNames.parse(json).photos.length) draft.reportMissing('Files')
+      await draft.addMembers(media)
       return content
     })
   }

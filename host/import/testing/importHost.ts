@@ -3,11 +3,22 @@ import { extname } from 'node:path'
 import { startFilesHost } from '@host/files/testing/filesHost'
 import { lastSegment } from '@host/media/folders'
 import { temporaryFile } from '@host/media/testing/mediaHost'
-import type { ImportedEntry, ImportError, PickFileResult } from '@shared/channels/import'
+import type {
+  ImportedEntry,
+  ImportError,
+  ImportOutcome,
+  PickFileResult,
+} from '@shared/channels/import'
 import { startImport } from '../startImport'
 
 export const failed = (name: string, index: number): ImportError => ({
   errorCode: 'error.errorMessageImportFailed',
+  name,
+  index,
+})
+
+export const lacking = (kind: 'Files' | 'Parts', name: string, index: number): ImportError => ({
+  errorCode: `error.errorMessageImport${kind}Missing`,
   name,
   index,
 })
@@ -27,8 +38,8 @@ export const unreadable = (name: string): ImportError => ({
 export async function startImportHost(saving: 'automatic' | 'manual' = 'automatic') {
   const host = await startFilesHost()
   const received: ImportedEntry[] = []
-  const acknowledge = ({ ticket }: ImportedEntry, saved = true) =>
-    host.invoke('acknowledgeImportEntry', { ticket, saved })
+  const acknowledge = ({ ticket }: ImportedEntry, outcome: ImportOutcome = 'whole') =>
+    host.invoke('acknowledgeImportEntry', { ticket, outcome })
 
   startImport({
     ...host.context,

@@ -1,4 +1,4 @@
-import type { ImportedEntry } from '@shared/channels/import'
+import type { ImportedEntry, ImportOutcome } from '@shared/channels/import'
 import type { LinkedAccount } from '@shared/journal/records'
 import { saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { saveEntryV2, setFavouriteV2 } from '@shared/journal/v2/entries'
@@ -9,13 +9,11 @@ import { createTaskLimiter } from './taskLimiter'
 
 export type ImportTarget = Pick<LinkedAccount, 'linkedAccountId' | 'src'>
 
-type Outcome = 'whole' | 'withoutSomeMedia' | 'failed'
-
 /** Rejects when the entry could not be saved. */
 async function saveImportedEntry(
   { linkedAccountId, src }: ImportTarget,
   { entryContent, mediaFilePaths }: ImportedEntry,
-): Promise<Outcome> {
+): Promise<ImportOutcome> {
   let whole = true
   const files = hostMediaStore({ source: 'importer', onMoveFailed: () => (whole = false) })
   const media = { added: mediaFilePaths }
@@ -32,7 +30,7 @@ async function saveImportedEntry(
   return whole ? 'whole' : 'withoutSomeMedia'
 }
 
-function saveAlone(target: ImportTarget, entry: ImportedEntry): Promise<Outcome> {
+function saveAlone(target: ImportTarget, entry: ImportedEntry): Promise<ImportOutcome> {
   return saveImportedEntry(target, entry).catch((error) => {
     console.error('Import: an entry could not be saved:', error)
     return 'failed'
@@ -43,9 +41,9 @@ function saveAlone(target: ImportTarget, entry: ImportedEntry): Promise<Outcome>
  * Every commit has the open views read the journal again, so entries share one where they can.
  * When it fails they are saved singly, and the faulty one costs only itself.
  */
-async function saveBatch(target: ImportTarget, batch: ImportedEntry[]): Promise<Outcome[]> {
+async function saveBatch(target: ImportTarget, batch: ImportedEntry[]): Promise<ImportOutcome[]> {
   async function inTurn(save: typeof saveAlone) {
-    const outcomes: Outcome[] = []
+    const outcomes: ImportOutcome[] = []
     for (const entry of batch) outcomes.push(await save(target, entry))
     return outcomes
   }
@@ -77,9 +75,9 @@ export async function receiveEntries<Reply>(
     const batch = takeBatch(waiting)
     const outcomes = await saveBatch(target, batch)
     batch.forEach(({ ticket }, position) => {
-      if (outcomes[position] !== 'failed') onSaved()
-      const saved = outcomes[position] === 'whole'
-      void bridge.invoke('renderer->main:acknowledgeImportEntry', { ticket, saved })
+      const outcome = outcomes[position] ?? 'failed'
+      if (outcome !== 'failed') onSaved()
+      void bridge.invoke('renderer->main:acknowledgeImportEntry', { ticket, outcome })
     })
   }
 
