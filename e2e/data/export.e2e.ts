@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
+import { contentsOf } from '@host/files/testing/zips'
 import { readMemberText, withZipMembers } from '@host/files/zipArchive'
 import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
@@ -149,6 +150,25 @@ test('printing waits for pictures and diagrams', async ({ app, page }) => {
     pictures: [true],
     diagram: expect.stringContaining('Dusk'),
   })
+})
+
+test('an archive without all photos says which entries lack them', async ({ app, page }) => {
+  const notices = await watchNotices(page)
+  const media = [await paintLandscape(app.files, 'dawn')]
+  await seedEntries(page, [
+    { date: Date.now() - 1000, text: 'Whole' },
+    { date: Date.now(), text: 'Lake', media },
+  ])
+  await rm(join(app.userData, 'incomingFiles'), { recursive: true })
+  const target = join(app.files, 'journal.zip')
+  await app.answerDialog(target)
+  const dialog = await openItem(page, 'Export to ZIP')
+  await next(dialog).click()
+  const today = new Date().toLocaleDateString('en-US', { dateStyle: 'medium' })
+  await notices.expectShown(`journal.zip is not complete.`)
+  expect(await notices.shown()).toMatch(new RegExp(`these entries: ${today}$`, 'm'))
+  await expect(dialog).toBeHidden()
+  expect(Object.keys(await contentsOf(target))).toHaveLength(2)
 })
 
 test('a range of more than a leap year is refused, and so is one without entries', async ({

@@ -52,4 +52,11 @@ test('the viewer fetches the text and the media that the sync left on the server
   expect(Object.keys(await contentsOf(archive)).sort()).toEqual(
     [`${entry.id}.json`, `${file.id}.jpg`].sort(),
   )
+
+  standIns.faults.refuse(SYNC_PATHS.listFiles, 'unavailable')
+  await app.answerDialog(archive)
+  await chooseAction(page, 'Export to ZIP')
+  await expect(page.getByText('entry (2).zip is not complete.')).toBeVisible()
+  const incomplete = await contentsOf(join(app.files, 'entry (2).zip'))
+  expect(Object.keys(incomplete)).toEqual([`${entry.id}.json`])
 })

@@ -65,7 +65,10 @@ test('writes a document from base64, unless cancelled, unwritable or empty', asy
 })
 
 async function firstGeneration() {
-  const { url } = await serve({ '/drive/v3/files/g1?alt=media': 'original' })
+  const { url } = await serve({
+    '/drive/v3/files/g1?alt=media': 'original',
+    '/drive/v3/files/g2?alt=media': 'not yet here',
+  })
   const host = await startFilesHost({ RIDEVA_GOOGLE_APIS_URL: url })
   await host.attach('j-new.jpg', 'new')
   await host.attach('j-up.jpg', 'reduced')
@@ -76,7 +79,7 @@ async function firstGeneration() {
   const media = [
     { googleFId: '', name: 'j-new.jpg' },
     { googleFId: 'g1', name: 'j-up.jpg' },
-    { googleFId: '', name: 'j-missing.jpg' },
+    { googleFId: 'g2', name: 'j-queued.jpg' },
   ]
   const item = { jId: 'j', googleFId: '', json: '{"é":1}', mediaFilesJson: JSON.stringify(media) }
   const exportTo = (target: string, request: object = {}) => {
@@ -95,47 +98,65 @@ test.each([
   const before = host.files()
   const target = newTarget(name)
 
-  expect(await exportTo(target, { original })).toBe(true)
+  expect(await exportTo(target, { original })).toEqual({ name, missing: [] })
   expect(await contentsOf(target)).toEqual({
     'j.json': '{"é":1}',
     'j-new.jpg': 'new',
     'j-up.jpg': uploaded,
+    'j-queued.jpg': 'not yet here',
   })
   expect(host.files()).toEqual(before)
   expect(host.context.platform.shownDialogs).toMatchObject([{ defaultPath: 'rideva-single-j.zip' }])
 })
 
-test('writes what it can and answers false, but replaces no file by that', async () => {
+test('writes what it can and names the rest, but replaces no file by that', async () => {
   const { host, item, exportTo } = await firstGeneration()
   writeFileAt(host.at('files', ...LOCAL, 'j-up.jpg'), 'damaged')
+  const media = [
+    { googleFId: '', name: 'j-new.jpg' },
+    { googleFId: 'g1', name: 'j-up.jpg' },
+    { googleFId: 'g3', name: 'j-gone.jpg' },
+    { googleFId: '', name: 'j-lost.jpg' },
+    // Google Drive's file names become ids and media names, so both may be anything.
+    ...['../../secret', '..\\a.jpg', '/a.jpg'].map((name) => ({ googleFId: 'g1', name })),
+  ]
+  const data = [{ ...item, mediaFilesJson: JSON.stringify(media) }]
+  const missing = media.slice(2).map(({ name }) => name)
   const target = newTarget()
-  // Google Drive's file names become ids and media names, so both may be anything.
-  const names = ['../../secret', '..\\a.jpg', '/a.jpg'].map((name) => ({ googleFId: 'g1', name }))
-  const hostile = { ...item, jId: '../j', mediaFilesJson: JSON.stringify(names) }
-  expect(await exportTo(target, { data: [item, hostile] })).toBe(false)
-  expect(Object.keys(await contentsOf(target))).toEqual(['j.json', 'j-new.jpg'])
-
-  const downloaded = newTarget()
-  expect(await exportTo(downloaded, { data: [hostile], original: true })).toBe(false)
-  expect(await contentsOf(downloaded)).toEqual({})
-  expect(host.context.platform.shownDialogs.at(-1)).toMatchObject({ defaultPath: 'j.zip' })
+  expect(await exportTo(target, { data })).toEqual({ name: 'out.zip', missing })
+  const found = { 'j.json': item.json, 'j-new.jpg': 'new', 'j-up.jpg': 'original' }
+  expect(await contentsOf(target)).toEqual(found)
 
   const backup = temporaryFile('backup.zip', 'complete')
-  expect(await exportTo(backup)).toBe(false)
+  for (const name of ['backup (2).zip', 'backup (3).zip']) {
+    expect(await exportTo(backup, { data })).toEqual({ name, missing })
+    expect(await contentsOf(join(dirname(backup), name))).toEqual(found)
+  }
   expect(readFileSync(backup, 'utf8')).toBe('complete')
 })
 
+test('puts the reduced photo where its original cannot be had', async () => {
+  const { item, exportTo } = await firstGeneration()
+  const target = newTarget()
+  const missing = ['j-up.jpg', 'j-queued.jpg']
+  const offline = { original: true, accessToken: null }
+  expect(await exportTo(target, offline)).toEqual({ name: 'out.zip', missing })
+  const found = { 'j.json': item.json, 'j-new.jpg': 'new', 'j-up.jpg': 'reduced' }
+  expect(await contentsOf(target)).toEqual(found)
+})
+
 test.each([
-  ['unlocked', { encryption: drive, passphrase: drive.passphrase }, { 'f1.jpg': 'secret' }],
-  ['locked', null, {}],
-])('exports an entry of an %s drive, deciding file by file', async (_, encryptionInfo, opened) => {
+  ['unlocked', { encryption: drive, passphrase: drive.passphrase }, { 'f1.jpg': 'secret' }, []],
+  ['locked', null, {}, ['f1.jpg']],
+])('exports an entry of an %s drive, deciding file by file', async (...given) => {
+  const [, encryptionInfo, opened, missing] = given
   const host = await startFilesHost()
   const { bytes, key } = encryptFile('secret')
   const { url } = await serve({ '/1': bytes, '/2': 'plain' })
   await host.attach('new.png', 'new', ['mediaFilesV2', 'sync-1'])
   const target = newTarget()
 
-  const complete = await save(host, 'exportToZipFromV2', target, {
+  const written = await save(host, 'exportToZipFromV2', target, {
     externalEntryId: 'e1',
     json: '{}',
     resolvedRemoteFiles: [
@@ -145,7 +166,7 @@ test.each([
     incomingFiles: [{ linkedAccountId: 'sync-1', fileName: 'new.png' }],
     encryptionInfo,
   })
-  expect(complete).toBe(encryptionInfo !== null)
+  expect(written).toEqual({ name: 'out.zip', missing })
   const expected = { 'e1.json': '{}', 'f2.jpg': 'plain', 'new.png': 'new', ...opened }
   expect(await contentsOf(target)).toEqual(expected)
 })

@@ -8,7 +8,7 @@ import type { MediaStore } from '@host/media/mediaStore'
 import { accountFolder } from '@shared/fileAddresses'
 import { z } from 'zod'
 import { chooseTarget, saveDialogTexts } from './dialogs'
-import { writeArchive, type ExportMember } from './zipWriter'
+import { writeArchive, type ExportMember, type MediaSource } from './zipWriter'
 
 const text = z.string()
 
@@ -42,18 +42,16 @@ function membersV2(
 
   const remote = request.resolvedRemoteFiles.map(({ name, url, encryption }) => ({
     name: lastSegment(name),
-    content: async () =>
-      encryption
-        ? throughCipher(download(fetch, url), fileDecipher(encryption, privateKey))
-        : download(fetch, url),
+    content: [
+      async () =>
+        encryption
+          ? throughCipher(download(fetch, url), fileDecipher(encryption, privateKey))
+          : download(fetch, url),
+    ],
   }))
   const incoming = request.incomingFiles.map(({ linkedAccountId, fileName }) => ({
     name: fileName,
-    content: async () => {
-      const bytes = await store.read('incomingFiles', ['mediaFilesV2', linkedAccountId, fileName])
-      if (!bytes) throw new Error('The file is not in the store')
-      return bytes
-    },
+    content: [() => store.read('incomingFiles', ['mediaFilesV2', linkedAccountId, fileName])],
   }))
   return [
     { name: `${request.externalEntryId}.json`, content: request.json },
@@ -68,22 +66,25 @@ function membersV1(
   request: z.output<typeof requestV1>,
 ): ExportMember[] {
   const prefixes = ['mediaFilesV1', accountFolder(request.linkedAccountId)]
-  const downloadDriveFile = (id: string) =>
-    download(
-      fetch,
-      `${config.googleApisBaseUrl}/drive/v3/files/${encodeURIComponent(id)}?alt=media`,
-      bearer(request.accessToken),
-    )
+  const { accessToken } = request
+  function onDrive(id: string): MediaSource[] {
+    const url = `${config.googleApisBaseUrl}/drive/v3/files/${encodeURIComponent(id)}?alt=media`
+    return accessToken ? [async () => download(fetch, url, bearer(accessToken))] : []
+  }
 
-  return request.data.flatMap(({ jId, json, mediaFilesJson }) => [
+  function mediaMember({ googleFId, name }: { googleFId?: string | null; name: string }) {
+    // A file moves from the one tree to the other once Drive has it.
+    const stored = (['files', 'incomingFiles'] as const).map(
+      (tree) => () => store.read(tree, [...prefixes, name]),
+    )
+    if (!googleFId) return { name, content: stored }
+    if (request.original) return { name, content: onDrive(googleFId), substitutes: stored }
+    return { name, content: [...stored, ...onDrive(googleFId)] }
+  }
+
+  return request.data.flatMap(({ jId, json, mediaFilesJson }): ExportMember[] => [
     { name: `${jId}.json`, content: json },
-    ...(mediaFilesJson ?? []).map(({ googleFId, name }) => ({
-      name,
-      content: async () =>
-        googleFId && request.original
-          ? downloadDriveFile(googleFId)
-          : store.read(googleFId ? 'files' : 'incomingFiles', [...prefixes, name]),
-    })),
+    ...(mediaFilesJson ?? []).map(mediaMember),
   ])
 }
 
@@ -94,9 +95,9 @@ function proposedNameV1(entries: { jId: string }[]): string {
 
 export function registerZipExportChannels(context: HostContext, store: MediaStore): void {
   async function exportTo(target: string, members: ExportMember[], concurrency: number) {
-    const complete = await writeArchive(context.userDataFolder, target, members, concurrency)
-    if (complete) signalAttention(context)
-    return complete
+    const written = await writeArchive(context.userDataFolder, target, members, concurrency)
+    signalAttention(context)
+    return written
   }
 
   context.channels.handle(

@@ -69,12 +69,21 @@ export interface ZipExportV1Request extends SaveDialogTexts {
   accessToken: string | null
   linkedAccountId: string
   data: ZipExportItem[]
-  /** Fetch uploaded media from Drive instead of using the local, possibly reduced, copies. */
+  /** Prefer what Drive has of uploaded media to the local, possibly reduced, copies. */
   original: boolean
 }
 
 /** Whether everything was written; null when the user cancelled the save dialog. */
 export type SaveOutcome = boolean | null
+
+/** The file's name, and the members that could not be had. */
+export interface WrittenArchive {
+  name: string
+  missing: string[]
+}
+
+/** False when nothing was written; null when the user cancelled the save dialog. */
+export type ArchiveOutcome = WrittenArchive | false | null
 
 export interface FileRequests {
   /** `filesCount` is the number of media files the entry already has. */
@@ -91,8 +100,11 @@ export interface FileRequests {
 
   'renderer->main:exportBase64': { argument: ExportBase64Request; result: SaveOutcome }
   'renderer->main:saveFile': { argument: SaveFileRequest; result: SaveOutcome }
-  'renderer->main:exportToZipFromV2': { argument: ZipExportV2Request; result: SaveOutcome }
-  'renderer->main:exportToGoogleDriveZip': { argument: ZipExportV1Request; result: SaveOutcome }
+  'renderer->main:exportToZipFromV2': { argument: ZipExportV2Request; result: ArchiveOutcome }
+  'renderer->main:exportToGoogleDriveZip': {
+    argument: ZipExportV1Request
+    result: ArchiveOutcome
+  }
 
   /** One line per day of the program; "" after a failure, which keeps the installed program. */
   'renderer->main:downloadCoachProgram': {

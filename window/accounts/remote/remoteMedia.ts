@@ -146,7 +146,7 @@ type ExportMedia = Pick<
   'resolvedRemoteFiles' | 'incomingFiles' | 'encryptionInfo'
 >
 
-/** The media of an entry's ZIP export. Rejects rather than leave a file out. */
+/** The media of an entry's ZIP export. Without an address, the host counts a file as missing. */
 export async function entryExportMedia({
   linkedAccountId,
   ...entry
@@ -160,14 +160,18 @@ export async function entryExportMedia({
     return { resolvedRemoteFiles: [], incomingFiles, encryptionInfo: null }
   }
 
-  const { account, client, passphrase } = await openRemoteDrive(linkedAccountId)
-  const listed = await client.listFiles(entry.externalId)
-  const resolvedRemoteFiles = uploaded.map(({ externalId }) => {
-    const original = listed.find(({ id }) => id === externalId)?.variants?.original
-    if (!original) throw new Error('The server lacks a file of the entry')
+  const drive = await openRemoteDrive(linkedAccountId).catch(logFailure)
+  const listed = await drive?.client.listFiles(entry.externalId).catch(logFailure)
+  const resolvedRemoteFiles = uploaded.map(({ externalId, ext }) => {
+    const original = listed?.find(({ id }) => id === externalId)?.variants?.original
+    if (!original) return { name: externalId + ext, url: '' }
     return { name: externalId + original.ext, url: original.path, encryption: fileKeyOf(original) }
   })
-  const encryption = { encryptedPrivateKey: account.encryptedPrivateKey }
-  const encryptionInfo = passphrase ? { passphrase, encryption } : null
+  const encryptionInfo = drive?.passphrase
+    ? {
+        passphrase: drive.passphrase,
+        encryption: { encryptedPrivateKey: drive.account.encryptedPrivateKey },
+      }
+    : null
   return { resolvedRemoteFiles, incomingFiles, encryptionInfo }
 }

@@ -3,7 +3,7 @@ import { useToastQueue } from './useToastQueue'
 
 vi.useFakeTimers()
 
-test('each message gets its three seconds, and the last one stays while it fades', () => {
+test('each message stays long enough to be read, and the last one while it fades', () => {
   const { open, text, visible } = useToastQueue()
   const after = (ms: number) => {
     vi.advanceTimersByTime(ms)
@@ -15,5 +15,8 @@ test('each message gets its three seconds, and the last one stays while it fades
   expect(after(1)).toEqual(['Close', true])
   expect(after(3000)).toEqual(['Close', false])
   open({ message: 'three' })
-  expect(after(2999)).toEqual(['three', true])
+  expect(after(3000)).toEqual(['three', false])
+  open({ message: 'long '.repeat(40) })
+  expect(after(9999)[1]).toBe(true)
+  expect(after(1)[1]).toBe(false)
 })

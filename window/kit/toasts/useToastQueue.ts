@@ -3,6 +3,8 @@ import type { ToastMessage } from '@window/services/bus'
 import { computed, ref, shallowRef } from 'vue'
 
 const TOAST_MS = 3000
+/** A long message stays until it can be read. */
+const MS_PER_LETTER = 50
 
 /** Shows messages one after another. The last one stays current, so that it can fade out. */
 export function useToastQueue() {
@@ -21,7 +23,7 @@ export function useToastQueue() {
     visible.value = next !== undefined
     if (!next) return
     current.value = next
-    setTimeout(showNext, TOAST_MS)
+    setTimeout(showNext, Math.max(TOAST_MS, text.value.length * MS_PER_LETTER))
   }
 
   function open(message: ToastMessage): void {

@@ -9,7 +9,7 @@ import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { entryExportMedia, originalDownload } from '@window/accounts/remote/remoteMedia'
 import type { Entry } from '@window/journal/entries'
 import { isMediaFileV1, storedMedia, type MediaFile } from '@window/journal/tiles/mediaSources'
-import { exportEntriesToZip } from '@window/manage/export/zipExport'
+import { exportEntriesToZip, reportArchive } from '@window/manage/export/zipExport'
 import { saveDialogTexts } from '@window/manage/saveDialogTexts'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
@@ -44,12 +44,13 @@ async function exportEntryZipV2(entry: EntryV2): Promise<SaveOutcome> {
   const payload = await entryV2ToPayload(db, entry.linkedAccountId, entry.id)
   if (!payload) return false
   const id = entry.externalId || randomString(20)
-  return bridge.invoke('renderer->main:exportToZipFromV2', {
+  const outcome = await bridge.invoke('renderer->main:exportToZipFromV2', {
     ...saveDialogTexts('zip'),
     ...(await entryExportMedia(entry)),
     externalEntryId: id,
     json: JSON.stringify({ ...payload, id, schemaVersion: 2, encrypted: false }, null, 2),
   })
+  return reportArchive(outcome, [entry])
 }
 
 export function exportEntryZip(entry: Entry): Promise<SaveOutcome> {
