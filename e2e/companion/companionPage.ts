@@ -20,7 +20,7 @@ export async function openCompanion(app: App, standIns: StandIns) {
   const conversation = standIns.conversations.add(user, drive.id)
   await goTo(app.page, 'Zuzo')
   await expect.poll(() => standIns.conversations.database.listenedPaths, OPENING).toHaveLength(3)
-  await expect(composer(app.page)).toBeEnabled()
+  await expect(composer(app.page)).toBeEditable()
   return { user, drive, conversation }
 }
 

@@ -96,7 +96,7 @@ test('the page leads from signing in, past an encrypted drive, to the chat', asy
   expect(standIns.server.received(/conversations/)).toEqual([])
 
   await page.getByRole('button', { name: /Switch to Everyday/ }).click()
-  await expect(composer(page)).toBeEnabled()
+  await expect(composer(page)).toBeEditable()
   await page.getByRole('button', { name: 'Close chat' }).click()
   await composer(page).click()
   await page.keyboard.type('Hello')

@@ -133,7 +133,7 @@ test('neither books nor mascot can be chosen until the saved ones are read', asy
 
   standIns.faults.clear()
   await picker.getByRole('button', { name: 'Try again' }).click()
-  await expect(picker.locator('.choiceTile:disabled')).toHaveCount(0)
+  await expect(picker.locator('.choiceTile[aria-disabled="true"]')).toHaveCount(0)
   await expect(picker.getByRole('alert')).toBeHidden()
 })
 

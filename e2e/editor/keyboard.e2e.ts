@@ -1,5 +1,6 @@
 import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
+import { walkTo } from '../harness/keys'
 import { EntryEditor, startEntry } from './entryEditor'
 import { storedRows } from './storedRows'
 
@@ -9,15 +10,6 @@ function drawSlowly(): void {
   const { requestAnimationFrame } = window
   window.requestAnimationFrame = (draw) =>
     requestAnimationFrame(() => setTimeout(() => draw(performance.now()), 300))
-}
-
-/** Presses Tab, or another key, until the focus is there. */
-async function walkTo(target: Locator, key = 'Tab'): Promise<void> {
-  const there = target.and(target.page().locator(':focus'))
-  for (let step = 0; (await there.count()) === 0; step++) {
-    if (step === 50) throw new Error(`${key} does not reach ${target}`)
-    await target.page().keyboard.press(key)
-  }
 }
 
 test('an entry with every detail is written, changed and deleted by keyboard', async ({
@@ -52,10 +44,10 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await press('Enter', 'Escape')
   await openMenu(button('Sentiment'), button('Very Satisfied'))
   await press('Tab', 'Tab', 'Tab', 'Enter')
-  await expect(button('Sentiment: Dissatisfied')).toBeFocused()
+  await expect(editor.text).toBeFocused()
   await openMenu(button('Activity'), button('Stationary'))
   await press('Shift+Tab', 'Enter')
-  await expect(button('Activity: Flying')).toBeFocused()
+  await expect(editor.text).toBeFocused()
   await openMenu(button('Location'), field('Address'))
   await type('Harbour')
   await press('Tab')
@@ -86,7 +78,7 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await type('Kyiv')
   await press('Enter', 'Escape', 'ControlOrMeta+s')
   await editor.gone()
-  await expect(button('New Entry').first()).toBeFocused()
+  await expect(page.getByRole('banner')).toBeFocused()
   expect(await storedRows(page, 'entriesV1')).toMatchObject([
     {
       dateOfJournal: Date.parse('2021-07-04T18:30:00+03:00'),
@@ -109,8 +101,8 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await walkTo(button('Done'))
   await press('Enter')
   await editor.gone()
-  await expect(button('Editor')).toBeFocused()
-
+  await press('Enter')
+  await walkTo(button('Editor'))
   await press('Enter')
   await editor.ready()
   await walkTo(button('Delete'))
@@ -119,7 +111,7 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await press('Enter')
   await editor.gone()
   await expect.poll(() => storedRows(page, 'entriesV1')).toEqual([])
-  await expect(page.locator('body')).not.toBeFocused()
+  await expect(page.getByRole('group', { name: 'Entries' })).toBeFocused()
 })
 
 test('where pictures come slowly, keys still go to what opens and back to the text', async ({
@@ -147,7 +139,8 @@ test('where pictures come slowly, keys still go to what opens and back to the te
   await page.keyboard.type('!')
   await expect(editor.text).toHaveText('See https://example.org!!')
   await editor.addTag('travel')
-  await expect(editor.button('Tags: travel')).toBeFocused()
+  await editor.type('!')
+  await expect(editor.text).toHaveText('See https://example.org!!!')
 })
 
 test('keys go to what lies on top, and then back to where the user was', async ({ app, page }) => {

@@ -13,7 +13,7 @@ test('closing the editor asks first, but only when something would be lost', asy
   let editor = await startEntry(app)
   await page.keyboard.press('Escape')
   await editor.gone()
-  await expect(page.getByRole('button', { name: 'New Entry' }).first()).toBeFocused()
+  await expect(page.getByRole('banner')).toBeFocused()
   await (await startEntry(app)).done()
 
   editor = await startEntry(app)
@@ -78,7 +78,8 @@ test('a tag that is being typed while the editor loads stays whole', async ({ ap
   await editor.text.evaluate(() => new Promise(requestAnimationFrame))
   await page.keyboard.type('vel')
   await page.keyboard.press('Escape')
-  await expect(editor.button('Tags: travel')).toBeFocused()
+  await expect(editor.button('Tags: travel')).toBeVisible()
+  await expect(editor.text).toBeFocused()
 })
 
 test('closing the window with unsaved text asks, and Save & Exit keeps the text', async ({

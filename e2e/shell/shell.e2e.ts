@@ -62,9 +62,11 @@ test('the search field searches as one types, and clears back to the timeline', 
   await expect(page).toHaveURL(`${ORIGIN}/`)
   await expect(searchField(page)).not.toBeFocused()
 
-  // The focus on this link goes with the page, and may not fall back to the search.
+  // The focus on this link goes with the page.
   await page.getByRole('link', { name: 'Coach' }).click()
-  await expect(timeline).toBeFocused()
+  await expect(page.getByRole('main')).toBeFocused()
+  await searchField(page).focus()
+  await page.keyboard.press('Tab')
   await expect(page).toHaveURL(`${ORIGIN}/coach`)
 })
 

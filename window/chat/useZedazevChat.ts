@@ -42,6 +42,7 @@ export function useZedazevChat() {
   )
   const syncDriveId = computed(() => journal.value?.id ?? '')
   const state = reactive(freshConversation())
+  const isFull = computed(() => state.messages.length >= ROW_LIMIT)
   const conversation = createCounter()
 
   function say(content: MessageContent) {
@@ -134,7 +135,9 @@ export function useZedazevChat() {
   return reactive({
     ...toRefs(state),
     syncDriveId,
-    canAsk: computed(() => !state.busy && state.messages.length < ROW_LIMIT),
+    /** The next question may be written while the answer comes. */
+    canType: computed(() => !state.agreeing && !isFull.value),
+    canAsk: computed(() => !state.busy && !isFull.value),
     sendZedazevQuestion,
     confirmZedazevTerms,
     reportZedazevConversation,

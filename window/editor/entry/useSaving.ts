@@ -62,7 +62,6 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
   async function leave({ postAction, afterwards } = CLOSE): Promise<void> {
     question.value = null
     left.value = true
-    frame.dropFocus()
     const forgotten = forget()
     bridge.invoke('renderer->main:clearPickedFiles', undefined).catch(console.error)
     if (postAction === 'saveAndExit') {

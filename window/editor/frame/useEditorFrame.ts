@@ -196,7 +196,5 @@ export function useEditorFrame(
     setEditable: (editable: boolean) => commands.value?.configureEditable(editable),
     focus,
     resume,
-    /** A frame that goes with the focus in it takes it along, and nobody notices. */
-    dropFocus: () => element.value?.blur(),
   }
 }

@@ -17,7 +17,7 @@ import { useAppearance } from './useAppearance'
 import { useAutoLock } from './useAutoLock'
 import { useBodyState } from './useBodyState'
 import { useJournalLoss } from './useJournalLoss'
-import { useKeptFocus } from './useKeptFocus'
+import { useHarmlessFocus } from './useHarmlessFocus'
 import { useNotices } from './useNotices'
 import { setDockMenu, useWindowActions } from './windowActions'
 
@@ -36,7 +36,7 @@ export function useRoot(dialogs: DialogManager) {
 
   registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
   useBodyState(() => windowFocused.value)
-  useKeptFocus()
+  useHarmlessFocus()
   useAutoLock(() => windowFocused.value || locked.value, openLockScreen)
   useNotices()
   useSyncRequests()

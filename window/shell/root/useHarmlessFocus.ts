@@ -1,0 +1,107 @@
+import { useEventListener, useMutationObserver } from '@vueuse/core'
+import { nextTick } from 'vue'
+
+const UNUSABLE = '[aria-disabled="true"], button[aria-busy="true"]'
+const TEXT = 'input:not([type="checkbox"], [type="radio"]), textarea, [contenteditable="true"]'
+/** What a screen names as the place where its user writes. */
+const WRITING = ':is(iframe, textarea)[data-writing], [data-writing] input'
+/** Enter does nothing there. The kit's lists are none of these: they pass the focus to a row. */
+const HOLDER =
+  ':is(ul, ol, section, article, header, nav, [role="list"], [role="group"], [role="listbox"]):not(.v-list)'
+/** For what is left of a page: its entries. */
+const PAGE = ['main [role="listbox"]', 'main']
+const LAYER = '.v-overlay__content'
+const OPEN_LAYER = `:is(.v-dialog, .v-menu).v-overlay--active > ${LAYER}`
+
+const layerOf = (element: Element) => element.closest(LAYER) ?? document.body
+const topLayer = () => [...document.querySelectorAll(OPEN_LAYER)].at(-1) ?? document.body
+
+const takesFocus = (element?: Element | null): element is HTMLElement =>
+  element instanceof HTMLElement &&
+  element.isConnected &&
+  !element.closest('[inert]') &&
+  !element.matches(':disabled') &&
+  element.checkVisibility({ visibilityProperty: true })
+
+const isLost = (element: Element | null) =>
+  !element || element === document.body || element.closest('[inert]') !== null
+
+/** A list or a page takes the focus only from here, and only until it moves on. */
+function rest(holder?: HTMLElement): void {
+  if (!holder) return
+  if (!holder.hasAttribute('tabindex')) {
+    holder.tabIndex = -1
+    holder.addEventListener('blur', () => holder.removeAttribute('tabindex'), { once: true })
+  }
+  holder.focus({ preventScroll: true })
+}
+
+/**
+ * The focus never lands on something that acts, where the next Enter would do what nobody chose.
+ * What cannot be used for a while says so by `aria-disabled`, and keeps it. When what had the focus
+ * is removed, what held that takes it; when a menu or dialog closes, the text that was being written.
+ */
+export function useHarmlessFocus(): void {
+  /** For each dialog, menu and the page: the text that had the focus last, and what lies around it. */
+  const places = new WeakMap<Element, WeakRef<Element>[]>()
+  let lastLayer: WeakRef<Element> | undefined
+
+  function remember({ target }: Event): void {
+    if (!(target instanceof Element)) return
+    const layer = layerOf(target)
+    const place: WeakRef<Element>[] = []
+    for (let at: Element | null = target; at && at !== layer; at = at.parentElement) {
+      if (at.matches(HOLDER) || (at === target && at.matches(TEXT))) place.push(new WeakRef(at))
+    }
+    places.set(layer, place)
+    lastLayer = new WeakRef(layer)
+  }
+
+  function recover(layer: Element, writing: Element | null): void {
+    const place = places.get(layer)?.map((element) => element.deref()) ?? []
+    const text = [place.find((element) => element?.matches(TEXT)), writing].find(takesFocus)
+    if (text) return text.focus({ preventScroll: true })
+    const page = PAGE.map((selector) => layer.querySelector(selector))
+    rest([...place, ...page, layer].find(takesFocus))
+  }
+
+  function onClosed(): void {
+    const { activeElement } = document
+    const layer = topLayer()
+    const writing = layer.querySelector(WRITING)
+    // The kit gives the focus to the button that opened a menu.
+    const atOpener = activeElement?.matches('[aria-haspopup]:not([aria-expanded="true"])')
+    if (isLost(activeElement) || (writing && atOpener)) recover(layer, writing)
+  }
+
+  useEventListener(document, 'focusin', remember)
+
+  useEventListener(document, 'focusout', async ({ target, relatedTarget }) => {
+    if (relatedTarget || !(target instanceof Element)) return
+    await nextTick()
+    if (!isLost(document.activeElement) || takesFocus(target)) return
+    const layer = topLayer()
+    const isSameLayer = layer === lastLayer?.deref()
+    recover(layer, isSameLayer ? null : layer.querySelector(WRITING))
+  })
+
+  // What closes still has the focus, and swallows the keys, until the next picture.
+  useMutationObserver(
+    document.body,
+    (changes) => {
+      if (changes.some(({ target }) => (target as HTMLElement).inert)) onClosed()
+    },
+    { subtree: true, attributeFilter: ['inert'] },
+  )
+
+  useEventListener(
+    window,
+    'click',
+    (event) => {
+      if (!(event.target as Element).closest?.(UNUSABLE)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+    { capture: true },
+  )
+}
