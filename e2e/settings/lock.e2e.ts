@@ -2,10 +2,12 @@ import { pbkdf2Sync } from 'node:crypto'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { startEntry } from '../editor/entryEditor'
+import { EntryEditor, startEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
-import { expect, test, type App } from '../harness'
+import { expect, ORIGIN, test, type App } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
+import { seedEntries } from '../views/seed'
+import { viewerText } from '../views/viewsPage'
 import { button, choose, openSettings } from './settingsPage'
 
 // Made apart from the application, so that a change of the stored form shows here.
@@ -20,10 +22,21 @@ async function enterPasscode(page: Page, passcode: string) {
 }
 
 async function stayAwayForAMinute(app: App) {
-  await app.page.clock.install()
   await app.setFocused(false)
   await expect(app.page.locator('body')).toHaveClass(/windowFocusStateInactive/)
-  await app.page.clock.fastForward('01:00')
+  const loadedAnew = app.page.waitForEvent('load')
+  await app.page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 60_000
+  })
+  await loadedAnew
+  await expect(passcodeField(app.page)).toBeFocused()
+}
+
+/** All that a find bar, a saved page or a reader of the screen could come by. */
+async function contentOf(page: Page) {
+  const documents = await Promise.all(page.frames().map((frame) => frame.content()))
+  return documents.join()
 }
 
 async function submitForm(page: Page, action: string, fields: Record<string, string>) {
@@ -62,16 +75,13 @@ test('a passcode is added, changed and removed; removing ends the auto-lock', as
 test.describe('with a passcode', () => {
   test.use({ appOptions: { settings: { passcode: DIGEST, timeout: 1 } } })
 
-  test('the start shows nothing of the journal, lets no key through and unlocks', async ({
+  test('the start shows nothing of the journal, whatever is pressed, and unlocks', async ({
     page,
   }) => {
     await page.addInitScript(() => {
-      const note = (leak: string) => sessionStorage.setItem('leak', leak)
-      addEventListener('keydown', ({ key }) => note(key))
-      new MutationObserver(() => document.querySelector('nav') && note('journal')).observe(
-        document,
-        { childList: true, subtree: true },
-      )
+      new MutationObserver(() => {
+        if (document.querySelector('nav')) sessionStorage.setItem('leak', 'journal')
+      }).observe(document, { childList: true, subtree: true })
     })
     await page.reload()
 
@@ -92,7 +102,7 @@ test.describe('with a passcode', () => {
     await expect(journal(page)).toBeVisible()
   })
 
-  test('a minute out of focus locks, over an open dialog and on the wallpaper', async ({
+  test('a minute out of focus takes the journal away, until the passcode brings it back', async ({
     app,
     page,
   }) => {
@@ -102,61 +112,45 @@ test.describe('with a passcode', () => {
     )
     await app.answerDialog(picture)
     await enterPasscode(page, '1234')
+    await seedEntries(page, [{ date: '2024-03-01', text: '<p>Marigold</p>' }])
+    await page.goto(`${ORIGIN}/calendar/2024-03-01`)
+    await enterPasscode(page, '1234')
+    await expect(viewerText(page)).toHaveText('Marigold')
     await openSettings(page, 'Security')
     await button(page, 'Lockscreen Wallpaper').click()
     await expect(button(page, 'Remove Lockscreen Wallpaper')).toBeEnabled()
-    await button(page, 'Change Passcode').click()
-    await expect(page.getByLabel('Current Passcode', { exact: true })).toBeFocused()
 
     await stayAwayForAMinute(app)
+    expect(await contentOf(page)).not.toContain('Marigold')
     await expect(page.locator('.lockWallpaper img')).toHaveJSProperty('naturalWidth', 64)
-    await expect(passcodeField(page)).toBeFocused()
-
     await page.keyboard.type('1234\n')
-    await expect(passcodeField(page)).toBeHidden()
-    await expect(page.getByLabel('Current Passcode', { exact: true })).toHaveValue('')
-    await expect(page.getByLabel('Current Passcode', { exact: true })).toBeFocused()
+    await expect(viewerText(page)).toHaveText('Marigold')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
   })
 
-  test('closing the locked window saves the entry that was being written', async ({
-    app,
-    page,
-  }) => {
-    await enterPasscode(page, '1234')
-    await (await startEntry(app)).type('Behind the lock')
-    await stayAwayForAMinute(app)
-    await expect(passcodeField(page)).toBeFocused()
-
-    await page.close({ runBeforeUnload: true })
-    expect(await app.host.exited).toBe(0)
-    const entries = await storedRows(await app.restart(), 'entriesV1')
-    expect(entries).toMatchObject([{ text: expect.stringContaining('Behind the lock') }])
-  })
-
-  test('the lock hides an unsaved entry, even from print, and leaves it as it was', async ({
+  test('the entry that was being written comes back after the lock, and after a restart', async ({
     app,
     page,
   }) => {
     await enterPasscode(page, '1234')
     const editor = await startEntry(app)
     await editor.type('Half a thought')
-    await editor.dialog.evaluate((dialog) => dialog.requestFullscreen())
     await stayAwayForAMinute(app)
-    await expect(passcodeField(page)).toBeVisible()
-    await page.waitForFunction(() => document.fullscreenElement === null)
-
-    await page.emulateMedia({ media: 'print' })
-    await expect(page.locator('#editor')).toBeHidden()
-    await page.emulateMedia({ media: null })
-
-    await passcodeField(page).click()
+    expect(await contentOf(page)).not.toContain('Half')
     await page.keyboard.press('Control+s')
-    await page.keyboard.type('1234')
-    await button(page, 'Unlock').click()
-    await expect(passcodeField(page)).toBeHidden()
-    await expect(page.getByRole('dialog')).toHaveCount(1)
+    await enterPasscode(page, '1234')
     await expect(editor.text).toHaveText('Half a thought')
-    await expect(editor.text).toBeFocused()
+    await editor.type(', and more')
+
+    await stayAwayForAMinute(app)
+    await page.close({ runBeforeUnload: true })
+    expect(await app.host.exited).toBe(0)
+    const restarted = await app.start()
+    await enterPasscode(restarted, '1234')
+    const reopened = new EntryEditor(app)
+    await expect(reopened.text).toHaveText('Half a thought, and more')
+    await reopened.done()
+    expect(await storedRows(restarted, 'entriesV1')).toHaveLength(1)
   })
 
   test('a failed reset stays locked; one that succeeds starts afresh', async ({ app, page }) => {

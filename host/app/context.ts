@@ -3,6 +3,7 @@ import type { PublicConfig, Settings } from '@shared/config/publicConfig'
 import type { DesktopPlatform } from '../platform/desktopPlatform'
 import type { AppWindow } from '../platform/window'
 import type { Channels } from './channels'
+import type { WindowLock } from './window/windowLock'
 
 export interface SecretsProvider {
   version: string
@@ -26,6 +27,7 @@ export interface HostContext {
   /** The build's `RIDEVA_*` settings, overridden by the environment. */
   settings: Settings
   channels: Channels
+  windowLock: WindowLock
   /** The main window of the moment. */
   mainWindow(): AppWindow | null
   /** The listener runs at every `appReady`: whatever page was there before is gone. */

@@ -23,6 +23,7 @@ import { createHeaderRewriter } from './window/headers'
 import { MainWindow } from './window/mainWindow'
 import { servePages } from './window/pages'
 import { createSignalHandler } from './window/signals'
+import { WindowLock } from './window/windowLock'
 
 type Hook = () => Promise<void>
 
@@ -89,6 +90,7 @@ export async function startHost({ platform, config, settings, features }: HostOp
     config,
     settings,
     channels: new Channels(),
+    windowLock: new WindowLock(),
     post: (channel, payload) => mainWindow.post(channel, payload),
     mainWindow: () => mainWindow.current,
     onPageLoad: (listener) => void mainWindow.pageLoadListeners.push(listener),

@@ -40,10 +40,11 @@ export async function chooseTarget(
   moreFilters: FileFilter[] = [],
 ): Promise<string | null> {
   if (!context.mainWindow()) return null
-  return context.platform.dialogs.save({
+  const options = {
     title: texts.title,
     buttonLabel: texts.saveBtnLabel,
     defaultPath: basename(proposedName),
     filters: [{ name: texts.filterNameExt, extensions: [texts.ext] }, ...moreFilters],
-  })
+  }
+  return context.windowLock.ask((closing) => context.platform.dialogs.save(options, closing))
 }

@@ -92,8 +92,8 @@ export interface SaveDialogOptions {
 export interface Dialogs {
   /** The chosen paths; none when cancelled. */
   open(options: OpenDialogOptions): Promise<string[]>
-  /** The chosen path; null when cancelled. */
-  save(options: SaveDialogOptions): Promise<string | null>
+  /** The chosen path; null when cancelled. `closing` takes the dialog away, where that is possible. */
+  save(options: SaveDialogOptions, closing: AbortSignal): Promise<string | null>
 }
 
 export interface Spelling {

@@ -146,6 +146,8 @@ export interface HostMessages {
 /** One-way signals from the window. */
 export interface Signals {
   appReady: boolean
+  /** Whether the window hides the journal behind its lock screen. */
+  locked: boolean
   manipulateWindow: 'close' | 'maximize' | 'minimize'
   themeChanged: { titlebarColor: string; titlebarSymbolColor: string }
 }

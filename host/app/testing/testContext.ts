@@ -6,6 +6,7 @@ import { MemoryWindow } from '../../platform/memory/memoryWindow'
 import type { WindowOptions } from '../../platform/window'
 import { Channels } from '../channels'
 import type { HostContext } from '../context'
+import { WindowLock } from '../window/windowLock'
 
 /** A context on the in-memory platform, for testing one feature by itself. */
 export function createTestContext(settings: Settings = {}) {
@@ -32,6 +33,7 @@ export function createTestContext(settings: Settings = {}) {
     config: resolveConfig(settings, { version: '0.0.0', build: 'linux' }),
     settings,
     channels: new Channels(),
+    windowLock: new WindowLock(),
     mainWindow: () => window,
     onPageLoad: (listener) => void pageListeners.push(listener),
     post: (channel, payload) => void posted.push([channel, payload]),

@@ -21,6 +21,7 @@ export function createSignalHandler(context: HostContext, mainWindow: MainWindow
       if (app.isPackaged) reportPageView().catch(console.error)
       mainWindow.postPendingAction()
     },
+    locked: (isLocked) => context.windowLock.set(Boolean(isLocked)),
     async manipulateWindow(action) {
       const window = mainWindow.current
       if (action === 'close') window?.close()

@@ -18,18 +18,20 @@ const WINDOWS_SAVE_SCRIPT = `Add-Type -AssemblyName System.Windows.Forms
   $owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
   if ($dialog.ShowDialog($owner) -eq 'OK') { $dialog.FileName }`
 
-function savePrograms(title: string, path: string): (() => Promise<string>)[] {
+function savePrograms(title: string, path: string, signal: AbortSignal): (() => Promise<string>)[] {
   const name = basename(path)
   if (process.platform === 'darwin') {
-    return [() => runProgram('osascript', ['-e', MAC_SAVE_SCRIPT, '--', title, name])]
+    return [() => runProgram('osascript', ['-e', MAC_SAVE_SCRIPT, '--', title, name], { signal })]
   }
   if (process.platform === 'win32') {
-    return [() => runPowerShell(WINDOWS_SAVE_SCRIPT, { DIALOG_TITLE: title, DIALOG_NAME: name })]
+    return [
+      () => runPowerShell(WINDOWS_SAVE_SCRIPT, { DIALOG_TITLE: title, DIALOG_NAME: name }, signal),
+    ]
   }
   const zenity = ['--file-selection', '--save', '--confirm-overwrite']
   return [
-    () => runProgram('zenity', [...zenity, `--title=${title}`, `--filename=${path}`]),
-    () => runProgram('kdialog', [`--title=${title}`, '--getsavefilename', path]),
+    () => runProgram('zenity', [...zenity, `--title=${title}`, `--filename=${path}`], { signal }),
+    () => runProgram('kdialog', [`--title=${title}`, '--getsavefilename', path], { signal }),
   ]
 }
 
@@ -58,11 +60,11 @@ export function createDialogs(currentPage: () => TopDocument | null | undefined)
     },
 
     // The browser's own save picker gives no path, and creates the file at once.
-    async save({ title = 'Save As', defaultPath = 'Untitled', filters = [] }) {
+    async save({ title = 'Save As', defaultPath = 'Untitled', filters = [] }, closing) {
       // A native dialog adds the filter's extension by itself.
       const extension = extname(defaultPath) ? undefined : filters[0]?.extensions[0]
       const path = resolve(homedir(), extension ? `${defaultPath}.${extension}` : defaultPath)
-      for (const program of isHeadless ? [] : savePrograms(title, path)) {
+      for (const program of isHeadless ? [] : savePrograms(title, path, closing)) {
         try {
           return (await program()) || null
         } catch (error) {
@@ -71,7 +73,9 @@ export function createDialogs(currentPage: () => TopDocument | null | undefined)
         }
       }
       const page = currentPage()
-      return page ? askInPage(page, title, path) : null
+      if (!page) return null
+      closing.addEventListener('abort', () => void page.call('closeDialog'))
+      return askInPage(page, title, path)
     },
   }
 }

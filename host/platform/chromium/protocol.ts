@@ -45,6 +45,7 @@ export interface PageAgent {
   showMenu(items: DrawnMenuItem[]): Promise<number | null>
   chooseFiles(accept: string, multiple: boolean): Promise<string[]>
   askForPath(title: string, suggestion: string): Promise<string | null>
+  closeDialog(): void
 }
 
 interface Base64 {

@@ -15,10 +15,12 @@ export async function runProgram(
 export function runPowerShell(
   script: string,
   values: Record<string, string> = {},
+  signal?: AbortSignal,
 ): Promise<string> {
   const whole = `[Console]::OutputEncoding = [Text.Encoding]::UTF8\n${script}`
   const encoded = Buffer.from(whole, 'utf16le').toString('base64')
   return runProgram('powershell.exe', ['-NoProfile', '-STA', '-EncodedCommand', encoded], {
     env: { ...process.env, ...values },
+    signal,
   })
 }

@@ -3,6 +3,7 @@ import { fatalError } from '@window/services/fatalError'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { useKeptDraft } from '@window/services/host/drafts'
 import { t } from '@window/services/i18n'
+import { finishWhenLocked } from '@window/services/lock'
 import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import { pendingMessages } from '../frame/pendingMessages'
@@ -22,8 +23,6 @@ interface SavingOptions {
   frame: EditorFrame
   /** Something is on its way into the entry, such as a recording. */
   busy: Readonly<Ref<boolean>>
-  /** Whether the user cannot be asked anything, as behind the lock screen. */
-  isCovered: () => boolean
   showProblem: (message: string) => void
   onClose: () => void
 }
@@ -41,7 +40,7 @@ function reasonFor(error: unknown): string {
 }
 
 /** The ways out of the editor. None of them drops a change that the user has not given up. */
-export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose }: SavingOptions) {
+export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOptions) {
   const saving = ref(false)
   const left = ref(false)
   /** The departure that waits for the user to choose between saving and discarding. */
@@ -82,7 +81,7 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
     needsSync = true
   }
 
-  async function save(departure = CLOSE): Promise<void> {
+  async function trySaving(departure: Departure): Promise<void> {
     if (!canSave.value) return
     // A field that still has the focus hands over its text when it loses it.
     if (document.activeElement instanceof HTMLInputElement) frame.focus()
@@ -105,6 +104,8 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
     await frame.resume()
   }
 
+  const save = (departure = CLOSE) => finishWhenLocked(trySaving(departure))
+
   async function requestLeave(departure = CLOSE): Promise<void> {
     // On a busy computer, Escape overtakes the frame's report of the keys before it.
     await pendingMessages()
@@ -113,13 +114,8 @@ export function useSaving({ draft, frame, busy, isCovered, showProblem, onClose 
     else await leave(departure)
   }
 
-  useHostMessage('main->renderer:saveAndCloseIfDirty', () => {
-    if (!isCovered()) void save()
-  })
-  useHostMessage('main->renderer:closeRefused', () => {
-    if (isCovered()) void save(EXIT)
-    else void requestLeave(EXIT)
-  })
+  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void save())
+  useHostMessage('main->renderer:closeRefused', () => void requestLeave(EXIT))
 
   return { saving, left, canSave, question, save, leave, requestLeave }
 }

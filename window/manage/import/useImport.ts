@@ -3,6 +3,7 @@ import { accountFolder } from '@shared/fileAddresses'
 import { unwrapPrivateKey } from '@window/accounts/keys/pkcs8'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
+import { finishWhenLocked } from '@window/services/lock'
 import { ref, watch } from 'vue'
 import { showError } from '../notices'
 import { reportImport } from './importNotices'
@@ -48,7 +49,9 @@ export function useImport(onEnded: () => void) {
 
   async function runImport() {
     state.value = 'importing'
-    const reply = await receiveEntries(target, requestImport, () => savedCount.value++)
+    const reply = await finishWhenLocked(
+      receiveEntries(target, requestImport, () => savedCount.value++),
+    )
     if (Array.isArray(reply)) {
       reportImport(reply, savedCount.value, fileName.value)
       onEnded()

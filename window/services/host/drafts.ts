@@ -20,6 +20,9 @@ function keepDraft(name: DraftName, draft: object | null): void {
   written = write.then(() => earlier)
 }
 
+/** Resolves when all that was written is with the host. */
+export const draftsKept = (): Promise<unknown> => written
+
 /** What was being written there when the window, the host or the computer went down. */
 export async function retrieveDraft(name: DraftName): Promise<unknown> {
   await written

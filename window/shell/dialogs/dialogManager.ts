@@ -1,3 +1,5 @@
+import { until } from '@vueuse/core'
+import { locked } from '@window/services/lock'
 import { nextTick, reactive, shallowReactive, type Component } from 'vue'
 import type { DialogArguments, DialogName, GlobalDialog } from './globalDialogs'
 
@@ -18,7 +20,9 @@ export function createDialogManager(
   const shown = reactive(new Set<DialogName>())
   const instances = new Map<DialogName, DialogInstance | null>()
 
+  /** What is asked for while the window is locked waits for the rest of the journal. */
   async function mount(name: DialogName): Promise<void> {
+    await until(locked).toBe(false)
     if (!mounted.has(name)) mounted.set(name, (await table[name].load()).default)
     await nextTick()
   }
@@ -60,6 +64,11 @@ export function createDialogManager(
     if (table[name].opens === 'method') mounted.delete(name)
   }
 
+  function closeAll(): void {
+    shown.clear()
+    mounted.clear()
+  }
+
   async function mountSelfOpening(): Promise<void> {
     const names = (Object.keys(table) as DialogName[]).filter(
       (name) => table[name].opens === 'itself',
@@ -73,6 +82,7 @@ export function createDialogManager(
     open,
     close,
     hide,
+    closeAll,
     instance,
     mountSelfOpening,
     isShown: (name: DialogName) => shown.has(name),

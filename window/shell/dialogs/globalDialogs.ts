@@ -23,7 +23,6 @@ export interface DialogArguments {
   whatsAppJournal: []
   verifyEmail: []
   decryptCloud: []
-  lockScreen: []
   restoredJournal: [journal: RestoredJournal]
 }
 
@@ -42,14 +41,13 @@ export interface GlobalDialog {
 }
 
 export const globalDialogs: Record<DialogName, GlobalDialog> = {
-  // Settings, onboarding and the lock
+  // Settings and onboarding
   settings: { opens: 'method', load: () => import('../settings/SettingsDialog.vue') },
   onboarding: {
     opens: 'method',
     load: () => import('../onboarding/OnboardingDialogView.vue'),
     props: ['showSystemBar'],
   },
-  lockScreen: { opens: 'method', load: () => import('../lock/PasscodeLoginDialogView.vue') },
   whatsAppJournal: { opens: 'model', load: () => import('../whatsapp/WhatsAppJournalDialog.vue') },
   restoredJournal: { opens: 'method', load: () => import('./RestoredJournalDialog.vue') },
 

@@ -8,16 +8,17 @@ import { db } from '@window/services/database'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { retrieve } from '@window/services/host/retrieve'
 import { detectLocale } from '@window/services/i18n'
+import { locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { useLiveQuery } from '@window/services/useLiveQuery'
-import { computed, onMounted, ref } from 'vue'
+import { onMounted, ref } from 'vue'
 import type { DialogManager } from '../dialogs/dialogManager'
 import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
-import { useAutoLock } from './useAutoLock'
 import { useBodyState } from './useBodyState'
 import { useJournalLoss } from './useJournalLoss'
 import { useHarmlessFocus } from './useHarmlessFocus'
+import { useLock } from './useLock'
 import { useNotices } from './useNotices'
 import { setDockMenu, useWindowActions } from './windowActions'
 
@@ -27,17 +28,15 @@ export function useRoot(dialogs: DialogManager) {
   const linkedAccounts = useLiveQuery(() => db.linkedAccounts.toArray(), [])
   const windowFocused = ref(false)
   const booted = ref(false)
-  const locked = computed(() => dialogs.isShown('lockScreen'))
   /** No page is even created before the start-up is over and its lock has been opened. */
   const journalVisible = ref(false)
 
-  const openLockScreen = () => void dialogs.open('lockScreen')
   const { applyAppearance } = useAppearance()
 
   registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
   useBodyState(() => windowFocused.value)
   useHarmlessFocus()
-  useAutoLock(() => windowFocused.value || locked.value, openLockScreen)
+  const { lockAtStart } = useLock(dialogs, windowFocused)
   useNotices()
   useSyncRequests()
   useWindowActions({
@@ -68,10 +67,10 @@ export function useRoot(dialogs: DialogManager) {
     accountService.start()
     await detectLocale()
 
+    lockAtStart()
     bridge.send('appReady', true)
     windowFocused.value = document.hasFocus()
     if (!store.seenOnboard) void dialogs.open('onboarding')
-    if (store.passcode) openLockScreen()
     setDockMenu(store.platform)
 
     await promiseTimeout(0)
@@ -85,12 +84,14 @@ export function useRoot(dialogs: DialogManager) {
       console.error('The unsaved entry cannot be read', error)
       return undefined
     })
+    if (locked.value) return
     // Before anything else can open an editor, whose text would replace the kept one.
     if (kept) void dialogs.open('editor', kept.linkedAccountId, kept.id, null, kept)
     journalVisible.value = true
   }
 
   onMounted(bootApp)
+  whenever(locked, () => (journalVisible.value = false))
   whenever(
     () => booted.value && !locked.value && !journalVisible.value,
     () => void showJournal(),
@@ -103,5 +104,5 @@ export function useRoot(dialogs: DialogManager) {
     dialogs.mountSelfOpening,
   )
 
-  return { linkedAccounts, locked, journalVisible }
+  return { linkedAccounts, journalVisible }
 }

@@ -5,6 +5,19 @@ import { shallowRef, watch, type Ref } from 'vue'
 /** What the viewer pane shows. The pane writes it on `OPEN_TIMELINE`; the lists mark it. */
 export const viewedEntry = shallowRef<{ entryId: EntryId; mediaFileId?: EntryId | null }>()
 
+const KEPT_ENTRY = 'rideva_viewed_entry'
+
+/** For the page that shows the journal again after a lock. */
+export function keepViewedEntry(): void {
+  if (viewedEntry.value) sessionStorage.setItem(KEPT_ENTRY, JSON.stringify(viewedEntry.value))
+}
+
+export function reopenViewedEntry(): void {
+  const kept = sessionStorage.getItem(KEPT_ENTRY)
+  sessionStorage.removeItem(KEPT_ENTRY)
+  if (kept) viewedEntry.value = JSON.parse(kept)
+}
+
 /** The entry that the pane's confirmation was last asked for. */
 export const deletionRequest = shallowRef<[linkedAccountId: string, entryId: EntryId]>()
 
@@ -14,6 +27,10 @@ export function askToDelete(linkedAccountId: string, entryId: EntryId): void {
 
 /** For a page that the user came to for its few entries. */
 export function useFirstEntryOpened(ids: Readonly<Ref<readonly EntryId[] | undefined>>): void {
-  const openFirst = () => bus.emit(AppEvent.OPEN_TIMELINE, { entryId: ids.value?.[0] ?? null })
+  function openFirst(): void {
+    const found = ids.value ?? []
+    if (viewedEntry.value && found.includes(viewedEntry.value.entryId)) return
+    bus.emit(AppEvent.OPEN_TIMELINE, { entryId: found[0] ?? null })
+  }
   watch(ids, openFirst, { once: true })
 }

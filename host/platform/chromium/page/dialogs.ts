@@ -9,6 +9,10 @@ export function chooseFiles(accept: string, multiple: boolean): Promise<File[]> 
   })
 }
 
+let openDialog: HTMLDialogElement | undefined
+
+export const closeDialog = (): void => openDialog?.close()
+
 /** Stands in for a save dialog on a system that has no dialog program. */
 export function askForPath(title: string, suggestion: string): Promise<string | null> {
   const input = element('input', { value: suggestion, required: true, spellcheck: false })
@@ -27,6 +31,7 @@ export function askForPath(title: string, suggestion: string): Promise<string | 
   cancel.onclick = () => dialog.close()
   dialog.onkeydown = dialog.onclick = (event: Event) => event.stopPropagation()
   dialog.showModal()
+  openDialog = dialog
 
   return new Promise((resolve) => {
     dialog.onclose = () => {

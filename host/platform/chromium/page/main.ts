@@ -1,7 +1,7 @@
 // Runs in every frame before its first script. Only the top frame gets the bridge.
 import { AGENT_KEY, type PageAgent } from '../protocol'
 import { createBridge } from './bridge'
-import { askForPath, chooseFiles } from './dialogs'
+import { askForPath, chooseFiles, closeDialog } from './dialogs'
 import { watchFrame, type FrameObserver } from './frame'
 import { createMenu } from './menu'
 import { codec, post } from './post'
@@ -26,6 +26,7 @@ function startTopPage(): void {
     chooseFiles: async (accept, multiple) =>
       Promise.all((await chooseFiles(accept, multiple)).map(bridge.pathForFile)),
     askForPath,
+    closeDialog,
   }
   const callAgent = (method: keyof PageAgent, encodedArguments: string): unknown =>
     Reflect.apply(agent[method], agent, codec.decode(encodedArguments) as unknown[])

@@ -1,0 +1,27 @@
+import { once } from 'node:events'
+
+/** Whether the window hides the journal. The host's own dialogs then have to go as well. */
+export class WindowLock {
+  private closing = new AbortController()
+  private unlocked = Promise.resolve()
+  private unlock = () => {}
+
+  set(locked: boolean): void {
+    if (locked === this.closing.signal.aborted) return
+    if (locked) {
+      this.unlocked = new Promise((resolve) => (this.unlock = resolve))
+      this.closing.abort()
+    } else {
+      this.closing = new AbortController()
+      this.unlock()
+    }
+  }
+
+  /** Shows a dialog that something waits for. One that the lock has closed is shown again after it. */
+  async ask<T>(show: (closing: AbortSignal) => Promise<T>): Promise<T> {
+    await this.unlocked
+    const { signal } = this.closing
+    const answer = await Promise.race([show(signal), once(signal, 'abort').then(() => null)])
+    return signal.aborted ? this.ask(show) : (answer as T)
+  }
+}

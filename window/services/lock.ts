@@ -1,0 +1,16 @@
+import { ref, shallowReactive } from 'vue'
+
+/** While this holds, nothing of the journal is in the document. */
+export const locked = ref(false)
+
+const unfinished = shallowReactive(new Set<Promise<unknown>>())
+
+/** Work that a reload would cut off. It goes on in a locked window, without its dialog. */
+export function finishWhenLocked<T>(work: Promise<T>): Promise<T> {
+  const done = () => unfinished.delete(work)
+  unfinished.add(work)
+  work.then(done, done)
+  return work
+}
+
+export const hasUnfinishedWork = (): boolean => unfinished.size > 0

@@ -1,0 +1,57 @@
+import { until } from '@vueuse/core'
+import { syncRunning } from '@window/accounts/syncRunning'
+import { bridge } from '@window/services/host/bridge'
+import { draftsKept } from '@window/services/host/drafts'
+import { hasUnfinishedWork, locked } from '@window/services/lock'
+import { useMainStore } from '@window/services/mainStore'
+import { keepViewedEntry } from '@window/views/list/viewerState'
+import { nextTick, watch, type Ref } from 'vue'
+import type { DialogManager } from '../dialogs/dialogManager'
+import { useAutoLock } from './useAutoLock'
+
+/** One that is only taken off the page could be started again by the desktop's media keys. */
+function endPlayback(): void {
+  for (const player of document.querySelectorAll<HTMLMediaElement>('audio, video')) {
+    player.removeAttribute('src')
+    player.load()
+  }
+  if (document.pictureInPictureElement) document.exitPictureInPicture().catch(console.error)
+}
+
+/**
+ * A locked window is one that has just started: it holds nothing of the journal yet. So locking
+ * takes the interface down and then loads the window anew, which also ends what the browser itself
+ * has open, such as its find bar or a print preview.
+ */
+export function useLock(dialogs: DialogManager, windowFocused: Ref<boolean>) {
+  const store = useMainStore()
+  const isBusy = () => syncRunning.value || hasUnfinishedWork()
+
+  async function lock(): Promise<void> {
+    if (locked.value) return
+    keepViewedEntry()
+    endPlayback()
+    locked.value = true
+    dialogs.closeAll()
+    await nextTick()
+    // A reload under someone who is back already would swallow half a passcode.
+    if (isBusy()) await until(() => isBusy() || windowFocused.value).toBe(false)
+    await draftsKept()
+    if (locked.value) location.reload()
+  }
+
+  const tellHost = () => bridge.send('locked', locked.value)
+
+  function lockAtStart(): void {
+    locked.value = Boolean(store.passcode)
+    tellHost()
+  }
+
+  useAutoLock(
+    () => windowFocused.value || locked.value,
+    () => void lock(),
+  )
+  watch(locked, tellHost)
+
+  return { lockAtStart }
+}
