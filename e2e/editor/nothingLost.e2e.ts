@@ -132,7 +132,7 @@ test('a file that cannot be stored is reported, and a second try adds it to the 
   const photo = await photoFromParis(app.files)
   await editor.type('Two photos')
   await editor.attach(photo, photo)
-  const folder = join(app.userData, 'cachedFiles', 'editor')
+  const folder = join(app.userData, 'draftFiles', 'editor')
   const [copy = ''] = await readdir(folder)
   await rename(join(folder, copy), join(app.files, copy))
 

@@ -1,29 +1,38 @@
+import { cp, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { EntryEditor, startEntry } from '../editor/entryEditor'
+import { EntryEditor, photoFromParis, startEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import { expect, test, type App } from '../harness'
 import { browserPid } from './killing'
 
+/** No more than this may be lost, so the writer pauses for as long. */
 const SECOND = 1000
 
 const ENDS: Record<string, (app: App) => Promise<unknown>> = {
-  async 'a crash of everything'(app) {
-    process.kill(-(await browserPid(app)), 'SIGKILL')
-    await app.quit('SIGKILL')
-  },
+  'a crash of the host': (app) => app.quit('SIGKILL'),
   async 'a crash of the browser'(app) {
     process.kill(-(await browserPid(app)), 'SIGKILL')
     await app.host.exited
   },
-  'a crash of the host': (app) => app.quit('SIGKILL'),
   'the end of the desktop session': (app) => app.quit('SIGTERM'),
-  'a closed terminal': (app) => app.quit('SIGHUP'),
+  async 'a power cut'(app) {
+    const copy = join(app.files, 'copy')
+    // Sockets and locks mean nothing without their processes.
+    const filter = (path: string) => !/Singleton|\.sock$/.test(path)
+    await cp(app.userData, copy, { recursive: true, filter })
+    process.kill(-(await browserPid(app)), 'SIGKILL')
+    await app.host.exited
+    await rm(app.userData, { recursive: true, maxRetries: 5 })
+    await rename(copy, app.userData)
+  },
 }
 
 for (const [name, end] of Object.entries(ENDS)) {
   test(`what was written until a second before ${name} is open again`, async ({ app }) => {
     let editor = await startEntry(app)
     await editor.type('Dear diary')
+    await editor.attach(await photoFromParis(app.files))
     await editor.choose('Activity', 'Cycling')
     await editor.text.click()
     await editor.type(', today')
@@ -33,6 +42,7 @@ for (const [name, end] of Object.entries(ENDS)) {
     await app.start()
     editor = await new EntryEditor(app).ready()
     await expect(editor.text).toHaveText('Dear diary, today')
+    await expect(editor.tiles).toHaveCount(1)
     await editor.type(' I rode')
     await editor.button('Close').click()
     await editor.answer('Unsaved Changes', 'Save')
@@ -40,9 +50,35 @@ for (const [name, end] of Object.entries(ENDS)) {
     expect(await storedRows(app.page, 'entriesV1')).toMatchObject([
       { text: '<p dir="auto">Dear diary, today I rode</p>', mood: 5 },
     ])
+    expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
 
     await app.restart()
     await expect(app.page.getByRole('option')).toContainText('today I rode')
     await expect(app.page.getByRole('dialog')).toHaveCount(0)
   })
 }
+
+test('reloading the frame leaves the text as it was', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.type('Speling')
+  await editor.text.evaluate(() => location.reload())
+  await expect(editor.button('Done')).toBeDisabled()
+  await editor.ready()
+  await editor.type(' and more')
+  await editor.done()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([
+    { text: '<p dir="auto">Speling and more</p>' },
+  ])
+})
+
+test('a window that is closed at the first key keeps it', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.type('a')
+  // As when the question on closing comes too late.
+  await app.invoke('renderer->main:handle', { key: 'setClosable', closable: true })
+  await editor.type('b')
+  await page.close({ runBeforeUnload: true })
+  await app.host.exited
+  await app.start()
+  await expect((await new EntryEditor(app).ready()).text).toHaveText('ab')
+})

@@ -2,7 +2,7 @@ import { zipOf, type ZipContents } from '@host/files/testing/zips'
 import { expect } from '@playwright/test'
 import { button, openSyncView, selectedJournal, syncAll } from '../accounts/accountScreens'
 import { chooseImport } from '../data/dataTab'
-import { writeEntry } from '../editor/entryEditor'
+import { EntryEditor, writeEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import type { App } from '../harness'
 import { test, type StandIns } from '../standins'
@@ -43,9 +43,13 @@ async function saves(app: App): Promise<Activity> {
       }
     },
     async check() {
+      // What was open is open again, and saving it now saves nothing twice.
+      await app.page.getByRole('navigation').first().waitFor()
+      const editor = new EntryEditor(app)
+      if (await editor.dialog.isVisible()) await (await editor.ready()).done()
       const found = await localEntries(app.page)
       expect(found.slice(0, reported)).toEqual(entries.slice(0, reported))
-      // The editor stores the text before it spends time on the files.
+      // The last may have been opened only, or lack the photos that were not attached yet.
       const cutShort = entries.slice(reported, reported + 1)
       const allowed = [[], cutShort, cutShort.map(({ text }) => ({ text, photos: [] }))]
       expect(allowed).toContainEqual(found.slice(reported))
@@ -178,7 +182,7 @@ for (let round = 0; round < ROUNDS; round++) {
 
     await app.start()
     // The photos on the screen have new copies, which last until the application quits.
-    const isShown = (path: string) => path.startsWith('cachedFiles/mediaFilesV')
+    const isShown = (path: string) => /^cachedFiles\/(mediaFilesV|editor)/.test(path)
     expect((await plainCopies(app)).filter((path) => !isShown(path))).toEqual([])
     await check()
     await app.quit()

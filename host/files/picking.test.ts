@@ -1,5 +1,6 @@
 import { readFileSync, statSync, truncateSync } from 'node:fs'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
+import { MediaStore } from '@host/media/mediaStore'
 import { temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
 import { samplePicture, sampleRecording } from '@host/media/testing/samples'
 import type { PickedFilesResult } from '@shared/channels/files'
@@ -35,7 +36,7 @@ test('copies the chosen files in order, and removes one or all', async () => {
   expect(await host.invoke('removePickedFile', { filePath: filePaths[0] })).toBe(true)
   expect(await host.invoke('removePickedFile', { filePath: filePaths[0] })).toBe(true)
   expect(await host.invoke('removePickedFile', { filePath: 'editor/..' })).toBe(false)
-  expect(host.files()).toHaveLength(1)
+  expect(host.files('draftFiles')).toHaveLength(1)
   await host.invoke('clearPickedFiles')
   expect(host.files()).toEqual([])
 })
@@ -99,8 +100,9 @@ test.each([
   const host = await startFilesHost()
   const address = await record(host, type, sampleRecording(source, '-f', 'webm'))
   const name = address.replace('rideva-files://editor/', '')
-  expect([name.slice(36), host.files('cachedFiles')]).toEqual([extension, [`editor/${name}`]])
-  const { format } = await parseBuffer(readFileSync(host.at('cachedFiles/editor', name)))
+  expect([name.slice(36), host.files('draftFiles')]).toEqual([extension, [`editor/${name}`]])
+  const copy = await new MediaStore(host.context).plainCopy('draftFiles', ['editor', name])
+  const { format } = await parseBuffer(readFileSync(copy ?? expect.fail('not stored')))
   expect(format.container).toMatch(container)
 })
 

@@ -1,10 +1,13 @@
 import { randomUUID } from 'node:crypto'
-import { access, constants, copyFile, mkdir, rm, stat, writeFile } from 'node:fs/promises'
+import { access, constants, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { Readable } from 'node:stream'
 import type { HostContext } from '@host/app/context'
 import { isUnwritable } from '@host/disk/unwritable'
-import { lastSegment, removeTree, treePath } from '@host/media/folders'
+import { fileBytes } from '@host/media/byteStreams'
+import { editorSegments, lastSegment } from '@host/media/folders'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
+import type { MediaStore } from '@host/media/mediaStore'
 import { heicToJpeg } from '@host/media/pictures/heic'
 import { pictureFormat } from '@host/media/pictures/pictureFormat'
 import type { PickedFilesResult } from '@shared/channels/files'
@@ -21,11 +24,6 @@ const NOTHING_PICKED: PickedFilesResult = {
   filePaths: [],
 }
 
-/** The folder in which picked and recorded files wait for their entry to be saved. */
-export function editorPath({ userDataFolder }: HostContext, ...name: string[]): string {
-  return treePath(userDataFolder, 'cachedFiles', 'editor', ...name)
-}
-
 async function exceededLimit(sources: string[], filesCount: number) {
   for (const source of sources) {
     await access(source, constants.R_OK)
@@ -37,7 +35,7 @@ async function exceededLimit(sources: string[], filesCount: number) {
 }
 
 async function copyPickedFiles(
-  context: HostContext,
+  store: MediaStore,
   sources: string[],
   filesCount: number,
 ): Promise<PickedFilesResult> {
@@ -47,13 +45,11 @@ async function copyPickedFiles(
   const copy = async (source: string) => {
     const needsConversion = (await pictureFormat(source)) === 'heic'
     const name = randomUUID() + (needsConversion ? '.jpg' : extname(source))
-    const target = editorPath(context, name)
-    if (needsConversion) await writeFile(target, await heicToJpeg(source))
-    else await copyFile(source, target, constants.COPYFILE_FICLONE)
+    const bytes = needsConversion ? Readable.from([await heicToJpeg(source)]) : fileBytes(source)
+    await store.write('draftFiles', editorSegments(name), bytes)
     return editorFileAddress(name)
   }
   try {
-    await mkdir(editorPath(context), { recursive: true })
     const filePaths = await Promise.all(sources.map(copy))
     return { status: true, errorCode: null, metadata: await readPickedMetadata(sources), filePaths }
   } catch (error) {
@@ -62,7 +58,7 @@ async function copyPickedFiles(
   }
 }
 
-export function registerPickingChannels(context: HostContext): void {
+export function registerPickingChannels(context: HostContext, store: MediaStore): void {
   const { channels } = context
   const filesCount = z.int().nonnegative()
 
@@ -73,21 +69,21 @@ export function registerPickingChannels(context: HostContext): void {
       if (!context.mainWindow()) return false
       const sources = await chooseFiles(context, request, { multiple: true })
       if (sources.length === 0) return NOTHING_PICKED
-      return copyPickedFiles(context, sources, request.filesCount)
+      return copyPickedFiles(store, sources, request.filesCount)
     },
   )
 
   channels.handle(
     'renderer->main:pickedFiles',
     { argument: z.object({ filePaths: z.array(z.string()), filesCount }), failure: NOTHING_PICKED },
-    (request) => copyPickedFiles(context, request.filePaths, request.filesCount),
+    (request) => copyPickedFiles(store, request.filePaths, request.filesCount),
   )
 
   channels.handle(
     'renderer->main:removePickedFile',
     { argument: z.object({ filePath: z.string() }), failure: false },
     async ({ filePath }) => {
-      await rm(editorPath(context, lastSegment(filePath)), { force: true })
+      await store.delete('draftFiles', editorSegments(lastSegment(filePath)))
       return true
     },
   )
@@ -95,6 +91,6 @@ export function registerPickingChannels(context: HostContext): void {
   channels.handle(
     'renderer->main:clearPickedFiles',
     { argument: z.unknown(), failure: undefined },
-    () => removeTree(editorPath(context)),
+    () => store.removeTrees(['draftFiles', 'cachedFiles', 'thumbnailFiles'], ['editor']),
   )
 }

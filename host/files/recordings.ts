@@ -1,13 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import type { HostContext } from '@host/app/context'
 import { withScratchFolder } from '@host/disk/scratchFolder'
-import { writeAtomically } from '@host/disk/writeAtomically'
+import { fileBytes } from '@host/media/byteStreams'
 import { convert } from '@host/media/ffmpeg'
+import { editorSegments } from '@host/media/folders'
+import type { MediaStore } from '@host/media/mediaStore'
 import { editorFileAddress } from '@shared/fileAddresses'
 import { z } from 'zod'
-import { editorPath } from './picking'
 
 /** FFmpeg's name for each container that a recorder may deliver, by MIME subtype. */
 const INPUT_FORMATS = new Map([
@@ -28,14 +30,15 @@ const OUTPUTS = {
   audio: { outputFormat: 'mp3', options: [] },
 }
 
-async function savePhoto(context: HostContext, bytes: Uint8Array, subtype: string) {
+async function savePhoto(store: MediaStore, bytes: Uint8Array, subtype: string) {
   const name = `${randomUUID()}.${subtype}`
-  await writeAtomically(editorPath(context, name), bytes, { durable: false })
+  await store.write('draftFiles', editorSegments(name), Readable.from([bytes]))
   return name
 }
 
 async function saveConverted(
   context: HostContext,
+  store: MediaStore,
   bytes: Uint8Array,
   subtype: string,
   kind: keyof typeof OUTPUTS,
@@ -47,14 +50,14 @@ async function saveConverted(
   await withScratchFolder(context.userDataFolder, async (folder) => {
     const input = join(folder, 'recording')
     await writeFile(input, bytes)
-    const write = (output: string) =>
-      convert(context.settings, { input, inputFormat, output, ...OUTPUTS[kind] })
-    await writeAtomically(editorPath(context, name), write, { durable: false })
+    const output = join(folder, name)
+    await convert(context.settings, { input, inputFormat, output, ...OUTPUTS[kind] })
+    await store.write('draftFiles', editorSegments(name), fileBytes(output))
   })
   return name
 }
 
-export function registerRecordingChannel(context: HostContext): void {
+export function registerRecordingChannel(context: HostContext, store: MediaStore): void {
   const argument = z.object({
     arrayBuffer: z.union([z.instanceof(ArrayBuffer), z.instanceof(Uint8Array)]),
     type: z.string(),
@@ -69,8 +72,8 @@ export function registerRecordingChannel(context: HostContext): void {
       const bytes = arrayBuffer instanceof Uint8Array ? arrayBuffer : new Uint8Array(arrayBuffer)
       try {
         const name = await (kind === 'video' || kind === 'audio'
-          ? saveConverted(context, bytes, subtype, kind)
-          : savePhoto(context, bytes, subtype))
+          ? saveConverted(context, store, bytes, subtype, kind)
+          : savePhoto(store, bytes, subtype))
         return editorFileAddress(name)
       } catch (error) {
         console.error(`Save ${kind} failed: `, error)

@@ -9,8 +9,8 @@ import { registerZipExportChannels } from './zipExport'
 
 export function startFiles(context: HostContext): void {
   const store = new MediaStore(context)
-  registerPickingChannels(context)
-  registerRecordingChannel(context)
+  registerPickingChannels(context, store)
+  registerRecordingChannel(context, store)
   registerSavingChannels(context, store)
   registerZipExportChannels(context, store)
   registerCoachChannels(context)

@@ -107,7 +107,7 @@ test('shows a picked sound by its JPEG cover, and other picked files as they are
     ['CLIP.MP4', video, video],
     ['playlist.mp4', playlist, playlist],
   ] as const) {
-    writeFileAt(host.at('cachedFiles/editor', name), content)
+    await host.pick(name, content)
     expect(shown.equals(await bytesOf(await host.get(`editor/${name}`))), name).toBe(true)
   }
 })
@@ -133,7 +133,7 @@ test('a tile gets an upright, reduced photo, of which nothing outlasts the photo
   expect([reduced.width, reduced.height]).toEqual([320, 640])
   expect(await (await tile('damaged.jpg')).text()).toBe('no picture')
 
-  writeFileAt(host.at('cachedFiles/editor', 'picked.jpg'), await turned.jpeg().toBuffer())
+  await host.pick('picked.jpg', await turned.jpeg().toBuffer())
   const picked = await sharp(
     await bytesOf(await host.get('editor/picked.jpg?size=small')),
   ).metadata()

@@ -4,7 +4,7 @@ import type { SchemeHandler } from '@host/platform/web'
 import { FILES_SCHEME } from '@shared/config/addresses'
 import type { ReducedSize } from '@shared/fileAddresses'
 import { fileResponse, notFound, pictureResponse } from './fileResponse'
-import { exists, type EncryptedTree } from './folders'
+import { editorSegments, exists, type EncryptedTree } from './folders'
 import type { MediaStore } from './mediaStore'
 import { ReducedPictures } from './reducedPictures'
 import type { Thumbnails } from './thumbnails'
@@ -64,16 +64,13 @@ function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string,
   })
 
   async function editorFile([name = '']: string[], query: URLSearchParams) {
-    const file = store.path('cachedFiles', ['editor', name])
-    if (!(await exists(file))) return null
-    const size = tileSize(query)
-    const reduced = size && (await pictures.ofPlainFile(file, size).catch(console.error))
-    if (reduced) return reduced
-    if (!/\.(mp4|mp3|mov)$/.test(name)) return file
+    const segments = editorSegments(name)
+    const plainFile = () => store.plainCopy('draftFiles', segments)
+    if (!/\.(mp4|mp3|mov)$/.test(name)) return media('draftFiles').find(segments, query)
     const picture = await thumbnails
-      .generateMediaThumbnail({ prefixes: ['editor'], name, plainFile: async () => file })
+      .generateMediaThumbnail({ prefixes: ['editor'], name, plainFile })
       .catch(console.error)
-    return picture ?? file
+    return picture ?? plainFile()
   }
 
   return {

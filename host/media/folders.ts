@@ -2,10 +2,13 @@ import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { safeSegment } from '@host/disk/safeSegment'
 
-export const ENCRYPTED_TREES = ['files', 'incomingFiles', 'thumbnailFiles'] as const
+export const ENCRYPTED_TREES = ['files', 'incomingFiles', 'thumbnailFiles', 'draftFiles'] as const
 
 export type EncryptedTree = (typeof ENCRYPTED_TREES)[number]
 export type Tree = EncryptedTree | 'cachedFiles' | 'coachFiles' | 'wallpaperFiles' | 'logFiles'
+
+/** The new files of the open entry, which wait in `draftFiles` for its save. */
+export const editorSegments = (name: string) => ['editor', name]
 
 /** A path within one top folder of the user's data. Throws for a segment that would leave it. */
 export function treePath(userDataFolder: string, tree: Tree, ...segments: string[]): string {

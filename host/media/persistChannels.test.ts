@@ -106,7 +106,7 @@ test('keeps the picked file when it cannot be stored', async () => {
   const host = await startMediaHost()
   writeFileAt(host.at('incomingFiles'), 'a file in the way')
   expect(await host.attach('a.jpg', 'photo')).toBe(false)
-  expect(host.files('cachedFiles')).toEqual(['editor/picked'])
+  expect(host.files('draftFiles')).toEqual(['editor/picked'])
 })
 
 const TREES = ['cachedFiles', 'coachFiles', 'files', 'incomingFiles', 'logFiles', 'thumbnailFiles']
@@ -138,7 +138,6 @@ test('removes plain copies at start and at quit', async () => {
   const context = createTestContext()
   const copy = `${context.userDataFolder}/cachedFiles/${PHOTO}`
   writeFileAt(copy, 'left by a crash')
-  writeFileAt(`${context.userDataFolder}/thumbnailFiles/editor/picked.jpg`, 'of a picked video')
   await startMedia(context)
   expect(filesUnder(context.userDataFolder)).toEqual([])
   writeFileAt(copy, 'shown')
@@ -149,7 +148,7 @@ test('removes plain copies at start and at quit', async () => {
 test('every channel refuses malformed requests and names that leave their folder', async () => {
   const host = await hostWithEveryTree()
   const { url } = await serve({ '/a': 'new' })
-  writeFileAt(host.at('cachedFiles/editor/a.jpg'), 'x')
+  await host.pick('a.jpg', 'x')
   const before = host.files()
   const tree = ['files', ...LOCAL]
   const sound = { ...photo, url: `${url}/a`, nameStart: 'a', newPath: 'a.jpg' }

@@ -5,7 +5,7 @@ import type { MediaRequests } from '@shared/channels/media'
 import { z } from 'zod'
 import { checkedBytes, download, fileBytes, throughCipher } from './byteStreams'
 import { mediaDecipher, mediaEncryption } from './endToEnd'
-import { ENCRYPTED_TREES, exists, lastSegment } from './folders'
+import { editorSegments, ENCRYPTED_TREES, exists, lastSegment } from './folders'
 import type { MediaStore } from './mediaStore'
 
 const text = z.string().min(1)
@@ -55,7 +55,8 @@ export function registerPersistChannels(context: HostContext, store: MediaStore)
     channels.handle(channel, contract, async (parsed) => (await operation(parsed)) ?? true)
   }
 
-  async function moveIntoIncoming(workFolder: string[], request: z.output<typeof workFile>) {
+  async function moveFromImporter(request: z.output<typeof workFile>) {
+    const workFolder = ['importer', request.prefixes[1] ?? '']
     const source = store.path('cachedFiles', [...workFolder, lastSegment(request.newPath)])
     if (!(await exists(source))) return false
     await store.write('incomingFiles', segmentsOf(request), fileBytes(source))
@@ -110,13 +111,15 @@ export function registerPersistChannels(context: HostContext, store: MediaStore)
     store.removeTrees(['thumbnailFiles', 'cachedFiles'], prefixes),
   )
 
+  // The draft keeps the file until the editor closes: a crash may come before the entry is saved.
   handle('renderer->main:moveFromEditorToIncomingPersistedFile', workFile, (request) =>
-    moveIntoIncoming(['editor'], request),
+    store.copy(
+      ['draftFiles', editorSegments(lastSegment(request.newPath))],
+      ['incomingFiles', segmentsOf(request)],
+    ),
   )
 
-  handle('renderer->main:moveFromImporterToIncomingPersistedFile', workFile, (request) =>
-    moveIntoIncoming(['importer', request.prefixes[1] ?? ''], request),
-  )
+  handle('renderer->main:moveFromImporterToIncomingPersistedFile', workFile, moveFromImporter)
 
   handle('renderer->main:movePersistedIncomingFileAfterUploaded', file, (request) =>
     store.move(['incomingFiles', segmentsOf(request)], ['files', segmentsOf(request)]),

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { PAGE_SIDE, REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
@@ -41,13 +40,5 @@ export class ReducedPictures {
     if (!/\.jpe?g$/i.test(segments.at(-1) ?? '')) return null
     const bytes = await this.store.read(tree, segments)
     return bytes && drawPicture('reduced', await buffer(bytes), PAGE_SIDE, 95)
-  }
-
-  /** For a picked photo, which is not in the store yet. Nothing is kept of it. */
-  async ofPlainFile(path: string, size: ReducedSize): Promise<Buffer | null> {
-    if (!REDUCIBLE.test(path)) return null
-    return this.making.addQueue(path, async () =>
-      drawPicture('reduced', await readFile(path), REDUCED_SIDES[size]),
-    )
   }
 }

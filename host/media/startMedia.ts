@@ -13,13 +13,8 @@ async function sweepDrafts(store: MediaStore): Promise<void> {
 
 export async function startMedia(context: HostContext): Promise<void> {
   const store = new MediaStore(context)
-  async function clearCachedFiles() {
-    await store.removeTrees(['cachedFiles'])
-    // The picked files that these stood for have gone with the cache.
-    await store.removeTrees(['thumbnailFiles'], ['editor'])
-  }
-  const resetMediaStore = () =>
-    store.removeTrees(['files', 'thumbnailFiles', 'cachedFiles', 'incomingFiles', 'logFiles'])
+  const clearCachedFiles = () => store.removeTrees(['cachedFiles'])
+  const resetMediaStore = () => store.removeTrees([...ENCRYPTED_TREES, 'cachedFiles', 'logFiles'])
 
   // A crash leaves plain copies behind.
   await clearCachedFiles().catch(console.error)

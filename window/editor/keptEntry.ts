@@ -1,4 +1,12 @@
-import { mediaIdOf, mediaWithId, type EntryId } from '@window/journal/entries'
+import { isSecondGeneration } from '@shared/journal/generation'
+import {
+  entriesTable,
+  entryIdOf,
+  mediaIdOf,
+  mediaWithId,
+  type EntryId,
+} from '@window/journal/entries'
+import { isMediaFileV1 } from '@window/journal/tiles/mediaSources'
 import { retrieveDraft } from '@window/services/host/drafts'
 import type { EntryDetails, OpenedEntry, UnsavedChanges } from './storedEntry'
 
@@ -17,15 +25,33 @@ export async function retrieveKeptEntry(): Promise<KeptEntry | null> {
   return (await retrieveDraft('entry')) as KeptEntry | null
 }
 
+/** The end may have come between a new entry's save and the host's hearing of it. */
+async function savedId(journal: string, { details, since }: KeptEntry['unsaved']) {
+  const date = new Date(details.entryDate)
+  const dateOfJournal = isSecondGeneration(journal) ? date.toISOString() : date.getTime()
+  const saved = await entriesTable(journal)
+    .where({ dateOfJournal })
+    .filter(
+      (row) => row.linkedAccountId === journal && new Date(row.dateModified) >= new Date(since),
+    )
+    .first()
+  return saved ? entryIdOf(saved) : null
+}
+
 export async function reopenEntry({ unsaved, ...entry }: KeptEntry): Promise<OpenedEntry> {
-  const files = entry.id === null ? [] : await mediaWithId(entry.linkedAccountId, entry.id)
+  const journal = entry.linkedAccountId
+  const id = entry.id ?? (await savedId(journal, unsaved))
+  const files = id === null ? [] : await mediaWithId(journal, id)
+  const names: unknown[] = files.map((file) => (isMediaFileV1(file) ? file.name : file.fileName))
   return {
     ...entry,
+    id,
     details: withDate(entry.details),
     files,
     unsaved: {
       ...unsaved,
       details: withDate(unsaved.details),
+      newFiles: unsaved.newFiles.filter((address) => !names.includes(unsaved.storedAs[address])),
       removedFiles: files.filter((file) => unsaved.removedFiles.includes(mediaIdOf(file))),
     },
   }

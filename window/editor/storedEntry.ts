@@ -39,6 +39,8 @@ export interface EntryDetails extends Pick<EntryInput, 'music' | 'weather'> {
 
 /** What has been done to an entry in the editor and not been saved. */
 export interface UnsavedChanges {
+  /** When the editor opened, in milliseconds. */
+  since: number
   /** In the editor's own form; null while the text is untouched. */
   text: string | null
   /** Typed before the editor could take it. */
@@ -47,6 +49,8 @@ export interface UnsavedChanges {
   removedFiles: MediaFile[]
   /** Addresses of the working copies that the next save moves into the store. */
   newFiles: string[]
+  /** The names under which a save has stored some of them, whose rows it may not have written. */
+  storedAs: Record<string, string>
 }
 
 /** An entry of either generation as the editor starts from it. */

@@ -5,8 +5,8 @@ import { z } from 'zod'
 import type { HostContext } from '../context'
 import { SealedFile } from './sealedFile'
 
-/** With the new files of the open entry. */
-export const DRAFT_FOLDER = 'draftFiles'
+/** Also holds the new files of the open entry. */
+const DRAFT_FOLDER = 'draftFiles'
 
 /** Keeps what is being written, whatever happens to the window. */
 export function registerDraftChannels(context: HostContext): void {

@@ -2,11 +2,14 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join, relative } from 'node:path'
+import { Readable } from 'node:stream'
 import { createTestContext } from '@host/app/testing/testContext'
 import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import type { PersistRequest } from '@shared/channels/media'
 import type { Settings } from '@shared/config/publicConfig'
 import { onTestFinished, vi } from 'vitest'
+import { editorSegments } from '../folders'
+import { MediaStore } from '../mediaStore'
 import { startMedia } from '../startMedia'
 
 export const LOCAL = ['mediaFilesV1', 'default']
@@ -51,9 +54,17 @@ export async function startMediaHost(settings: Settings = {}) {
     return handler(new Request(`rideva-files://${address}`, { headers }))
   }
 
+  const store = new MediaStore(context)
+  /** Puts a file where picked ones wait for their entry. */
+  function pick(name: string, content: string | Uint8Array): Promise<void> {
+    const bytes = Readable.from([Buffer.from(content)])
+    return store.write('draftFiles', editorSegments(name), bytes)
+  }
+
   return {
     context,
     at,
+    pick,
     invoke,
     persist,
     get,
@@ -61,10 +72,12 @@ export async function startMediaHost(settings: Settings = {}) {
     files: (...segments: string[]) => filesUnder(at(...segments)),
     choose: (...paths: string[]) => void context.platform.dialogAnswers.push(paths),
     /** Stores a file as saving an entry does. */
-    attach(name: string, content: string | Uint8Array, prefixes = LOCAL) {
-      writeFileAt(at('cachedFiles', 'editor', 'picked'), content)
+    async attach(name: string, content: string | Uint8Array, prefixes = LOCAL) {
+      await pick('picked', content)
       const request = { prefixes, name, newPath: 'rideva-files://editor/picked' }
-      return persist('moveFromEditorToIncomingPersistedFile', request)
+      const stored = await persist('moveFromEditorToIncomingPersistedFile', request)
+      if (stored) await store.delete('draftFiles', editorSegments('picked'))
+      return stored
     },
   }
 }

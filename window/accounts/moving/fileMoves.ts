@@ -6,9 +6,7 @@ export interface Place {
   name: string
 }
 
-type Verb = 'movePersistedFile' | 'copyPersistedFile'
-
-function transfer(verb: Verb, tree: string, from: Place, to: Place): Promise<boolean> {
+function copy(tree: string, from: Place, to: Place): Promise<boolean> {
   const request = {
     baseFolder: 'userData',
     prefixesFrom: [tree, ...from.prefixes],
@@ -16,16 +14,10 @@ function transfer(verb: Verb, tree: string, from: Place, to: Place): Promise<boo
     nameFrom: from.name,
     nameTo: to.name,
   }
-  return bridge.invoke(`renderer->main:${verb}`, JSON.stringify(request))
+  return bridge.invoke('renderer->main:copyPersistedFile', JSON.stringify(request))
 }
 
 /** Wherever the file lies, it goes among the incoming ones: the sync uploads only from there. */
-async function transferFromAnyTree(verb: Verb, from: Place, to: Place): Promise<boolean> {
-  return (await transfer(verb, 'incomingFiles', from, to)) || transfer(verb, 'files', from, to)
+export async function copyIntoIncoming(from: Place, to: Place): Promise<boolean> {
+  return (await copy('incomingFiles', from, to)) || copy('files', from, to)
 }
-
-export const moveIntoIncoming = (from: Place, to: Place) =>
-  transferFromAnyTree('movePersistedFile', from, to)
-
-export const copyIntoIncoming = (from: Place, to: Place) =>
-  transferFromAnyTree('copyPersistedFile', from, to)

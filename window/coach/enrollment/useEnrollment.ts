@@ -3,7 +3,7 @@ import { AppEvent, bus } from '@window/services/bus'
 import { coachDb } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
-import { ref, watch } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { CoachProgram } from '../catalogue/records'
 import { endDateOf } from './programDays'
@@ -28,6 +28,8 @@ export function useEnrollment(programId: () => string) {
   const router = useRouter()
   const enrolled = ref(false)
   const busy = ref(false)
+  let isHere = true
+  onScopeDispose(() => (isHere = false))
 
   watch(programId, async (id) => (enrolled.value = Boolean(await coachDb.programs.get(id))), {
     immediate: true,
@@ -51,7 +53,8 @@ export function useEnrollment(programId: () => string) {
     const message = t('coach.enrolledSuccess', { programName: program.name })
     bus.emit(AppEvent.SHOW_APP_WHISPER, { type: 'success', message })
     await promiseTimeout(GO_HOME_AFTER_MS)
-    await router.push('/')
+    // The download takes a while, and the user may be writing elsewhere by now.
+    if (isHere) await router.push('/')
   }
 
   async function endEnrollment(program: CoachProgram): Promise<void> {

@@ -3,6 +3,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { errorNotice } from '../core/notices'
 import { MAX_ATTACHMENTS, MAX_MESSAGE_LENGTH } from '../core/records'
 import type { Scope } from '../core/scope'
+import type { ComposerTexts } from './keptTexts'
 import { MAX_FILE_BYTES, prepareAttachment, type ComposerAttachment } from './attachments'
 
 /** What the composer held at one moment. */
@@ -11,12 +12,16 @@ export interface DraftContent {
   attachments: ComposerAttachment[]
 }
 
-/** What the user has typed and attached. It outlasts a reload for the same user and drive. */
-export function useDraft(scope: Scope) {
-  const composerText = ref('')
+/** What the user has typed and attached. Only the text outlasts the page. */
+export function useDraft(scope: Scope, texts: ComposerTexts) {
+  const owner = ref({ uid: '', driveId: '' })
+  const ownText = computed(() => `${owner.value.uid}/${owner.value.driveId}`)
+  const composerText = computed({
+    get: () => texts[ownText.value] ?? '',
+    set: (text) => (texts[ownText.value] = text),
+  })
   const composerAttachments = shallowRef<ComposerAttachment[]>([])
   const preparing = ref(false)
-  let owner = { uid: '', driveId: '' }
 
   const content = computed<DraftContent>(() => ({
     text: composerText.value,
@@ -104,9 +109,9 @@ export function useDraft(scope: Scope) {
   })
 
   /** A draft is never carried over to another user or journal. The user is known first. */
-  function belongTo(uid: string, driveId = owner.driveId) {
-    if (uid !== owner.uid || driveId !== owner.driveId) clearComposer()
-    owner = { uid, driveId }
+  function belongTo(uid: string, driveId = owner.value.driveId) {
+    if (uid !== owner.value.uid || driveId !== owner.value.driveId) composerAttachments.value = []
+    owner.value = { uid, driveId }
   }
 
   return reactive({

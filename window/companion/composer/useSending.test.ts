@@ -1,6 +1,6 @@
 import { HttpError } from '@window/services/remote/http'
 import { expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { nextTick, reactive } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { TOKEN_LIMIT } from '../conversation/errorTexts'
 import { createSentPreviews } from '../conversation/sentPreviews'
@@ -32,7 +32,7 @@ function setUp() {
       }),
   } as unknown as Conversation
   const scope = createScope()
-  const draft = useDraft(scope)
+  const draft = useDraft(scope, reactive({}))
   const sending = inPage(() =>
     useSending({
       scope,

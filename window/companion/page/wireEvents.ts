@@ -16,14 +16,15 @@ function wireConversation(companion: Companion) {
   })
   events.on('userLoaded', weather.refreshWeatherQuietly)
   events.on('driveSelected', ({ uid, driveId }) => draft.belongTo(uid, driveId))
-  const clearComposer = () => {
+  events.on('conversationReset', () => {
     draft.clearComposer()
     sending.forget()
-  }
-  events.on('conversationReset', clearComposer)
+  })
+  // By another device, whose user does not know what is being typed here.
   events.on('sessionReplaced', () => {
     previews.forget()
-    clearComposer()
+    sending.abandon()
+    sending.forget()
   })
   events.on('liveSessionClosed', activity.clear)
   events.on('messagesChanged', sending.adoptDeliveredMessage)

@@ -1,9 +1,9 @@
 import 'fake-indexeddb/auto'
 import { SyncState } from '@shared/journal/enums'
 import { createMediaStore } from '@shared/journal/mediaStore'
-import { bridge } from '@window/services/host/bridge'
 import { db, deleteDatabases } from '@window/services/database'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { reopenEntry, type KeptEntry } from '../keptEntry'
 import { blankEntry, loadEntry, storeEntry } from '../storedEntry'
 import { useDraft } from './useDraft'
 
@@ -62,7 +62,7 @@ describe.each([
     const draft = useDraft(blankEntry(journal), files)
     draft.newFiles.value.push('editor/a.jpg', 'editor/b.jpg')
     const moveIn = vi.spyOn(files, 'moveIn').mockClear()
-    const rename = vi.spyOn(bridge, 'invoke').mockClear().mockResolvedValue(true)
+    const remove = vi.spyOn(files, 'deleteIncoming').mockClear()
     function refuse() {
       db.table(mediaFiles).hook('creating').unsubscribe(refuse)
       throw new Error('The disk is full')
@@ -74,9 +74,9 @@ describe.each([
     expect(draft.newFiles.value).toHaveLength(2)
     await draft.save(content)
 
-    // The working copies were used up by the first try.
-    expect(moveIn).toHaveBeenCalledTimes(2)
-    expect(rename).toHaveBeenCalledTimes(2)
+    // Nothing stays behind of the first try.
+    expect(moveIn).toHaveBeenCalledTimes(4)
+    expect(remove).toHaveBeenCalledTimes(2)
     expect(await db.table(entries).count()).toBe(1)
     expect(await db.table(mediaFiles).count()).toBe(2)
     expect(draft.changed.value).toBe(false)
@@ -127,7 +127,6 @@ describe.each([
   test('a text that arrives while the files are being stored is not replaced', async () => {
     const { draft, pull } = await open()
     draft.newFiles.value.push('editor/a.jpg')
-    vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
     vi.spyOn(files, 'moveIn').mockImplementationOnce(() => pull({ text: 'Later' }).then(Boolean))
     await draft.save(content)
     expect(await texts()).toEqual(['Later'])
@@ -146,6 +145,54 @@ describe.each([
     expect(await db.mediaFilesV1.toArray()).toMatchObject([local])
   })
 })
+
+/** As the host keeps it: without dates, and without what has no text. */
+const fromHost = (kept: KeptEntry): KeptEntry => JSON.parse(JSON.stringify(kept))
+const untouched = { text: null, early: '' }
+
+test.each(['drive-a', 'sync-a'])(
+  'an entry of %s is opened again as it was left',
+  async (journal) => {
+    const { details } = blankEntry(journal)
+    const id = await storeEntry(journal, null, { ...details, text: 'Old', type: 'html' }, files, {
+      added: ['editor/a.jpg', 'editor/b.jpg'],
+    })
+    const opened = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    opened.details.tags.push('mine')
+    opened.newFiles.value.push('editor/c.jpg')
+    opened.removeStoredFile(opened.keptFiles.value[0]!)
+    const kept = fromHost(opened.snapshot(untouched))
+    const theirs = { ...details, address: 'Their place', text: 'Theirs', type: 'html' as const }
+    await storeEntry(journal, id, theirs, files)
+
+    const draft = useDraft(await reopenEntry(kept), files)
+    expect([draft.changed.value, draft.filesCount.value]).toEqual([true, 2])
+    await draft.save({ text: 'Old', type: 'html' })
+    expect(await loadEntry(journal, id)).toMatchObject({
+      content: { text: 'Theirs' },
+      details: { address: 'Their place', tags: ['mine'], entryDate: details.entryDate },
+      files: [{}, {}],
+    })
+  },
+)
+
+test.each(['', 'sync-a'])(
+  'a new entry in %j whose save was not heard of is opened as saved, with its files',
+  async (journal) => {
+    const draft = useDraft(blankEntry(journal), files)
+    draft.newFiles.value.push('editor/a.jpg')
+    const steps = [fromHost(draft.snapshot(untouched))]
+    await draft.save(content, async () => void steps.push(fromHost(draft.snapshot(untouched))))
+    expect(steps).toHaveLength(3)
+    for (const kept of steps.slice(1)) expect(kept.id).toBe(draft.id.value)
+
+    for (const kept of [steps[0]!, steps[2]!]) {
+      const again = useDraft(await reopenEntry(kept), files)
+      expect(again.id.value).toBe(draft.id.value)
+      expect(again.newFiles.value).toHaveLength(kept === steps[2] ? 0 : 1)
+    }
+  },
+)
 
 test('an entry that is missing, or whose text is not fetched yet, does not open', async () => {
   const { details } = blankEntry('sync-a')

@@ -1,5 +1,4 @@
 import type { MediaStore } from '@shared/journal/mediaStore'
-import { moveIntoIncoming, type Place } from '@window/accounts/moving/fileMoves'
 import { mediaIdOf, mediaWithId } from '@window/journal/entries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { hostMediaStore } from '@window/services/host/mediaStore'
@@ -14,6 +13,7 @@ export type Draft = ReturnType<typeof useDraft>
 export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaStore()) {
   const { linkedAccountId, id, base, write } = createEntryWriter(entry)
   const { unsaved } = entry
+  const since = unsaved?.since ?? Date.now()
   const details = reactive(structuredClone(unsaved?.details ?? entry.details))
   const savedDetails = ref(JSON.stringify(entry.details))
 
@@ -42,20 +42,14 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     newFiles.value = newFiles.value.filter((other) => other !== address)
   }
 
-  /** Where the working copies went whose rows have not been committed. */
-  const withoutRow = new Map<string, Place>()
+  /** Where the last save stored working copies whose rows it may not have written. */
+  const storedAt = new Map<string, { prefixes: string[]; name: string }>()
 
-  async function moveIn(place: Place, address: string): Promise<boolean> {
-    const earlier = withoutRow.get(address)
-    const moved = await (earlier
-      ? moveIntoIncoming(earlier, place)
-      : mediaStore.moveIn(place.prefixes, place.name, address))
-    if (moved) withoutRow.set(address, place)
-    return moved
-  }
-
-  /** Can be repeated after any failure. A file that could not be stored stays in `newFiles`. */
-  async function save(content: EntryText): Promise<void> {
+  /**
+   * Can be repeated after any failure. A file that could not be stored stays in `newFiles`.
+   * `keep` tells the host of each step, so that what is saved is not new to the next sitting.
+   */
+  async function save(content: EntryText, keep = async () => {}): Promise<void> {
     const edited = { content, details: { ...details, tags: [...details.tags] } }
     const removed = removedFiles.value
     const added = [...newFiles.value]
@@ -64,15 +58,20 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     const files: MediaStore = {
       ...mediaStore,
       async moveIn(prefixes, name, address) {
-        const moved = await moveIn({ prefixes, name }, address)
-        if (moved) arrived.add(address)
-        else arrived.delete(address)
-        return moved
+        const earlier = storedAt.get(address)
+        if (earlier) await mediaStore.deleteIncoming(earlier.prefixes, earlier.name)
+        arrived.delete(address)
+        if (!(await mediaStore.moveIn(prefixes, name, address))) return false
+        arrived.add(address)
+        storedAt.set(address, { prefixes, name })
+        await keep()
+        return true
       },
     }
 
     // The text does not wait for the files, which take time and may fill the disk.
     await write(edited, files, { removed })
+    await keep()
     if (added.length > 0) await write(edited, files, { added })
     arrived.forEach(forgetNewFile)
     savedDetails.value = written
@@ -87,11 +86,13 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
       id: id.value,
       ...base(),
       unsaved: {
+        since,
         text,
         early,
         details,
         removedFiles: removedFiles.value.map(mediaIdOf),
         newFiles: newFiles.value,
+        storedAs: Object.fromEntries([...storedAt].map(([address, { name }]) => [address, name])),
       },
     }
   }

@@ -52,7 +52,7 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   )
   const canSave = computed(() => frame.loaded.value && !busy.value && !saving.value && !left.value)
   const { closeWindow } = useCloseGuard(unsaved)
-  const { forget } = useKeptDraft('entry', {
+  const { keepNow, forget } = useKeptDraft('entry', {
     changes: [frame.edits, frame.early, draft.changes],
     read: () => draft.snapshot({ text: frame.readText(), early: frame.early.value }),
     isUnsaved: () => unsaved.value,
@@ -76,7 +76,7 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     const content = await frame.readContent(postAction)
     const textMatters = draft.id.value === null ? !isBlank(content) : frame.dirty.value
     if (!textMatters && !draft.changed.value) return
-    await draft.save(content)
+    await draft.save(content, keepNow)
     frame.markSaved(content)
     needsSync = true
   }

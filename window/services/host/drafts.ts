@@ -64,6 +64,12 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
     over = true
   })
 
+  /** Resolves once the host has the draft of this moment. */
+  async function keepNow(): Promise<void> {
+    keep()
+    await written
+  }
+
   /** For what has been saved or given up. Resolves once the host has deleted it. */
   async function forget(): Promise<void> {
     over = true
@@ -72,5 +78,5 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
     await written
   }
 
-  return { forget }
+  return { keepNow, forget }
 }

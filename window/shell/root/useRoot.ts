@@ -87,6 +87,8 @@ export function useRoot(dialogs: DialogManager) {
     if (locked.value) return
     // Before anything else can open an editor, whose text would replace the kept one.
     if (kept) void dialogs.open('editor', kept.linkedAccountId, kept.id, null, kept)
+    // Files that were picked just before the end, for an entry that is not here.
+    if (kept === null) void bridge.invoke('renderer->main:clearPickedFiles', undefined)
     journalVisible.value = true
   }
 
