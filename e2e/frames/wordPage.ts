@@ -40,14 +40,19 @@ export { expect } from './fixture'
 
 export const p = (html: string) => `<p dir="auto">${html}</p>`
 
-/** What the page gets when the user pastes markup that another application copied. */
-export async function pasteHtml(frame: WordFrame, html: string) {
-  await frame.page.locator('.text2').evaluate((surface, html) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/html', html)
-    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
-  }, html)
+/** What the page gets when the user pastes what another application copied. */
+export async function paste(frame: WordFrame, type: string, data: string) {
+  await frame.page.locator('.text2').evaluate(
+    (surface, { type, data }) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData(type, data)
+      surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
+    },
+    { type, data },
+  )
 }
+
+export const pasteHtml = (frame: WordFrame, html: string) => paste(frame, 'text/html', html)
 
 /** Selects the first occurrence of a text, or puts the caret at its end. */
 export async function select(frame: WordFrame, text: string, { collapse = false } = {}) {

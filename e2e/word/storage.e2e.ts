@@ -1,5 +1,13 @@
 import { readFile } from 'node:fs/promises'
-import { expect, p, pasteHtml, stored, test, type WordTestCommands } from '../frames/wordPage'
+import {
+  expect,
+  p,
+  paste,
+  pasteHtml,
+  stored,
+  test,
+  type WordTestCommands,
+} from '../frames/wordPage'
 
 const sample = (name: string) =>
   readFile(new URL(`../../ziduruve3/samples/${name}`, import.meta.url), 'utf8')
@@ -61,6 +69,23 @@ test('inserted and pasted markup is read like a loaded one', async ({ openWord }
   await word.call('setupText', '', 'html')
   await pasteHtml(word, given)
   expect(await stored(word)).toBe(saved)
+})
+
+test('plain text is copied and pasted line by line', async ({ openWord, page }) => {
+  const word = await openWord(
+    '<ul><li>a<ol><li>b</li><li>c</li></ol></li></ul><ul class="task"><li>d</li></ul><p>e</p><p></p><p>  f<br>g</p>',
+  )
+  await page.keyboard.press('ControlOrMeta+a')
+  const copied = await page.locator('.text2').evaluate((surface) => {
+    const clipboardData = new DataTransfer()
+    surface.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
+    return clipboardData.getData('text/plain')
+  })
+  expect(copied).toBe('- a\n  1. b\n  2. c\n[ ] d\ne\n\n  f\ng')
+
+  await word.call('setupText', '', 'html')
+  await paste(word, 'text/plain', copied)
+  expect(await stored(word)).toBe(copied.split('\n').map(p).join(''))
 })
 
 test('asterisks in pasted markup stay, also beside an address', async ({ openWord }) => {

@@ -11,6 +11,8 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
     ['> said', `<blockquote>${p('said')}</blockquote>`],
     ['**bold** ==plain== a.com ', p('<strong>bold</strong> ==plain== a.com ')],
     ['```js\nlet a', '<pre><code class="language-js">let a</code></pre>'],
+    ['``` a\tb', '<pre><code>a    b</code></pre>'],
+    ['1984. A year', p('1984. A year')],
   ]
   for (const [typed, html] of cases) {
     await word.call('setupText', '', 'html')
@@ -37,6 +39,23 @@ test('no typing rule tears a table or a footnote', async ({ openWord, page }) =>
     }
     await expect.soft(page.locator('table, tr, th, td, [data-type="footnote"], hr')).toHaveCount(8)
   }
+})
+
+test('what is typed replaces no block that a button or Backspace has selected', async ({
+  openWord,
+  page,
+}) => {
+  const table = '<table><tbody><tr><td><p>a</p></td><td><p>b</p></td></tr></tbody></table>'
+  const word = await openWord(`<pre>code</pre>${table}<p>end</p>`)
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('The ')
+  await page.getByRole('button', { name: 'pre' }).click()
+  await word.call('requestFocus')
+  await page.keyboard.type('!')
+  expect((await stored(word)).replace(/ \w+span="1"/g, '')).toBe(
+    `<pre><code>code!</code></pre>${table}${p('The end')}`,
+  )
 })
 
 test('edits are reported, and a load is neither dirty nor undoable', async ({ openWord, page }) => {

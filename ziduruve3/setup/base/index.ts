@@ -1,23 +1,32 @@
 import type { AnyExtension } from '@tiptap/core'
 import { CharacterCount, Dropcursor } from '@tiptap/extensions'
+import { chosen } from './chosenDefaults'
+import { fittedPastes } from './fittedPastes'
 import { keyboardShortcuts } from './keyboardShortcuts'
 import { leaveWholeSelection } from './leaveWholeSelection'
+import { lineBreaks } from './lineBreaks'
 import { placeholder } from './placeholder'
 import { search } from './search'
+import { tabInCode } from './tabInCode'
 import { tabInLists } from './tabInLists'
 import { trailingNode } from './trailingNode'
+import { typeBesideNodes } from './typeBesideNodes'
 import { undoEnterRule } from './undoEnterRule'
 
 /** What the page shell and `EditorCommands` count on in every mode. */
 export const baseExtensions: AnyExtension[] = [
-  Dropcursor.configure({ color: 'var(--accent-color, #00c8ab)' }),
-  CharacterCount,
+  chosen(Dropcursor).configure({ color: 'var(--accent-color, #00c8ab)' }),
+  chosen(CharacterCount),
+  fittedPastes,
+  lineBreaks,
   search,
+  tabInCode,
   tabInLists,
   trailingNode,
   keyboardShortcuts,
   placeholder,
   leaveWholeSelection,
+  typeBesideNodes,
   undoEnterRule,
 ]
 

@@ -1,4 +1,5 @@
 import { HardBreak } from '@tiptap/extension-hard-break'
+import { chosen } from '../base/chosenDefaults'
 import { pageBreak as plainPageBreak } from '../shared/pageBreak'
 import { textAttributes } from './typedNode'
 
@@ -8,7 +9,7 @@ declare module '@tiptap/core' {
   }
 }
 
-export const hardBreak = HardBreak.extend({
+export const hardBreak = chosen(HardBreak).extend({
   addAttributes: () => textAttributes({ name: 'newline' }),
 })
 

@@ -3,8 +3,10 @@ import { Subscript } from '@tiptap/extension-subscript'
 import { Superscript } from '@tiptap/extension-superscript'
 import { StarterKit } from '@tiptap/starter-kit'
 import { baseExtensions, type EditorSetup } from '../base'
+import { chosen } from '../base/chosenDefaults'
 import { inlineTex } from '../shared/inlineTex'
 import { link } from '../shared/link'
+import { plainText } from '../shared/plainText'
 import { atoms } from './atoms'
 import { hardBreak, newPage, pageBreak } from './breaks'
 import { commandFragment, commandFragmentArg, fragment, textAlignEnv } from './fragments'
@@ -71,7 +73,7 @@ const optionalArgument = Extension.create({
 /** Of two typing rules for the same text, that of the later extension applies. */
 function getLatexExtensions(): AnyExtension[] {
   return [
-    StarterKit.configure({
+    chosen(StarterKit).configure({
       blockquote: false,
       bulletList: false,
       code: false,
@@ -110,12 +112,13 @@ function getLatexExtensions(): AnyExtension[] {
     fragment,
     commandFragment,
     commandFragmentArg,
-    Superscript,
-    Subscript,
+    chosen(Superscript),
+    chosen(Subscript),
     fontFamilyTextStyle,
     colorTextStyle,
     highlight,
     typography,
+    plainText,
     ...tableExtensions,
     optionalArgument,
     preambleStorage,

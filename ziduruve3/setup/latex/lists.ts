@@ -1,5 +1,6 @@
 import { type Command, Node } from '@tiptap/core'
 import { BulletList, OrderedList } from '@tiptap/extension-list'
+import { chosen } from '../base/chosenDefaults'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -12,11 +13,11 @@ function toggleList(name: string): Command {
   return ({ chain }) => chain().unsetTextAlign().setParagraph().toggleList(name, 'listItem').run()
 }
 
-export const bulletList = BulletList.extend({
+export const bulletList = chosen(BulletList).extend({
   addCommands: () => ({ toggleBulletList: () => toggleList('bulletList') }),
 })
 
-export const orderedList = OrderedList.extend({
+export const orderedList = chosen(OrderedList).extend({
   addCommands: () => ({ toggleOrderedList: () => toggleList('orderedList') }),
 })
 

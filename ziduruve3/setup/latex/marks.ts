@@ -1,20 +1,24 @@
-import { type Command, Mark, markInputRule } from '@tiptap/core'
+import { type Command, Mark } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
 import { Highlight } from '@tiptap/extension-highlight'
 import type {} from '@tiptap/extension-text-style'
 import { Underline } from '@tiptap/extension-underline'
+import { chosen } from '../base/chosenDefaults'
+import { emphasisRule } from '../base/typedRules'
 import { textAttributes } from './typedNode'
 
-export const underline = Underline.extend({
+export const underline = chosen(Underline).extend({
   addInputRules() {
-    return [markInputRule({ find: /(?:^|\s)(_([^_]+)_)$/, type: this.type })]
+    return [emphasisRule(/(?:^|\s)(_([^_]+)_)$/, this.type)]
   },
 })
 
-export const verb = Code.extend({
-  name: 'verb',
-  addAttributes: () => textAttributes({ escape: null, starred: 'false' }),
-}).configure({ HTMLAttributes: { 'data-type': 'verb' } })
+export const verb = chosen(Code)
+  .extend({
+    name: 'verb',
+    addAttributes: () => textAttributes({ escape: null, starred: 'false' }),
+  })
+  .configure({ HTMLAttributes: { 'data-type': 'verb' } })
 
 /** A mark that stands for one declaration in the style of a `span`. */
 function styleMark(name: string, attribute: string, property: string) {
@@ -59,7 +63,4 @@ export const colorTextStyle = styleMark('colorTextStyle', 'color', 'color').exte
   }),
 })
 
-export const highlight = Highlight.extend({
-  addInputRules: () => [],
-  addPasteRules: () => [],
-}).configure({ multicolor: true })
+export const highlight = chosen(Highlight).configure({ multicolor: true })

@@ -1,16 +1,13 @@
 import { Table, TableCell, TableRow } from '@tiptap/extension-table'
-import type { Slice } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
 import { isInTable } from '@tiptap/pm/tables'
-import type { EditorView } from '@tiptap/pm/view'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
-import { asLines } from '../word/table'
+import { chosen } from '../base/chosenDefaults'
 import { cellContent } from './cellContent'
 import { tableCommands } from './tableCommands'
 import { textAttributes } from './typedNode'
 import LatexTableView from './views/LatexTableView.vue'
 
-const table = Table.extend({
+const table = chosen(Table).extend({
   addAttributes: () =>
     textAttributes({
       name: 'tabular',
@@ -37,12 +34,6 @@ const table = Table.extend({
 const tableCell = TableCell.extend({
   content: 'paragraph',
   parseHTML: () => [{ tag: 'td, th', contentElement: cellContent }],
-
-  addProseMirrorPlugins() {
-    const transformPasted = (slice: Slice, { state, dragging }: EditorView) =>
-      !dragging && isInTable(state) ? asLines(slice, state.schema) : slice
-    return [new Plugin({ props: { transformPasted } })]
-  },
 })
 
 /** `data-cells` is the number of cells in the source of a row that is not to be saved padded. */

@@ -3,6 +3,7 @@ import { CodeBlock } from '@tiptap/extension-code-block'
 import { Heading } from '@tiptap/extension-heading'
 import { Paragraph } from '@tiptap/extension-paragraph'
 import { TextAlign } from '@tiptap/extension-text-align'
+import { chosen } from '../base/chosenDefaults'
 import { textAttribute } from '../shared/attributes'
 import { textAttributes, typedNode } from './typedNode'
 
@@ -42,7 +43,7 @@ function toggleParagraphType(type: string): Command {
     setParagraphType(props.editor.isActive('paragraph', { 'data-type': type }) ? null : type)(props)
 }
 
-export const paragraph = Paragraph.extend({
+export const paragraph = chosen(Paragraph).extend({
   addAttributes: () => ({
     'data-type': { ...textAttribute('data-type', null), keepOnSplit: false },
   }),
@@ -53,28 +54,30 @@ export const paragraph = Paragraph.extend({
   }),
 })
 
-export const section = Heading.extend({
-  name: 'section',
+export const section = chosen(Heading)
+  .extend({
+    name: 'section',
 
-  addAttributes() {
-    return { ...this.parent?.(), ...textAttributes({ numbered: 'true' }) }
-  },
-  parseHTML() {
-    const { levels } = this.options
-    return levels.map((level) => ({ tag: `h${level}[data-type="section"]`, attrs: { level } }))
-  },
-  addCommands() {
-    return {
-      ...this.parent?.(),
-      toggleNumbered:
-        () =>
-        ({ editor, commands }) => {
-          const numbered = String(editor.getAttributes('section').numbered === 'false')
-          return commands.updateAttributes('section', { numbered })
-        },
-    }
-  },
-}).configure({ levels: [1, 2, 3], HTMLAttributes: { 'data-type': 'section' } })
+    addAttributes() {
+      return { ...this.parent?.(), ...textAttributes({ numbered: 'true' }) }
+    },
+    parseHTML() {
+      const { levels } = this.options
+      return levels.map((level) => ({ tag: `h${level}[data-type="section"]`, attrs: { level } }))
+    },
+    addCommands() {
+      return {
+        ...this.parent?.(),
+        toggleNumbered:
+          () =>
+          ({ editor, commands }) => {
+            const numbered = String(editor.getAttributes('section').numbered === 'false')
+            return commands.updateAttributes('section', { numbered })
+          },
+      }
+    },
+  })
+  .configure({ levels: [1, 2, 3], HTMLAttributes: { 'data-type': 'section' } })
 
 const division = (name: string) =>
   typedNode(name, { numbered: 'true' }, { content: 'inline*', defining: true })
@@ -107,7 +110,7 @@ export const figcaption = Node.create({
   renderHTML: ({ HTMLAttributes }) => ['figcaption', HTMLAttributes, 0],
 })
 
-export const verbatim = CodeBlock.extend({
+export const verbatim = chosen(CodeBlock).extend({
   name: 'verbatim',
   addAttributes: () => textAttributes({ starred: 'false' }),
   renderHTML: ({ HTMLAttributes }) => [
@@ -119,21 +122,23 @@ export const verbatim = CodeBlock.extend({
 
 const ALIGNED = ['paragraph', 'section']
 
-export const textAlign = TextAlign.extend({
-  addCommands: () => ({
-    setTextAlign:
-      (alignment: string): Command =>
-      ({ editor, commands }) => {
-        if (!TextAlign.options.alignments.includes(alignment)) return false
-        if (UNALIGNED.some((type) => editor.isActive(type))) return false
-        return ALIGNED.map((type) =>
-          commands.updateAttributes(type, { textAlign: alignment }),
-        ).some(Boolean)
-      },
-    unsetTextAlign:
-      (): Command =>
-      ({ commands }) =>
-        ALIGNED.map((type) => commands.resetAttributes(type, 'textAlign')).some(Boolean),
-  }),
-  addKeyboardShortcuts: () => ({}),
-}).configure({ types: ALIGNED, defaultAlignment: '' })
+export const textAlign = chosen(TextAlign)
+  .extend({
+    addCommands: () => ({
+      setTextAlign:
+        (alignment: string): Command =>
+        ({ editor, commands }) => {
+          if (!TextAlign.options.alignments.includes(alignment)) return false
+          if (UNALIGNED.some((type) => editor.isActive(type))) return false
+          return ALIGNED.map((type) =>
+            commands.updateAttributes(type, { textAlign: alignment }),
+          ).some(Boolean)
+        },
+      unsetTextAlign:
+        (): Command =>
+        ({ commands }) =>
+          ALIGNED.map((type) => commands.resetAttributes(type, 'textAlign')).some(Boolean),
+    }),
+    addKeyboardShortcuts: () => ({}),
+  })
+  .configure({ types: ALIGNED, defaultAlignment: '' })

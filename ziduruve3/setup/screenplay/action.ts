@@ -1,10 +1,11 @@
 import { Node } from '@tiptap/core'
 import { Paragraph } from '@tiptap/extension-paragraph'
 import { TextAlign } from '@tiptap/extension-text-align'
+import { chosen } from '../base/chosenDefaults'
 import { BEFORE_PARAGRAPH, isUnforcedTopLine, lineRule } from './lines'
 import { releaseLine } from './plainParagraph'
 
-export const paragraph = Paragraph.extend({
+export const paragraph = chosen(Paragraph).extend({
   addCommands: () => ({
     setParagraph:
       () =>
@@ -42,19 +43,21 @@ export const forcedParagraph = Node.create({
   },
 })
 
-export const textAlign = TextAlign.extend({
-  addGlobalAttributes: () => [
-    {
-      types: ['paragraph'],
-      attributes: {
-        textAlign: {
-          default: 'left',
-          keepOnSplit: false,
-          parseHTML: ({ style }) => (style.textAlign === 'center' ? 'center' : 'left'),
-          renderHTML: ({ textAlign }) =>
-            textAlign === 'center' ? { style: 'text-align: center' } : {},
+export const textAlign = chosen(TextAlign)
+  .extend({
+    addGlobalAttributes: () => [
+      {
+        types: ['paragraph'],
+        attributes: {
+          textAlign: {
+            default: 'left',
+            keepOnSplit: false,
+            parseHTML: ({ style }) => (style.textAlign === 'center' ? 'center' : 'left'),
+            renderHTML: ({ textAlign }) =>
+              textAlign === 'center' ? { style: 'text-align: center' } : {},
+          },
         },
       },
-    },
-  ],
-}).configure({ types: ['paragraph'], alignments: ['center'] })
+    ],
+  })
+  .configure({ types: ['paragraph'], alignments: ['center'] })

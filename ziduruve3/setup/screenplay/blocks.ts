@@ -1,6 +1,7 @@
 import { textblockTypeInputRule } from '@tiptap/core'
 import { Heading } from '@tiptap/extension-heading'
 import type { ResolvedPos } from '@tiptap/pm/model'
+import { chosen } from '../base/chosenDefaults'
 import { pageBreak as basePageBreak } from '../shared/pageBreak'
 import {
   createLine,
@@ -19,10 +20,12 @@ declare module '@tiptap/core' {
   }
 }
 
-export const heading = Heading.extend({ marks: '' }).configure({
-  levels: [1, 2, 3],
-  HTMLAttributes: { 'data-type': 'heading' },
-})
+export const heading = chosen(Heading)
+  .extend({ marks: '' })
+  .configure({
+    levels: [1, 2, 3],
+    HTMLAttributes: { 'data-type': 'heading' },
+  })
 
 export const transition = plainLine('transition', 'transition').extend({
   group: 'block',

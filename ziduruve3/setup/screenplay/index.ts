@@ -5,6 +5,7 @@ import { Text } from '@tiptap/extension-text'
 import { Gapcursor, UndoRedo } from '@tiptap/extensions'
 import type { TitlePage } from '../../formats/screenplay/syntaxTree'
 import { baseExtensions, type EditorSetup } from '../base'
+import { chosen } from '../base/chosenDefaults'
 import { forcedParagraph, paragraph, textAlign } from './action'
 import { autocomplete } from './autocomplete'
 import { heading, pageBreak, synopsis, transition } from './blocks'
@@ -29,7 +30,7 @@ const titlePageStorage = Extension.create({
 
 /** Fountain's tables have no header, and one line to a cell. */
 const table = [
-  Table.configure({ resizable: false }),
+  chosen(Table).configure({ resizable: false }),
   TableRow.extend({ content: 'tableCell*' }),
   TableCell.extend({ content: 'paragraph' }),
 ]
@@ -44,8 +45,8 @@ class ScreenplaySetup implements EditorSetup {
       // Only top-level elements are in the group "block", the paragraph first as the default.
       Document,
       Text,
-      Gapcursor,
-      UndoRedo,
+      chosen(Gapcursor),
+      chosen(UndoRedo),
       ...marks,
       paragraph,
       forcedParagraph,

@@ -3,11 +3,12 @@ import { Blockquote } from '@tiptap/extension-blockquote'
 import { CodeBlock } from '@tiptap/extension-code-block'
 import { Image } from '@tiptap/extension-image'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { chosen } from '../base/chosenDefaults'
 import { textAttribute } from '../shared/attributes'
 import CodeBlockView from './views/CodeBlockView.vue'
 import ImageView from './views/ImageView.vue'
 
-export const blockquote = Blockquote.extend({
+export const blockquote = chosen(Blockquote).extend({
   content: '(paragraph | blockquote)+',
 
   addInputRules() {
@@ -15,21 +16,23 @@ export const blockquote = Blockquote.extend({
   },
 })
 
-export const image = Image.extend({
-  addAttributes: () => ({
-    src: textAttribute('src', null),
-    alt: textAttribute('alt', null),
-    title: textAttribute('title', null),
-    style: textAttribute('style', null),
-  }),
-  addNodeView: () => VueNodeViewRenderer(ImageView),
-}).configure({ inline: true, allowBase64: true })
+export const image = chosen(Image)
+  .extend({
+    addAttributes: () => ({
+      src: textAttribute('src', null),
+      alt: textAttribute('alt', null),
+      title: textAttribute('title', null),
+      style: textAttribute('style', null),
+    }),
+    addNodeView: () => VueNodeViewRenderer(ImageView),
+  })
+  .configure({ inline: true, allowBase64: true })
 
 function metaOf(element: Element | null): string | null {
   return element?.getAttribute('data-meta') || element?.getAttribute('meta') || null
 }
 
-export const codeBlock = CodeBlock.extend({
+export const codeBlock = chosen(CodeBlock).extend({
   isolating: true,
 
   addAttributes() {

@@ -4,10 +4,12 @@ import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Color } from '@tiptap/extension-text-style'
 import { Underline } from '@tiptap/extension-underline'
 import { baseExtensions, type EditorSetup } from '../base'
+import { chosen } from '../base/chosenDefaults'
 import { blockTex } from '../shared/blockTex'
 import { inlineTex } from '../shared/inlineTex'
 import { link } from '../shared/link'
 import { pageBreak } from '../shared/pageBreak'
+import { plainText } from '../shared/plainText'
 import { appleGlyph } from './appleGlyph'
 import { blockquote, codeBlock, image } from './blocks'
 import { highlight, textStyle } from './colors'
@@ -15,13 +17,13 @@ import { linter } from './linter'
 import { citation } from './markdown/citation'
 import { footnote, reference } from './markdown/footnote'
 import { yamlStorage } from './markdown/yamlStorage'
-import { pasting, withPlainPasting } from './pasting'
+import { pasting } from './pasting'
 import { starterKit } from './starterKit'
 import { tableExtensions } from './table'
 
 /** Inline code takes no other style, but may be a link: excluding that would lose the address. */
 const codeWithout = (styles = '') =>
-  withPlainPasting(Code.extend({ excludes: `code bold italic strike ${styles}`.trim() }))
+  chosen(Code).extend({ excludes: `code bold italic strike ${styles}`.trim() })
 
 const MARKDOWN_ONLY = [
   blockTex,
@@ -33,7 +35,7 @@ const MARKDOWN_ONLY = [
   codeWithout(),
 ]
 const HTML_ONLY = [
-  Underline,
+  chosen(Underline),
   textStyle,
   Color,
   highlight,
@@ -46,12 +48,13 @@ const COMMON = [
   link,
   appleGlyph,
   image,
-  TaskList,
-  TaskItem.configure({ nested: true }),
+  chosen(TaskList),
+  chosen(TaskItem).configure({ nested: true }),
   ...tableExtensions,
   codeBlock,
   pageBreak,
   pasting,
+  plainText,
   linter,
   ...baseExtensions,
 ]

@@ -1,13 +1,7 @@
-import { type AnyExtension, Extension, PasteRule } from '@tiptap/core'
+import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { repairPastedHtml } from '../../formats/html/repair/repairHtml'
-
-declare module '@tiptap/core' {
-  interface Storage {
-    pasting: { isMarkup: boolean }
-  }
-}
 
 const OWN_SLICE = 'data-own-slice'
 
@@ -53,42 +47,18 @@ function remembering(judge: (color: string) => boolean): (color: string) => bool
   }
 }
 
-/** Markup says itself what is bold. Asterisks in its text are footnotes and products. */
-export function withPlainPasting(mark: AnyExtension): AnyExtension {
-  return mark.extend({
-    addPasteRules() {
-      const pasteRules: PasteRule[] = this.parent?.() ?? []
-      const { storage } = this.editor
-      return pasteRules.map(
-        ({ find, handler }) =>
-          new PasteRule({
-            find,
-            handler: (pasted) => (storage.pasting.isMarkup ? null : handler(pasted)),
-          }),
-      )
-    },
-  })
-}
-
 export const pasting = Extension.create({
   name: 'pasting',
-  addStorage: () => ({ isMarkup: false }),
 
-  transformPastedHTML(html) {
-    this.storage.isMarkup = true
-    return html.includes(OWN_SLICE) ? html : repairPastedHtml(html, remembering(isInk))
-  },
+  transformPastedHTML: (html) =>
+    html.includes(OWN_SLICE) ? html : repairPastedHtml(html, remembering(isInk)),
 
   addProseMirrorPlugins() {
     const { schema } = this.editor
-    const transformPastedText = (text: string) => {
-      this.storage.isMarkup = false
-      return text
-    }
     const clipboardSerializer = new ClipboardSerializer(
       DOMSerializer.nodesFromSchema(schema),
       DOMSerializer.marksFromSchema(schema),
     )
-    return [new Plugin({ props: { clipboardSerializer, transformPastedText } })]
+    return [new Plugin({ props: { clipboardSerializer } })]
   },
 })

@@ -1,0 +1,105 @@
+import type { AnyExtension, InputRule } from '@tiptap/core'
+import type { Plugin } from '@tiptap/pm/state'
+import { leavingWords } from './leavingWords'
+import { type Condition, enclosesWords, onlyWhere } from './typedRules'
+
+interface Chosen {
+  /** The keys that the extension binds. */
+  keys?: string
+  /** When its typing rules may change the text. Without this they never do. */
+  typing?: Condition
+  /** Its hold on clicks, pastes and drops, and what it draws. */
+  plugins?: true
+  /** Nothing else may change what is pasted. */
+  pasting?: true
+}
+
+/** For what begins a line: its own conditions suffice. */
+const always: Condition = () => true
+
+/** A line across a quotation, a cell or a footnote would tear it in two. */
+const standsAmongBlocks: Condition = ({ state }) => {
+  const { $from } = state.selection
+  const rule = state.schema.nodes.horizontalRule
+  const index = $from.index(-1)
+  return Boolean(rule && $from.node(-1).canReplaceWith(index, index, rule))
+}
+
+/** Years and house numbers begin sentences, too. */
+const isListNumber: Condition = ({ match }) => (match[1] ?? '').length < 4
+
+/**
+ * What the libraries' extensions do besides their part of the schema, for all editors. They would do
+ * more with each release, and some of it takes words away: so what is not chosen here is left out.
+ */
+const CHOSEN: Record<string, Chosen> = {
+  // Formats: the keys of every word processor, and the markers that many have learnt to type.
+  bold: { keys: 'Mod-b Mod-B', typing: enclosesWords },
+  italic: { keys: 'Mod-i Mod-I', typing: enclosesWords },
+  underline: { keys: 'Mod-u Mod-U' },
+  strike: { keys: 'Mod-Shift-s', typing: enclosesWords },
+  code: { keys: 'Mod-e', typing: enclosesWords },
+  superscript: { keys: 'Mod-.' },
+  subscript: { keys: 'Mod-,' },
+  highlight: { keys: 'Mod-Shift-h' },
+  // An address that is pasted over words becomes their link; one among words becomes a link itself.
+  link: { plugins: true, pasting: true },
+
+  // Blocks: what is typed at the start of a line, before any words.
+  paragraph: { keys: 'Mod-Alt-0' },
+  heading: {
+    keys: 'Mod-Alt-1 Mod-Alt-2 Mod-Alt-3 Mod-Alt-4 Mod-Alt-5 Mod-Alt-6',
+    typing: always,
+  },
+  blockquote: { keys: 'Mod-Shift-b Backspace' },
+  horizontalRule: { typing: standsAmongBlocks },
+  hardBreak: { keys: 'Shift-Enter Mod-Enter' },
+  image: { typing: always },
+  // Three Enters or an arrow lead out of code that ends the text. Code that is pasted stays text.
+  codeBlock: { keys: 'Mod-Alt-c Backspace Enter ArrowUp ArrowDown', typing: always },
+  textAlign: { keys: 'Mod-Shift-l Mod-Shift-e Mod-Shift-r Mod-Shift-j' },
+
+  // Lists, without the paste that took the first word of "PS. Bring the kettle" for a number.
+  bulletList: { keys: 'Mod-Shift-8', typing: always },
+  orderedList: { keys: 'Mod-Shift-7', typing: isListNumber },
+  taskList: { keys: 'Mod-Shift-9' },
+  listItem: { keys: 'Enter Tab Shift-Tab' },
+  taskItem: { keys: 'Enter Tab Shift-Tab', typing: always },
+  // Deleting at the edge of an item joins it with its neighbour, not with the text outside.
+  listKeymap: { keys: 'Delete Mod-Delete Backspace Mod-Backspace' },
+  listItemBranchingDeleteKeymap: { keys: 'Delete Mod-Delete' },
+  taskItemBranchingDeleteKeymap: { keys: 'Delete Mod-Delete' },
+
+  // Tables: from cell to cell, and deleting all cells deletes the table.
+  table: { keys: 'Tab Shift-Tab Backspace Mod-Backspace Delete Mod-Delete', plugins: true },
+
+  undoRedo: { keys: 'Mod-z Shift-Mod-z Mod-y Mod-я Shift-Mod-я', plugins: true },
+  gapCursor: { plugins: true },
+  dropCursor: { plugins: true },
+}
+
+/** A library's extension with its part of the schema, its commands, and of all else what is chosen. */
+export function chosen<Extension extends AnyExtension>(extension: Extension): Extension {
+  const { keys = '', typing, plugins, pasting } = CHOSEN[extension.name] ?? {}
+  return extension.extend({
+    addExtensions() {
+      const inner: AnyExtension[] = this.parent?.() ?? []
+      return inner.map(chosen)
+    },
+    addKeyboardShortcuts() {
+      const all = Object.entries(this.parent?.() ?? {})
+      return Object.fromEntries(all.filter(([key]) => keys.split(' ').includes(key)))
+    },
+    addInputRules() {
+      const rules: InputRule[] = typing ? (this.parent?.() ?? []) : []
+      return typing ? rules.map((rule) => onlyWhere(typing, rule)) : rules
+    },
+    addPasteRules() {
+      return pasting ? (this.parent?.() ?? []) : []
+    },
+    addProseMirrorPlugins() {
+      const all: Plugin[] = plugins ? (this.parent?.() ?? []) : []
+      return all.map((plugin) => (plugin.props.handleKeyDown ? leavingWords(plugin) : plugin))
+    },
+  }) as Extension
+}

@@ -1,0 +1,65 @@
+import { Extension } from '@tiptap/core'
+import { Fragment, type Mark, type Node, type Schema, Slice } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
+
+/** Each line is a paragraph, as if it were typed: an empty one separates stanzas. */
+function readText(text: string, schema: Schema, marks: readonly Mark[]): Slice {
+  const paragraphs = text
+    .split(/\r\n?|\n/)
+    .map((line) => schema.node('paragraph', null, line ? schema.text(line, marks) : undefined))
+  return new Slice(Fragment.from(paragraphs), 1, 1)
+}
+
+function writeText(content: Fragment): string {
+  const [only] = content.content
+  // A piece of one item is no list.
+  if (content.childCount === 1 && only && !only.isTextblock && !only.isLeaf) {
+    return writeText(only.content)
+  }
+  return content.content.flatMap(linesOf).join('\n')
+}
+
+function linesOf(node: Node): string[] {
+  if (node.isLeaf || node.isTextblock) return inlineText(node).split('\n')
+  switch (node.type.name) {
+    case 'bulletList':
+    case 'orderedList':
+    case 'taskList':
+      return node.children.flatMap((item, place) => itemLines(item, markerOf(node, item, place)))
+    case 'tableRow':
+      return [node.children.map((cell) => linesOf(cell).join(' ')).join('\t')]
+  }
+  return node.children.flatMap(linesOf)
+}
+
+function markerOf(list: Node, item: Node, index: number): string {
+  if (list.type.name === 'taskList') return item.attrs.checked ? '[x] ' : '[ ] '
+  return list.type.name === 'orderedList' ? `${list.attrs.start + index}. ` : '- '
+}
+
+function itemLines(item: Node, marker: string): string[] {
+  const indentation = ' '.repeat(marker.length)
+  return linesOf(item).map((line, index) => (index === 0 ? marker : indentation) + line)
+}
+
+function inlineText(node: Node): string {
+  const textOf = (leaf: Node) => leaf.type.spec.toText?.({ node: leaf }) ?? ''
+  return node.isLeaf ? textOf(node) : node.textBetween(0, node.content.size, '\n', textOf)
+}
+
+/** Plain text in the clipboard: what is copied here comes back line by line. */
+export const plainText = Extension.create({
+  name: 'plainText',
+
+  addProseMirrorPlugins() {
+    const { schema } = this.editor
+    return [
+      new Plugin({
+        props: {
+          clipboardTextParser: (text, $context) => readText(text, schema, $context.marks()),
+          clipboardTextSerializer: ({ content }) => writeText(content),
+        },
+      }),
+    ]
+  },
+})
