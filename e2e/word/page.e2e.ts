@@ -55,6 +55,29 @@ test('the scroll modes keep the caret in its place', async ({ openWord, page }) 
   await expect.poll(() => caretTop(page)).toBeCloseTo(400, -1)
 })
 
+test('the page stays still under a mouse, and where it was scrolled to', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord(LINES)
+  await word.call('configureScrollMode', 'padding')
+  const scrolled = () => page.locator('.scroller').evaluate((scroller) => scroller.scrollTop)
+  await page.keyboard.type('a')
+  const end = await scrolled()
+  await page.mouse.wheel(0, -900)
+  // Longer than the page follows a key.
+  await page.waitForTimeout(1000)
+  const before = await scrolled()
+  expect(before).toBeLessThan(end - 800)
+
+  const { height } = page.viewportSize()!
+  await page.mouse.click(640, height - 20)
+  await page.waitForTimeout(1000)
+  expect(await scrolled()).toBe(before)
+  await page.keyboard.type('b')
+  await expect.poll(() => caretTop(page)).toBeCloseTo(height - 156, -1)
+})
+
 test('a click beside the text puts the caret on that line', async ({ openWord, page }) => {
   const word = await openWord('<p>one</p><p>two</p>')
   const line = (await page.getByText('one').boundingBox())!

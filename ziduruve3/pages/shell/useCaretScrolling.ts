@@ -1,8 +1,10 @@
 import { type Editor, isTextSelection } from '@tiptap/core'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { nextTick, type Ref } from 'vue'
 import type { ScrollMode } from '@shared/frames/editor'
-import { useDebounce } from './debounce'
 import { type PageLayout, visibleHeight } from './usePageLayout'
+
+const SECOND_CLICK_MS = 500
 
 const SCROLL_MODES: readonly ScrollMode[] = ['', 'padding', 'typewriter']
 
@@ -26,20 +28,37 @@ export function useCaretScrolling(editor: Ref<Editor | undefined>, layout: PageL
   }
 
   // An on-screen keyboard or a change of padding is still moving the page at first.
-  const settleSoon = useDebounce(() => selectionChanged(true), 200)
-  const settleLate = useDebounce(() => selectionChanged(true), 600)
+  const settling = [200, 600].map((delay) =>
+    useTimeoutFn(() => selectionChanged(true), delay, { immediate: false }),
+  )
+  const settle = () => settling.forEach(({ start }) => start())
+
+  /** Under a mouse the page stays still, or a second click would meet another word. */
+  let isPointing = false
+  const release = useTimeoutFn(() => (isPointing = false), SECOND_CLICK_MS, { immediate: false })
+  useEventListener(window, 'pointerup', release.start, true)
+  useEventListener(
+    window,
+    ['pointerdown', 'wheel', 'keydown'],
+    (event) => {
+      isPointing = event instanceof PointerEvent && event.pointerType === 'mouse'
+      for (const { stop } of [release, ...settling]) stop()
+    },
+    { capture: true, passive: true },
+  )
 
   return {
+    holdsStill: () => isPointing,
     followCaret() {
+      if (isPointing) return
       selectionChanged(true)
-      settleSoon()
-      settleLate()
+      settle()
     },
     changeScrollMode(mode: string) {
       settings.editable = true
       settings.scrollMode = SCROLL_MODES.find((known) => known === mode) ?? settings.scrollMode
       void nextTick(() => selectionChanged(false))
-      settleLate()
+      settle()
     },
   }
 }

@@ -1,3 +1,4 @@
+import { useTimeoutFn } from '@vueuse/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { Editor } from '@tiptap/vue-3'
 import { computed, inject, type InjectionKey, onBeforeUnmount, onMounted, provide } from 'vue'
@@ -7,7 +8,6 @@ import type { EditorCallbacks } from '../../commands/editorCallbacks'
 import { setSurfaceAttributes } from '../../setup/base/editorView'
 import { injectLinkHead, overrideStyleCss } from '../../ui/head'
 import { useFrameLook } from '../../ui/useFrameLook'
-import { useDebounce } from './debounce'
 import { loadMode } from './modes'
 import { handlePlaceholder } from './placeholderText'
 import { installSamsungWorkaround } from './samsung'
@@ -43,7 +43,7 @@ function createEditorPage(documentClass: string) {
   const look = useFrameLook()
   const layout = usePageLayout()
   const { settings } = layout
-  const { followCaret, changeScrollMode } = useCaretScrolling(editor, layout)
+  const { followCaret, holdsStill, changeScrollMode } = useCaretScrolling(editor, layout)
 
   const revision = ref(0)
   const refresh = () => void revision.value++
@@ -61,8 +61,9 @@ function createEditorPage(documentClass: string) {
     const count = editor.value?.storage.characterCount
     if (count) commands.value?.sendWordCharCount(count.characters(), count.words())
   }
-  const requestCount = useDebounce(countWordChar, COUNT_DELAY_MS)
-  const fallIdle = useDebounce(() => (idle.value = true), IDLE_DELAY_MS)
+  const later = { immediate: false }
+  const { start: requestCount } = useTimeoutFn(countWordChar, COUNT_DELAY_MS, later)
+  const { start: fallIdle } = useTimeoutFn(() => (idle.value = true), IDLE_DELAY_MS, later)
 
   function wakeIdle() {
     idle.value = false
@@ -108,7 +109,10 @@ function createEditorPage(documentClass: string) {
     const { Setup, Commands } = await loadMode(formatType)
     editor.value = new Editor({
       extensions: new Setup().getExtensions(formatType),
-      editorProps: { attributes: { class: getEditorClasses() } },
+      editorProps: {
+        attributes: { class: getEditorClasses() },
+        handleScrollToSelection: holdsStill,
+      },
       onCreate({ editor: created }) {
         commands.value?.sendEditorReady()
         installSamsungWorkaround(created)
