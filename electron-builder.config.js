@@ -10,8 +10,11 @@ export default {
   files: ['.output/host/**', '.output/public/**', '.output/settings.json'],
   // Programs, with what they load, and native libraries cannot be run from inside the archive.
   asarUnpack: [
-    '.output/host/pictureProcess.js',
+    '.output/host/{copyProcess,helperCalls-*,pictureProcess}.js',
     'node_modules/{@emnapi,@ffmpeg-installer,@img,@napi-rs,heic-decode,libheif-js,tslib}/**',
+    // The journal's copy.
+    'node_modules/{lmdb,@lmdb,msgpackr,msgpackr-extract,@msgpackr-extract,ordered-binary}/**',
+    'node_modules/{@harperfast,node-gyp-build-optional-packages,detect-libc,weak-lru-cache}/**',
   ],
   protocols: [{ name: 'Rideva sign-in', schemes: ['rideva-login'] }],
   publish: updateUrl ? { provider: 'generic', url: updateUrl } : null,

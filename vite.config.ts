@@ -101,9 +101,12 @@ const targets = {
       outDir: at('.output/host'),
       emptyOutDir: true,
       rolldownOptions: {
-        input: ['main.ts', 'electronMain.ts', 'media/pictures/pictureProcess.js'].map((script) =>
-          at('host', script),
-        ),
+        input: [
+          'main.ts',
+          'electronMain.ts',
+          'media/pictures/pictureProcess.js',
+          'journal/copyProcess.js',
+        ].map((script) => at('host', script)),
         external: ['electron'],
         // Scripts find their neighbours and the application folder by their own address.
         output: { chunkFileNames: '[name]-[hash].js' },

@@ -119,21 +119,11 @@ test('a browser installed later does not take the journal over', async ({ app })
   expect(await app.invoke('renderer->main:retrieve', 'platform')).toBe(process.platform)
 })
 
-test('a browser that cannot start is passed over, but never once it holds the journal', async ({
-  launch,
-}, testInfo) => {
+test('a browser that cannot start is passed over', async ({ launch }, testInfo) => {
   const broken = testInfo.outputPath('chromium')
   writeFileSync(broken, '#!/bin/sh\necho "a library is missing" >&2\nexit 127\n', { mode: 0o755 })
   const PATH = [dirname(broken), process.env.PATH].join(delimiter)
   const app = await launch({ env: { PATH } })
-  const record = join(app.userData, 'browser.txt')
-  await expect.poll(() => existsSync(record)).toBe(true)
-  expect(readFileSync(record, 'utf8')).not.toBe(broken)
-
-  await app.quit()
-  writeFileSync(record, broken)
-  await expect(app.start()).rejects.toThrow(
-    /a library is missing[^]*\/chromium could not be started/,
-  )
-  expect(readFileSync(record, 'utf8')).toBe(broken)
+  expect(await app.invoke('renderer->main:retrieve', 'platform')).toBe(process.platform)
+  expect(app.host.output).toContain('a library is missing')
 })

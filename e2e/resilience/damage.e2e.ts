@@ -1,54 +1,79 @@
-import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { cpSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test, type App } from '../harness'
+import { seedEntries } from '../views/seed'
 import { localEntries, photoFiles, type Written } from './journalContents'
+import { browserPid } from './killing'
 
-const databases = ({ userData }: App) => join(userData, 'browser/Default/IndexedDB')
+const profile = ({ userData }: App) => join(userData, 'browser')
+const databases = (app: App) => join(profile(app), 'Default/IndexedDB')
+const notice = (app: App) => app.page.getByRole('dialog', { name: 'Journal restored' })
+const texts = async (app: App) => (await localEntries(app.page)).map(({ text }) => text)
 
 /** The journal's files of one kind, of which the last is the newest. */
 function journalFiles(app: App, kind: RegExp): string[] {
-  const files = readdirSync(databases(app), { recursive: true, encoding: 'utf8' })
-  return files.filter((name) => kind.test(name)).map((name) => join(databases(app), name))
+  const names = readdirSync(databases(app), { recursive: true, encoding: 'utf8' })
+  const paths = names.filter((name) => kind.test(name)).map((name) => join(databases(app), name))
+  return paths.filter((path) => statSync(path).isFile())
 }
 
-function flipBit(path: string): void {
+function tearPage(path: string): void {
   const bytes = readFileSync(path)
-  const middle = Math.floor(bytes.length / 2)
-  bytes[middle]! ^= 1
-  writeFileSync(path, bytes)
+  const page = Math.floor((bytes.length - 2000) / 4096) * 4096
+  writeFileSync(path, bytes.fill(0, page, page + 4096))
+}
+
+/** What has just been written reaches the copy within a moment, but not before the next line. */
+async function copied(app: App): Promise<void> {
+  const number = () =>
+    app.page.evaluate(async () => {
+      const opening = indexedDB.open('main')
+      await new Promise((resolve) => (opening.onsuccess = resolve))
+      const reading = opening.result.transaction('changes').objectStore('changes').getAllKeys()
+      await new Promise((resolve) => (reading.onsuccess = resolve))
+      opening.result.close()
+      return Number(reading.result.at(-1))
+    })
+  const opened = async () =>
+    (await app.invoke('renderer->main:openCopy', { database: 'main', number: await number() }))
+      ?.copied
+  await expect.poll(async () => (await opened()) === (await number())).toBe(true)
+}
+
+async function add(app: App, text: string): Promise<void> {
+  await seedEntries(app.page, [{ date: Date.now(), text }])
+  await copied(app)
+}
+
+async function acceptNotice(app: App): Promise<void> {
+  await notice(app).getByRole('button', { name: 'OK' }).click()
+  await expect(notice(app)).toBeHidden()
 }
 
 const DAMAGES: Record<string, (app: App) => void> = {
-  'a damaged log': (app) => journalFiles(app, /\d\.log$/).forEach(flipBit),
-  'an empty pointer': (app) =>
-    journalFiles(app, /CURRENT$/).forEach((path) => writeFileSync(path, '')),
-  'no database': (app) => {
-    // The browser also forgets that there was one.
-    for (const folder of [databases(app), join(databases(app), '../WebStorage')]) {
-      rmSync(folder, { recursive: true })
-    }
-  },
+  'a torn page': (app) => tearPage(journalFiles(app, /\d\.log$/).at(-1)!),
+  'an empty pointer': (app) => writeFileSync(journalFiles(app, /CURRENT$/)[0]!, ''),
+  'another browser': (app) => rmSync(profile(app), { recursive: true }),
 }
 
-test('a damaged or missing database comes back from its spare, and the user is told', async ({
+test('after a crash, nothing that was saved goes with the database, and the user is told', async ({
   app,
 }) => {
   test.slow()
   const entries: Written[] = []
-  const notice = () => app.page.getByRole('dialog', { name: 'Journal restored' })
   for (const [damage, inflict] of Object.entries(DAMAGES)) {
     await test.step(damage, async () => {
       const text = `Before ${damage}`
       const photo = damage.replaceAll(' ', '-')
       await writeEntry(app, text, { media: await photoFiles(app, [photo]) })
       entries.push({ text, photos: [photo] })
-      await app.quit()
+      await copied(app)
+      process.kill(-(await browserPid(app)), 'SIGKILL')
+      await app.quit('SIGKILL')
       inflict(app)
       await app.start()
-      await expect(notice()).toContainText('damaged-')
-      await notice().getByRole('button', { name: 'OK' }).click()
-      await expect(notice()).toBeHidden()
+      await acceptNotice(app)
       expect(await localEntries(app.page)).toEqual(
         entries.toSorted((one, other) => one.text.localeCompare(other.text)),
       )
@@ -56,46 +81,100 @@ test('a damaged or missing database comes back from its spare, and the user is t
   }
   await app.restart()
   await expect(app.page.getByText(entries[0]!.text)).toBeVisible()
-  await expect(notice()).toBeHidden()
+  await expect(notice(app)).toBeHidden()
 })
 
-test('a journal that the browser deletes while it is open takes no entry with it', async ({
+const TRIAL = '--enable-features=IdbSqliteOnDiskRollout:stage/UseSqliteForNewStores'
+
+test('the journal follows when the browser changes the format of its databases', async ({
   app,
 }) => {
-  await writeEntry(app, 'Earlier')
-  // The browser writes a table at the next start.
-  await app.restart()
-  await writeEntry(app, 'Later')
+  test.slow()
+  const { RIDEVA_BROWSER_ARGS: before = '' } = process.env
+  const added: string[] = []
   await app.quit()
-  for (const path of journalFiles(app, /\.ldb$/)) {
-    const { atime, mtime } = statSync(path)
-    flipBit(path)
-    // As when a disk decays, nothing tells of the damage but the table itself.
-    utimesSync(path, atime, mtime)
+  rmSync(profile(app), { recursive: true })
+  try {
+    for (const [index, trial] of [TRIAL, '', TRIAL, ''].entries()) {
+      process.env.RIDEVA_BROWSER_ARGS = `${before} ${trial}`
+      await app.start()
+      await expect.poll(() => texts(app)).toEqual(added)
+      added.push(`Entry ${index}`)
+      await add(app, added[index]!)
+      await app.quit()
+    }
+  } finally {
+    process.env.RIDEVA_BROWSER_ARGS = before
   }
-
-  await app.start()
-  const warning = app.page.getByText('The journal is damaged.')
-  await expect(warning).toBeVisible()
-  await app.page.reload()
-  await expect(warning).toBeVisible()
-  await app.restart()
-  await expect(app.page.getByRole('dialog', { name: 'Journal restored' })).toBeVisible()
-  const texts = (await localEntries(app.page)).map(({ text }) => text)
-  expect(texts).toEqual(['Earlier', 'Later'])
 })
 
-test('an open editor keeps its text when the browser deletes the journal', async ({ app }) => {
-  await writeEntry(app, 'Earlier')
+test('a backup that is copied over the folder brings back what it held', async ({ app }) => {
+  await add(app, 'Earlier')
+  await app.quit()
+  const backup = join(app.files, 'backup')
+  const filter = (path: string) => !path.endsWith('.sock')
+  cpSync(app.userData, backup, { recursive: true, filter })
+  await app.start()
+  await add(app, 'Later')
+  await app.quit()
+
+  cpSync(backup, app.userData, { recursive: true })
+  await app.start()
+  await acceptNotice(app)
+  expect(await texts(app)).toEqual(['Earlier'])
+  await add(app, 'Again')
   await app.restart()
+  expect(await texts(app)).toEqual(['Again', 'Earlier'])
+})
+
+test('a long text whose file is missing comes back, and harms no other entry', async ({ app }) => {
+  const words = Array.from({ length: 30_000 }, () => Math.random().toString(36).slice(2, 9))
+  await add(app, words.join(' '))
+  await add(app, 'Short')
+  await app.quit()
+  journalFiles(app, /\.blob[/\\]/).forEach((path) => rmSync(path))
+  await app.start()
+  await expect(app.page.getByText('Short')).toBeVisible()
+  await expect(app.page.getByText(words[0]!)).toBeVisible()
+  expect((await texts(app)).sort()).toEqual(['Short', words.join(' ')].sort())
+})
+
+test('damage deep in the database shows as soon as the browser reads it, and is mended', async ({
+  app,
+}) => {
+  await add(app, 'Earlier')
+  // The browser writes a table at the next start.
+  await app.restart()
+  await add(app, 'Later')
+  await app.quit()
+  for (const path of journalFiles(app, /\.ldb$/)) {
+    const bytes = readFileSync(path)
+    bytes[bytes.length >> 1]! ^= 1
+    writeFileSync(path, bytes)
+  }
+  await app.start()
+  await acceptNotice(app)
+  expect(await texts(app)).toEqual(['Earlier', 'Later'])
+  await expect(app.page.getByText('Later')).toBeVisible()
+})
+
+test('an editor saves its text although the browser has deleted the journal', async ({ app }) => {
+  await add(app, 'Earlier')
   const editor = await startEntry(app)
   await editor.type('Later')
   const session = await app.page.context().newCDPSession(app.page)
   await session.send('Storage.clearDataForOrigin', { origin: ORIGIN, storageTypes: 'indexeddb' })
+  await editor.done()
+  await acceptNotice(app)
+  expect(await texts(app)).toEqual(['Earlier', 'Later'])
+})
 
-  await editor.button('Done').click()
-  await expect(editor.dialog.getByRole('alert')).toContainText('The journal is damaged.')
-  await expect(editor.text).toHaveText('Later')
-  await app.restart()
-  expect(await localEntries(app.page)).toMatchObject([{ text: 'Earlier' }])
+test('when the copy is lost too, no empty journal takes its place', async ({ app }) => {
+  await add(app, 'Earlier')
+  await app.quit()
+  rmSync(profile(app), { recursive: true })
+  writeFileSync(join(app.userData, 'journal/rows.mdb'), 'damaged')
+  await app.start().catch(() => {})
+  expect(await app.host.exited).toBe(1)
+  expect(app.host.output).toContain('The journal is damaged, and so is its copy')
 })

@@ -21,7 +21,7 @@ test('the journal stays while the disk is nearly full', async ({ app }) => {
     // The browser takes a disk for nearly full when less than a tenth of it is free.
     await disk.fill(DISK_MEGABYTES / 10 - 5)
     await delay(MINUTES * 60_000)
-    // Before a restart, which would bring a lost journal back from its spare.
+    // Before a restart, which would bring a lost journal back from its copy.
     expect(await storedRows(app.page, 'entriesV1')).toHaveLength(ENTRIES)
   } finally {
     await app.quit()

@@ -1,24 +1,104 @@
+import { existsSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { HostContext } from '@host/app/context'
+import { safeSegment } from '@host/disk/safeSegment'
+import { writeAtomically } from '@host/disk/writeAtomically'
+import type { CopiedRow, OpenedCopy } from '@shared/channels/journal'
 import { z } from 'zod'
-import { JournalCopies } from './journalCopies'
+import { FormerFiles } from './formerFiles'
+import { JournalCopy } from './journalCopy'
 
+const PAUSE_MS = 200
+
+const database = z.string()
+const key = z.union([z.string(), z.number()])
+const number = z.number().int().nonnegative()
+const row: z.ZodType<CopiedRow> = z.tuple([z.string(), key, z.string().nullable()])
+
+/**
+ * Keeps a copy of the rows that the window's databases hold. The browser deletes a database that it
+ * finds damaged, and its files are its own affair: only the rows can be relied on.
+ */
 export async function startJournal(context: HostContext): Promise<void> {
-  const { databaseFolder } = context.platform.app
-  const { origin } = context.platform.web
-  const folder = join(context.userDataFolder, 'journalCopies')
-  const copies = new JournalCopies(databaseFolder, origin, folder)
+  const { app } = context.platform
+  const folder = join(context.userDataFolder, 'journal')
+  const copy = new JournalCopy(join(folder, 'rows.mdb'))
+  const formerFiles = new FormerFiles(app.databaseFolder, folder)
+  /** What earlier releases keep in place of this copy. Where it exists, one has run since. */
+  const earlierCopies = join(context.userDataFolder, 'journalCopies')
+  /** Tells that a database once had rows, should both it and the copy come up empty. */
+  const markOf = (name: string) => join(folder, `${safeSegment(name)}.begun`)
+  let isDeleted = false
+  let former: Promise<string> | undefined
+  await formerFiles.hold()
 
-  let restored = await copies.settle()
-  context.onPageLoad(() => {
-    if (restored) context.post('main->renderer:journalRestored', restored)
-    restored = null
-  })
-  context.channels.handle(
-    'renderer->main:isJournalLost',
-    { argument: z.void(), failure: false },
-    () => copies.isJournalLost(),
+  async function open(name: string, number: number): Promise<OpenedCopy | null> {
+    // Until the window has deleted the databases as well, they must not be copied again.
+    if (isDeleted && number > 0) return null
+    isDeleted = false
+    const { isLost, highestIds, run, copied, date } = await copy.call('open', name, number)
+    if (isLost) {
+      former ??= formerFiles.keep()
+      return { run, copied, isWhole: true, lost: { date, folder: await former, highestIds } }
+    }
+    const hasSpare = existsSync(earlierCopies)
+    const hadRows = existsSync(markOf(name)) || (hasSpare && name === 'main')
+    if (number === 0 && copied === 0 && hadRows) {
+      const left = (await formerFiles.keep()) || folder
+      const message = `The journal is damaged, and so is its copy. What is left of both is in ${left}. Restore ${context.userDataFolder} from a backup, or move it away to start with an empty journal.`
+      void app.abort(message)
+      throw new Error(message)
+    }
+    return { run, copied, isWhole: copied > 0 && !hasSpare, lost: null }
+  }
+
+  const { channels } = context
+  channels.handle(
+    'renderer->main:openCopy',
+    { argument: z.object({ database, number }) },
+    (opened) => open(opened.database, opened.number),
   )
-  context.onQuit(() => copies.renew())
-  context.onReset(() => copies.delete())
+  channels.handle(
+    'renderer->main:readCopy',
+    { argument: z.object({ database, after: z.tuple([z.string(), key]).optional() }) },
+    ({ database, after }) => copy.call('read', database, after),
+  )
+  channels.handle(
+    'renderer->main:readCopiedRow',
+    { argument: z.object({ database, table: z.string(), key }) },
+    ({ database, table, key }) => copy.call('readRow', database, table, key),
+  )
+  channels.handle(
+    'renderer->main:readCopyDigests',
+    { argument: z.object({ database, table: z.string() }) },
+    ({ database, table }) => copy.call('readDigests', database, table),
+  )
+  channels.handle(
+    'renderer->main:writeCopy',
+    {
+      argument: z.object({ database, run: number, number: number.nullable(), rows: z.array(row) }),
+    },
+    async ({ database, run, number, rows }) => {
+      if (isDeleted) return false
+      if (rows.length > 0 && !existsSync(markOf(database))) {
+        await writeAtomically(markOf(database), '')
+      }
+      // The window sends the next changes once it has this answer, and its own timers nearly stand
+      // still while it is out of sight.
+      await Promise.all([copy.call('write', database, run, number, rows), delay(PAUSE_MS)])
+      return true
+    },
+  )
+  channels.handle('renderer->main:copiesAreWhole', { argument: z.void() }, async () => {
+    await formerFiles.release()
+    await rm(earlierCopies, { recursive: true, force: true })
+  })
+  context.onReset(async () => {
+    isDeleted = true
+    await copy.delete()
+    for (const path of [folder, earlierCopies]) await rm(path, { recursive: true, force: true })
+  })
+  context.onQuit(() => copy.close())
 }

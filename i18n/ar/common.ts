@@ -58,8 +58,6 @@ export const common = {
     errorTitle: 'عذرًا!',
     errorMessageDefault: 'حدث خطأ.',
     errorMessageCannotWrite: 'تعذرت الكتابة على القرص. قد يكون ممتلئًا أو للقراءة فقط.',
-    journalLost:
-      'المذكرات تالفة. انسخ أي نص غير محفوظ، ثم أغلق Rideva وأعد تشغيله لاستعادة المذكرات.',
     journalRestored: 'تمت استعادة المذكرات',
     journalRestoredMessage:
       'كانت قاعدة بيانات المذكرات تالفة أو مفقودة. هذه هي المذكرات كما كانت في {date}.',

@@ -59,8 +59,6 @@ export const common = {
     errorMessageDefault: 'Es ist ein Fehler aufgetreten.',
     errorMessageCannotWrite:
       'Auf den Datenträger kann nicht geschrieben werden. Er ist möglicherweise voll oder schreibgeschützt.',
-    journalLost:
-      'Das Tagebuch ist beschädigt. Kopieren Sie ungespeicherten Text, schließen Sie dann Rideva und starten Sie es neu, um das Tagebuch wiederherzustellen.',
     journalRestored: 'Tagebuch wiederhergestellt',
     journalRestoredMessage:
       'Die Datenbank des Tagebuchs war beschädigt oder fehlte. Dies ist das Tagebuch mit dem Stand vom {date}.',

@@ -58,8 +58,6 @@ export const common = {
     errorTitle: 'Oh Snap!',
     errorMessageDefault: "There's an error.",
     errorMessageCannotWrite: 'Unable to write to the disk. It may be full or read-only.',
-    journalLost:
-      'The journal is damaged. Copy any unsaved text, then close Rideva and start it again to restore the journal.',
     journalRestored: 'Journal restored',
     journalRestoredMessage:
       "The journal's database was damaged or missing. This is the journal as it was on {date}.",

@@ -59,8 +59,6 @@ export const common = {
     errorMessageDefault: 'Se produjo un error.',
     errorMessageCannotWrite:
       'No se pudo escribir en el disco. Puede que esté lleno o sea de solo lectura.',
-    journalLost:
-      'El diario está dañado. Copia el texto sin guardar, cierra Rideva y vuelve a abrirlo para restaurar el diario.',
     journalRestored: 'Diario restaurado',
     journalRestoredMessage:
       'La base de datos del diario estaba dañada o no existía. Este es el diario tal como estaba el {date}.',

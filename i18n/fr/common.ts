@@ -59,8 +59,6 @@ export const common = {
     errorMessageDefault: "Une erreur s'est produite.",
     errorMessageCannotWrite:
       "Impossible d'écrire sur le disque. Il est peut-être plein ou en lecture seule.",
-    journalLost:
-      'Le journal est endommagé. Copiez tout texte non enregistré, puis fermez Rideva et relancez-le pour restaurer le journal.',
     journalRestored: 'Journal restauré',
     journalRestoredMessage:
       "La base de données du journal était endommagée ou introuvable. Voici le journal tel qu'il était le {date}.",

@@ -58,8 +58,6 @@ export const common = {
     errorTitle: 'אופס!',
     errorMessageDefault: 'אירעה שגיאה.',
     errorMessageCannotWrite: 'לא ניתן לכתוב לדיסק. ייתכן שהוא מלא או לקריאה בלבד.',
-    journalLost:
-      'היומן פגום. העתיקו טקסט שלא נשמר, סגרו את Rideva והפעילו אותה מחדש כדי לשחזר את היומן.',
     journalRestored: 'היומן שוחזר',
     journalRestoredMessage: 'מסד הנתונים של היומן היה פגום או חסר. זהו היומן כפי שהיה ב-{date}.',
     journalRestoredFolder: 'מה שנותר מהיומן הפגום שמור כאן:',

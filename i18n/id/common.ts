@@ -58,8 +58,6 @@ export const common = {
     errorTitle: 'Aduh!',
     errorMessageDefault: 'Terjadi kesalahan.',
     errorMessageCannotWrite: 'Gagal menulis ke disk. Disk mungkin penuh atau hanya-baca.',
-    journalLost:
-      'Jurnal rusak. Salin teks yang belum disimpan, lalu tutup Rideva dan buka lagi untuk memulihkan jurnal.',
     journalRestored: 'Jurnal dipulihkan',
     journalRestoredMessage:
       'Basis data jurnal rusak atau hilang. Ini adalah jurnal sebagaimana adanya pada {date}.',

@@ -59,8 +59,6 @@ export const common = {
     errorMessageDefault: 'Si è verificato un errore.',
     errorMessageCannotWrite:
       'Impossibile scrivere sul disco. Potrebbe essere pieno o di sola lettura.',
-    journalLost:
-      'Il diario è danneggiato. Copia il testo non salvato, poi chiudi Rideva e riavvialo per ripristinare il diario.',
     journalRestored: 'Diario ripristinato',
     journalRestoredMessage:
       "Il database del diario era danneggiato o mancante. Questo è il diario com'era il {date}.",

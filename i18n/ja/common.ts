@@ -59,8 +59,6 @@ export const common = {
     errorMessageDefault: 'エラーが発生しました。',
     errorMessageCannotWrite:
       'ディスクに書き込めません。空き容量がないか、読み取り専用の可能性があります。',
-    journalLost:
-      'ジャーナルが破損しています。保存していないテキストをコピーし、Ridevaを終了してからもう一度起動すると、ジャーナルが復元されます。',
     journalRestored: 'ジャーナルを復元しました',
     journalRestoredMessage:
       'ジャーナルのデータベースが破損しているか、見つかりませんでした。表示しているのは{date}時点のジャーナルです。',

@@ -59,8 +59,6 @@ export const common = {
     errorMessageDefault: '오류가 발생했습니다.',
     errorMessageCannotWrite:
       '디스크에 쓸 수 없습니다. 디스크가 가득 찼거나 읽기 전용일 수 있습니다.',
-    journalLost:
-      '일기장이 손상되었습니다. 저장하지 않은 텍스트를 복사한 다음 Rideva를 닫고 다시 시작하면 일기장이 복원됩니다.',
     journalRestored: '일기장이 복원되었습니다',
     journalRestoredMessage:
       '일기장의 데이터베이스가 손상되었거나 없습니다. 이것은 {date} 당시의 일기장입니다.',

@@ -59,8 +59,6 @@ export const common = {
     errorMessageDefault: 'Ocorreu um erro.',
     errorMessageCannotWrite:
       'Não foi possível gravar no disco. Ele pode estar cheio ou ser somente leitura.',
-    journalLost:
-      'O diário está danificado. Copie o texto não salvo, feche o Rideva e abra-o de novo para restaurar o diário.',
     journalRestored: 'Diário restaurado',
     journalRestoredMessage:
       'O banco de dados do diário estava danificado ou ausente. Este é o diário como estava em {date}.',

@@ -59,8 +59,6 @@ export const common = {
     errorMessageDefault: 'Ocorreu um erro.',
     errorMessageCannotWrite:
       'Não foi possível escrever no disco. Pode estar cheio ou ser só de leitura.',
-    journalLost:
-      'O diário está danificado. Copie o texto não guardado, feche o Rideva e volte a abri-lo para restaurar o diário.',
     journalRestored: 'Diário restaurado',
     journalRestoredMessage:
       'A base de dados do diário estava danificada ou em falta. Este é o diário tal como estava em {date}.',

@@ -59,8 +59,6 @@ export const common = {
     errorMessageDefault: 'Ett fel uppstod.',
     errorMessageCannotWrite:
       'Det går inte att skriva till disken. Den kan vara full eller skrivskyddad.',
-    journalLost:
-      'Dagboken är skadad. Kopiera text som inte har sparats, stäng sedan Rideva och starta det igen för att återställa dagboken.',
     journalRestored: 'Dagboken har återställts',
     journalRestoredMessage:
       'Dagbokens databas var skadad eller saknades. Det här är dagboken som den var {date}.',

@@ -58,7 +58,6 @@ export const common = {
     errorTitle: 'แย่แล้ว!',
     errorMessageDefault: 'มีข้อผิดพลาด',
     errorMessageCannotWrite: 'ไม่สามารถเขียนลงดิสก์ได้ ดิสก์อาจเต็มหรือเป็นแบบอ่านอย่างเดียว',
-    journalLost: 'วารสารเสียหาย คัดลอกข้อความที่ยังไม่ได้บันทึก แล้วปิด Rideva และเปิดใหม่เพื่อกู้คืนวารสาร',
     journalRestored: 'กู้คืนวารสารแล้ว',
     journalRestoredMessage: 'ฐานข้อมูลของวารสารเสียหายหรือหายไป นี่คือวารสารตามที่เป็นอยู่เมื่อ {date}',
     journalRestoredFolder: 'ส่วนที่เหลือของวารสารที่เสียหายเก็บไว้ที่นี่:',

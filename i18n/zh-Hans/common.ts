@@ -58,7 +58,6 @@ export const common = {
     errorTitle: '哎呀！',
     errorMessageDefault: '出现错误。',
     errorMessageCannotWrite: '无法写入磁盘。磁盘可能已满或为只读。',
-    journalLost: '日记已损坏。请复制未保存的文本，然后关闭 Rideva 并重新启动以恢复日记。',
     journalRestored: '日记已恢复',
     journalRestoredMessage: '日记的数据库已损坏或丢失。这是 {date} 时的日记。',
     journalRestoredFolder: '损坏日记的剩余文件保存在此处：',

@@ -58,7 +58,6 @@ export const common = {
     errorTitle: '糟糕！',
     errorMessageDefault: '發生錯誤。',
     errorMessageCannotWrite: '無法寫入磁碟。磁碟可能已滿或為唯讀。',
-    journalLost: '日記已損毀。請複製未儲存的文字，然後關閉 Rideva 並重新啟動以還原日記。',
     journalRestored: '日記已還原',
     journalRestoredMessage: '日記的資料庫已損毀或遺失。這是 {date} 時的日記。',
     journalRestoredFolder: '損毀日記的剩餘檔案保存在此處：',

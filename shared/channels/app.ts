@@ -112,20 +112,11 @@ export interface AppRequests {
     argument: { key: 'verify'; message: string }
     result: boolean | null | undefined
   }
-  /** Whether a journal that begins has taken the place of one that the browser deleted. */
-  'renderer->main:isJournalLost': { argument: void; result: boolean }
   'renderer->main:writeLog': { argument: { channel?: string; message?: string }; result: void }
   'renderer->main:clearLogs': { argument: object; result: void }
   /** Both answer null on failure. Only this installation can unprotect what it protected. */
   'renderer->main:protectPassphrase': { argument: string; result: string | null }
   'renderer->main:unprotectPassphrase': { argument: string; result: string | null }
-}
-
-/** The journal was damaged or gone, and is now as it was on `date`. */
-export interface RestoredJournal {
-  date: number
-  /** Keeps what was left of the damaged one. */
-  folder: string
 }
 
 export interface HostMessages {
@@ -140,7 +131,6 @@ export interface HostMessages {
   'main->renderer:addGoogleDrive': Record<string, never>
   'main->renderer:handleContextMenu': string
   'main->renderer:autoUpdate': AutoUpdateStatus
-  'main->renderer:journalRestored': RestoredJournal
 }
 
 /** One-way signals from the window. */

@@ -1,10 +1,11 @@
 import type { AppRequests, HostMessages, Signals } from './app'
 import type { FileRequests } from './files'
 import type { ImportMessages, ImportRequests } from './import'
+import type { JournalRequests } from './journal'
 import type { MediaRequests } from './media'
 
 /** Every request the window can make of the host: `{ argument, result }` by channel name. */
-export type Requests = AppRequests & MediaRequests & FileRequests & ImportRequests
+export type Requests = AppRequests & MediaRequests & FileRequests & ImportRequests & JournalRequests
 export type RequestChannel = keyof Requests
 export type ArgumentOf<C extends RequestChannel> = Requests[C]['argument']
 export type ResultOf<C extends RequestChannel> = Requests[C]['result']

@@ -1,4 +1,5 @@
-import { Dexie, type EntityTable, type Table } from 'dexie'
+import type { EntityTable, Table } from 'dexie'
+import { FollowedDatabase } from './followedDatabase'
 import type {
   EntryV1,
   EntryV2,
@@ -52,7 +53,7 @@ const SCHEMA = {
 }
 
 /** The database `main`. The window and the sync worker each open their own connection. */
-export class JournalDatabase extends Dexie {
+export class JournalDatabase extends FollowedDatabase {
   declare linkedAccounts: Table<LinkedAccount, string>
   declare entriesV1: Table<EntryV1, string>
   declare entriesV2: EntityTable<EntryV2, 'id'>
@@ -64,34 +65,12 @@ export class JournalDatabase extends Dexie {
   declare trashesV2: EntityTable<TrashV2, 'id'>
   declare filesToDownloadV1: EntityTable<FileToDownloadV1, 'id'>
 
-  /** Called when a new database begins, and when one is refused because it would replace another. */
-  onBegin: (refused: boolean) => void = () => {}
-
   constructor(name = 'main') {
-    // A save is reported only once it is on disk: for a local journal there is no other copy.
-    super(name, { chromeTransactionDurability: 'strict' })
+    super(name)
     this.version(1).stores(SCHEMA)
     this.entriesV1.hook('reading', readEntryV1)
     this.entriesV2.hook('reading', readEntryV2)
     this.tagWordsV2.hook('reading', readTag)
     this.mediaFilesV2.hook('reading', readMediaFile)
-    this.refuseReplacement()
-  }
-
-  /**
-   * The browser closes the database when a write fails, and also when it has found damage and
-   * deletes it. The next use opens it again, and must not put new entries into an empty one.
-   */
-  private refuseReplacement(): void {
-    let closedByBrowser = false
-    const watchConnection = () => {
-      closedByBrowser = false
-      this.backendDB().addEventListener('close', () => (closedByBrowser = true))
-    }
-    this.on('ready', watchConnection, true)
-    this.on('populate', () => {
-      this.onBegin(closedByBrowser)
-      if (closedByBrowser) throw new Error('The journal has been deleted')
-    })
   }
 }

@@ -1,5 +1,6 @@
 import { JournalDatabase } from '@shared/journal/database'
-import { Dexie, type EntityTable, type Table } from 'dexie'
+import { CHANGES, FollowedDatabase } from '@shared/journal/followedDatabase'
+import type { EntityTable, Table } from 'dexie'
 
 /** The writing program the user is enrolled in; the table holds at most one. */
 export interface CoachEnrollment {
@@ -25,7 +26,7 @@ export interface SavedPlace {
   lng: number
 }
 
-class CoachDatabase extends Dexie {
+class CoachDatabase extends FollowedDatabase {
   declare programs: Table<CoachEnrollment, string>
 
   constructor() {
@@ -34,7 +35,7 @@ class CoachDatabase extends Dexie {
   }
 }
 
-class MiscDatabase extends Dexie {
+class MiscDatabase extends FollowedDatabase {
   declare templates: EntityTable<OfflineTemplate, 'id'>
   declare places: Table<SavedPlace, number>
 
@@ -53,7 +54,8 @@ export async function deleteDatabases(): Promise<void> {
   for (const database of [db, coachDb, miscDb]) {
     await database.delete({ disableAutoOpen: false })
     // Live queries do not notice a deleted database and would go on showing its rows.
-    await Promise.all(database.tables.map((table) => table.clear()))
+    const tables = database.tables.filter(({ name }) => name !== CHANGES)
+    await Promise.all(tables.map((table) => table.clear()))
   }
 }
 

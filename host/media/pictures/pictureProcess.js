@@ -1,6 +1,7 @@
 // @ts-check
 // Plain JavaScript, so that unit tests can start it as it stands.
 import sharp from 'sharp'
+import { answerCalls } from '../../platform/system/helperCalls.js'
 
 const drawings = {
   /**
@@ -53,22 +54,4 @@ const drawings = {
 
 /** @typedef {typeof drawings} Drawings */
 
-/** @param {{ id: number, drawing: keyof Drawings, args: [never, never, never] }} request */
-async function answer({ id, drawing, args }) {
-  try {
-    process.send?.({ id, picture: await drawings[drawing](...args) })
-  } catch (error) {
-    process.send?.({ id, error })
-  }
-}
-process.on('message', answer)
-
-// A terminal sends these to the host as well, which may still need pictures while it quits.
-for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {})
-// An ordinary exit waits for the library's threads, now and then for ever.
-const end = () => process.kill(process.pid, 'SIGKILL')
-process.on('disconnect', end)
-process.on('uncaughtException', (error) => {
-  console.error(error)
-  end()
-})
+answerCalls(drawings)

@@ -1,9 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Settings } from '@shared/config/publicConfig'
 import { launch, type Browser } from 'puppeteer-core'
-import { writeAtomically } from '../../disk/writeAtomically'
 import { DICTIONARY_HOST, allowsDictionaryDownloads } from '../system/dictionaries'
 import type { Size } from '../window'
 import { findBrowsers } from './findBrowser.js'
@@ -84,23 +82,6 @@ function switchesFor(profile: string, { serverPort, size, settings }: BrowserOpt
   ]
 }
 
-const recordPath = (userDataFolder: string) => join(userDataFolder, 'browser.txt')
-
-/**
- * A journal stays with the browser that it was last opened in. Another one, installed later, may be
- * an older version, and a browser discards a database that a newer version wrote.
- */
-export const bindToBrowser = (userDataFolder: string, path: string): Promise<void> =>
-  writeAtomically(recordPath(userDataFolder), path)
-
-function browsersFor(userDataFolder: string, profile: string): string[] {
-  const record = recordPath(userDataFolder)
-  const last = existsSync(record) ? readFileSync(record, 'utf8') : undefined
-  const found = findBrowsers(last)
-  const hasJournal = existsSync(join(profile, 'Default', 'IndexedDB'))
-  return hasJournal && found[0] === last ? found.slice(0, 1) : found
-}
-
 async function start(executablePath: string, args: string[]): Promise<Browser> {
   for (let attempt = 1; ; attempt++) {
     const isLast = attempt === LAUNCH_ATTEMPTS
@@ -127,13 +108,8 @@ async function start(executablePath: string, args: string[]): Promise<Browser> {
   }
 }
 
-interface LaunchedBrowser {
-  browser: Browser
-  path: string
-}
-
 /** Starts the first browser that can be started. */
-export async function launchBrowser(options: BrowserOptions): Promise<LaunchedBrowser> {
+export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const { userDataFolder } = options
   if (Buffer.byteLength(userDataFolder) > LONGEST_FOLDER_PATH) {
     const limit = `${LONGEST_FOLDER_PATH} bytes`
@@ -144,9 +120,9 @@ export async function launchBrowser(options: BrowserOptions): Promise<LaunchedBr
 
   const args = switchesFor(profile, options)
   const failures: string[] = []
-  for (const path of browsersFor(userDataFolder, profile)) {
+  for (const path of findBrowsers()) {
     try {
-      return { browser: await start(path, args), path }
+      return await start(path, args)
     } catch (error) {
       const reason = `its own messages are above (${(error as Error).message})`
       failures.push(`${path} could not be started; ${reason}`)

@@ -10,7 +10,7 @@ import { windowsHello } from '../system/windowsHello'
 import type { BridgeHost, HeaderRewriter, PrivateScheme, SchemeHandler } from '../web'
 import type { WindowOptions } from '../window'
 import { createApplication } from './application'
-import { bindToBrowser, launchBrowser } from './browser'
+import { launchBrowser } from './browser'
 import { takeOverWindow } from './browserSession'
 import { ChromiumWindow } from './chromiumWindow'
 import { popUpMenu } from './contextMenu'
@@ -56,13 +56,12 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
     async function load(): Promise<void> {
       const { port, token } = await startLoopbackServer(schemes)
       const { userDataFolder } = app
-      const launched = await launchBrowser({
+      browser = await launchBrowser({
         userDataFolder,
         serverPort: port,
         size: options,
         settings,
       })
-      browser = launched.browser
       const session = await takeOverWindow(browser, {
         token,
         rewriter,
@@ -72,7 +71,6 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
         onCrashed,
       })
       await opened.load(session, theme)
-      await bindToBrowser(userDataFolder, launched.path)
     }
 
     window = opened

@@ -1,1 +1,1 @@
-export function findBrowsers(preferred?: string): string[]
+export function findBrowsers(): string[]

@@ -16,7 +16,7 @@ const WINDOWS_PROGRAMS = [
   'Microsoft/Edge/Application/msedge.exe',
 ]
 
-function candidates(preferred) {
+function candidates() {
   const { env } = process
   if (env.RIDEVA_BROWSER) return [env.RIDEVA_BROWSER]
   const searched = (env.PATH ?? '').split(delimiter).filter(Boolean)
@@ -24,7 +24,6 @@ function candidates(preferred) {
     Boolean,
   )
   return [
-    ...(preferred ? [preferred] : []),
     ...COMMANDS.flatMap((command) => searched.map((folder) => join(folder, command))),
     ...MAC_APPLICATIONS.map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`),
     ...WINDOWS_PROGRAMS.flatMap((program) => programFolders.map((folder) => join(folder, program))),
@@ -40,12 +39,9 @@ function canRun(path) {
   }
 }
 
-/**
- * The paths of the installed Chromiums, Chromes and Edges, the one to try first at the front. Only
- * `RIDEVA_BROWSER` beats `preferred`.
- */
-export function findBrowsers(preferred) {
-  const found = candidates(preferred).filter(canRun)
+/** The paths of the installed Chromiums, Chromes and Edges, the one to try first at the front. */
+export function findBrowsers() {
+  const found = candidates().filter(canRun)
   // Several names and folders often lead to the same program.
   const programs = found.map((path) => realpathSync(path))
   return found.filter((_path, index) => programs.indexOf(programs[index]) === index)

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
+import { createCodec } from '@shared/structuredText'
 import type { CDPSession } from 'puppeteer-core'
 import { ORIGIN } from './loopbackServer'
-import { AGENT_KEY, BINDING, createCodec, PART, type PageAgent, type PageMessage } from './protocol'
+import { AGENT_KEY, BINDING, PART, type PageAgent, type PageMessage } from './protocol'
 
 const CALL_AGENT = `(method, args) => window[Symbol.for('${AGENT_KEY}')](method, args)`
 

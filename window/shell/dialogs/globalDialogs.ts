@@ -1,4 +1,4 @@
-import type { RestoredJournal } from '@shared/channels/app'
+import type { RestoredJournal } from '@shared/channels/journal'
 import type { KeptEntry } from '@window/editor/keptEntry'
 import type { AppEventPayloads, EditorTemplate } from '@window/services/bus'
 import type { Component } from 'vue'

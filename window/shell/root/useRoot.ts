@@ -4,6 +4,7 @@ import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { openTextFieldMenu } from '@window/kit/contextMenu'
 import { retrieveKeptEntry } from '@window/editor/keptEntry'
 import { AppEvent, bus } from '@window/services/bus'
+import { keepCopies, restoredJournal } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { retrieve } from '@window/services/host/retrieve'
@@ -16,7 +17,6 @@ import type { DialogManager } from '../dialogs/dialogManager'
 import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
 import { useBodyState } from './useBodyState'
-import { useJournalLoss } from './useJournalLoss'
 import { useHarmlessFocus } from './useHarmlessFocus'
 import { useLock } from './useLock'
 import { useNotices } from './useNotices'
@@ -24,6 +24,7 @@ import { setDockMenu, useWindowActions } from './windowActions'
 
 /** Starts the window, and connects everything that lives as long as it does. */
 export function useRoot(dialogs: DialogManager) {
+  keepCopies()
   const store = useMainStore()
   const linkedAccounts = useLiveQuery(() => db.linkedAccounts.toArray(), [])
   const windowFocused = ref(false)
@@ -48,7 +49,6 @@ export function useRoot(dialogs: DialogManager) {
     windowFocused.value = focused
     void accountService.refreshIdTokenIfExpired()
   })
-  useJournalLoss(dialogs)
   useEventListener('contextmenu', openTextFieldMenu)
   useHostMessage('main->renderer:handleContextMenu', (payload) => {
     if (payload.startsWith('delete:')) bus.emit(AppEvent.HANDLE_CONTEXT_MENU, { payload })
@@ -97,6 +97,11 @@ export function useRoot(dialogs: DialogManager) {
   whenever(
     () => booted.value && !locked.value && !journalVisible.value,
     () => void showJournal(),
+  )
+  whenever(
+    () => journalVisible.value && restoredJournal.value,
+    (journal) => void dialogs.open('restoredJournal', journal),
+    { once: true },
   )
   // A quick writer would type into the gap while the editor's code loads.
   whenever(journalVisible, () => requestIdleCallback(() => dialogs.table.editor.load()))

@@ -1,18 +1,9 @@
-import { BINDING, createCodec, PART, type PageMessage } from '../protocol'
+import { createCodec } from '@shared/structuredText'
+import { BINDING, PART, type PageMessage } from '../protocol'
 
-const CHUNK = 0x8000
 const PART_LENGTH = 1024 * 1024
 
-export const codec = createCodec({
-  encode(bytes) {
-    let binary = ''
-    for (let start = 0; start < bytes.length; start += CHUNK) {
-      binary += String.fromCharCode(...bytes.subarray(start, start + CHUNK))
-    }
-    return btoa(binary)
-  },
-  decode: (text) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0)),
-})
+export const codec = createCodec()
 
 let longMessages = Promise.resolve()
 

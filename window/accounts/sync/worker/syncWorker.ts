@@ -39,8 +39,14 @@ async function readMedia(media: StoredMedia): Promise<ArrayBuffer> {
   return response.arrayBuffer()
 }
 
+const db = new JournalDatabase()
+// A new database would take the place of one that the browser has lost, and the window fills again.
+db.on('populate', () => {
+  throw new Error('The journal is gone')
+})
+
 const environment: SyncEnvironment = {
-  db: new JournalDatabase(),
+  db,
   signal,
   readMedia,
   idToken: () => untilCancelled(ask({ type: 'idToken' })),

@@ -1,0 +1,145 @@
+// @ts-check
+// Plain JavaScript, so that unit tests can start it as it stands.
+import { CHANGES_PER_RUN, EARLIER_RELEASE, textDigest } from '../../shared/journal/copyRules.js'
+import { answerCalls } from '../platform/system/helperCalls.js'
+
+/** @typedef {import('@shared/channels/journal').CopiedRow} CopiedRow */
+/** @typedef {import('@shared/journal/followedDatabase').RowKey} RowKey */
+
+/**
+ * @typedef {object} State What is known of one database, beside its rows.
+ * @property {number} run
+ * @property {number} copied
+ * @property {number} date When the last change came.
+ * @property {Record<string, number>} highestIds By table, of all rows that ever were: a number that
+ * has named a row is never given out again.
+ */
+
+const PAGE_CHARACTERS = 4_000_000
+const DIGEST_LENGTH = textDigest('').length
+/** Follows every table's name. */
+const AFTER_TABLES = '~'
+
+/** @type {import('lmdb').RootDatabase<string, (string | number)[]>} */
+let copy
+
+/**
+ * Not at the start of the process: the host takes a process that ends for the work of a damaged file,
+ * and must hear of every other reason as an error.
+ */
+async function connect() {
+  const { open } = await import('lmdb')
+  copy ??= open({
+    path: String(process.argv[2]),
+    noSubdir: true,
+    encoding: 'string',
+    // Otherwise a write would be reported before it is on the disk.
+    overlappingSync: false,
+  })
+}
+
+/**
+ * A database's state lies under its name, and each row under database, table and key.
+ * @param {string} database
+ * @returns {State}
+ */
+function stateOf(database) {
+  const stored = copy.get([database])
+  return stored ? JSON.parse(stored) : { run: 0, copied: 0, date: 0, highestIds: {} }
+}
+
+/** @param {string} database @param {State} state */
+const setState = (database, state) => void copy.put([database], JSON.stringify(state))
+
+/** @param {string} stored */
+function checkedText(stored) {
+  const text = stored.slice(DIGEST_LENGTH)
+  return stored.startsWith(textDigest(text)) ? text : null
+}
+
+/** The databases that this process has opened, each in a run of its own. */
+const opened = new Set()
+
+const functions = {
+  /** @param {string} database @param {number} number */
+  open(database, number) {
+    const before = stateOf(database)
+    const state = { ...before }
+    const numberOfRun = Math.floor(number / CHANGES_PER_RUN)
+    const isLost =
+      state.copied > 0 &&
+      number !== EARLIER_RELEASE &&
+      // A run that the copy has not seen was made before this copy was put back from a backup.
+      (number < state.copied || numberOfRun > state.run)
+    if (isLost || !opened.has(database)) state.run = Math.max(state.run, numberOfRun) + 1
+    if (number === EARLIER_RELEASE) state.copied = 0
+    // On a full disk, a database that is only opened again must not need room.
+    if (state.run !== before.run || state.copied !== before.copied) {
+      copy.transactionSync(() => setState(database, state))
+    }
+    opened.add(database)
+    return { ...state, isLost }
+  },
+
+  /** @param {string} database @param {[string, RowKey]} [after] */
+  read(database, after) {
+    /** @type {CopiedRow[]} */
+    const rows = []
+    let characters = 0
+    const start = [database, ...(after ?? [''])]
+    for (const { key, value } of copy.getRange({ start, end: [database, AFTER_TABLES] })) {
+      const [, table, id] = /** @type {[string, string, RowKey]} */ (key)
+      if (table === after?.[0] && id === after[1]) continue
+      rows.push([table, id, checkedText(value)])
+      characters += value.length
+      if (characters > PAGE_CHARACTERS) break
+    }
+    return rows
+  },
+
+  /** @param {string} database @param {string} table @param {RowKey} key */
+  readRow(database, table, key) {
+    const stored = copy.get([database, table, key])
+    return stored === undefined ? null : checkedText(stored)
+  },
+
+  /** @param {string} database @param {string} table */
+  readDigests(database, table) {
+    const range = { start: [database, table], end: [database, `${table} `] }
+    return Array.from(
+      copy.getRange(range),
+      /** @returns {[RowKey, string]} */
+      ({ key, value }) => {
+        const isWhole = checkedText(value) !== null
+        return [key[2] ?? '', isWhole ? value.slice(0, DIGEST_LENGTH) : '']
+      },
+    )
+  },
+
+  /**
+   * @param {string} database
+   * @param {number} run
+   * @param {number | null} number
+   * @param {CopiedRow[]} rows
+   */
+  write(database, run, number, rows) {
+    copy.transactionSync(() => {
+      const state = stateOf(database)
+      if (state.run !== run) throw new Error('The journal has been opened anew')
+      for (const [table, key, text] of rows) {
+        const place = [database, table, key]
+        if (text === null) void copy.remove(place)
+        else void copy.put(place, textDigest(text) + text)
+        if (typeof key !== 'number') continue
+        state.highestIds[table] = Math.max(state.highestIds[table] ?? 0, key)
+      }
+      if (number !== null) state.copied = number
+      state.date = Date.now()
+      setState(database, state)
+    })
+  },
+}
+
+/** @typedef {typeof functions} CopyFunctions */
+
+answerCalls(functions, connect)

@@ -1,0 +1,48 @@
+import { existsSync } from 'node:fs'
+import { access, constants, link, mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { dirname, join, relative } from 'node:path'
+
+/**
+ * Second names for the files in which the browser keeps its databases. When it finds a database
+ * damaged it deletes the files, and what is left of them lasts under these names.
+ */
+export class FormerFiles {
+  private readonly links: string
+
+  constructor(
+    private readonly databaseFolder: string,
+    private readonly folder: string,
+  ) {
+    this.links = join(folder, 'links')
+  }
+
+  /** Call it before the browser starts. It rejects when the browser could not write to its files. */
+  async hold(): Promise<void> {
+    await this.release()
+    if (!existsSync(this.databaseFolder)) return
+    const entries = await readdir(this.databaseFolder, { recursive: true, withFileTypes: true })
+    for (const entry of entries) {
+      const path = join(entry.parentPath, entry.name)
+      // The browser says nothing of a journal that is read-only, as some backups are.
+      await access(path, constants.W_OK)
+      if (!entry.isFile()) continue
+      const target = join(this.links, relative(this.databaseFolder, path))
+      await mkdir(dirname(target), { recursive: true, mode: 0o700 })
+      // Some disks have no links. Then nothing is kept but the copy.
+      await link(path, target).catch(() => {})
+    }
+  }
+
+  /** Call it once the browser has read its databases whole. */
+  release(): Promise<void> {
+    return rm(this.links, { recursive: true, force: true, maxRetries: 3 })
+  }
+
+  /** Keeps the files, and answers where; "" if there were none. */
+  async keep(): Promise<string> {
+    if (!existsSync(this.links)) return ''
+    const name = `former-${new Date().toISOString().replaceAll(/\W/g, '-')}`
+    await rename(this.links, join(this.folder, name))
+    return join(this.folder, name)
+  }
+}

@@ -1,0 +1,89 @@
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { HelperEnded, HelperProcess } from '@host/platform/system/helperProcess'
+import type { CopyFunctions } from './copyProcess.js'
+
+type Name = keyof CopyFunctions
+
+/** What the library says of a file. A full disk or a missing right has the system's own words. */
+const DAMAGE = /MDB_(INVALID|CORRUPTED|PAGE_NOTFOUND|VERSION_MISMATCH|BAD_TXN|PANIC)|internal error/
+
+const isDamage = (error: unknown) => error instanceof HelperEnded || DAMAGE.test(String(error))
+
+/**
+ * The journal's rows in an embedded database of the host's own. It is read in another process,
+ * because a damaged file may end the one that reads it.
+ */
+export class JournalCopy {
+  private helper: HelperProcess | undefined
+  /** Calls wait for each other, so that a damaged file is set aside only once. */
+  private last: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly file: string) {}
+
+  call<N extends Name>(
+    name: N,
+    ...args: Parameters<CopyFunctions[N]>
+  ): Promise<ReturnType<CopyFunctions[N]>> {
+    return this.inTurn(() => this.callRepeatedly(name, args)) as Promise<
+      ReturnType<CopyFunctions[N]>
+    >
+  }
+
+  /** For when the user deletes the journal. */
+  delete(): Promise<void> {
+    return this.inTurn(async () => {
+      await this.end()
+      for (const path of [this.file, `${this.file}-lock`, this.damagedFile]) {
+        await rm(path, { force: true, maxRetries: 3 })
+      }
+    })
+  }
+
+  /** Lets what has been asked for come to its end. */
+  close(): Promise<void> {
+    return this.inTurn(async () => this.end())
+  }
+
+  private end(): Promise<void> | undefined {
+    const { helper } = this
+    this.helper = undefined
+    helper?.end()
+    return helper?.ended
+  }
+
+  private get damagedFile(): string {
+    return `${this.file}.damaged`
+  }
+
+  private inTurn<T>(step: () => Promise<T>): Promise<T> {
+    const result = this.last.then(step)
+    this.last = result.catch(() => {})
+    return result
+  }
+
+  private async callRepeatedly(name: Name, args: unknown[]): Promise<unknown> {
+    try {
+      return await this.callOnce(name, args)
+    } catch (error) {
+      if (!isDamage(error)) throw error
+    }
+    // Something else may have ended the process.
+    await this.end()
+    try {
+      return await this.callOnce(name, args)
+    } catch (error) {
+      if (!isDamage(error)) throw error
+      console.error('The copy of the journal is damaged:', error)
+    }
+    await this.end()
+    await rename(this.file, this.damagedFile)
+    return this.callOnce(name, args)
+  }
+
+  private async callOnce(name: Name, args: unknown[]): Promise<unknown> {
+    await mkdir(dirname(this.file), { recursive: true, mode: 0o700 })
+    this.helper ??= new HelperProcess(new URL('./copyProcess.js', import.meta.url), [this.file])
+    return this.helper.call(name, args)
+  }
+}

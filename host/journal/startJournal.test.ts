@@ -1,0 +1,129 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { createTestContext } from '@host/app/testing/testContext'
+import type { CopiedRow, OpenedCopy } from '@shared/channels/journal'
+import type { ArgumentOf, RequestChannel, ResultOf } from '@shared/channels/table'
+import { CHANGES_PER_RUN, EARLIER_RELEASE } from '@shared/journal/copyRules.js'
+import { expect, onTestFinished, test } from 'vitest'
+import { startJournal } from './startJournal'
+
+const database = 'main'
+
+/** An installation whose host can be started again. */
+function createInstallation() {
+  const { userDataFolder, platform } = createTestContext()
+  const path = (...names: string[]) => join(userDataFolder, ...names)
+  mkdirSync(platform.app.databaseFolder)
+  writeFileSync(join(platform.app.databaseFolder, 'log'), 'as the browser left it')
+
+  async function start() {
+    const context = { ...createTestContext(), userDataFolder, platform }
+    await startJournal(context)
+    onTestFinished(async () => void (await context.quit()))
+    const invoke = <C extends RequestChannel>(channel: C, argument: ArgumentOf<C>) =>
+      context.channels.invoke(channel, argument) as Promise<ResultOf<C>>
+    return {
+      quit: context.quit,
+      reset: context.reset,
+      invoke,
+      open: (number: number) => invoke('renderer->main:openCopy', { database, number }),
+      write: (run: number, number: number | null, rows: CopiedRow[]) =>
+        invoke('renderer->main:writeCopy', { database, run, number, rows }),
+      rows: () => invoke('renderer->main:readCopy', { database }),
+    }
+  }
+
+  /** Copies these rows in a run of its own, and answers the number of its last change. */
+  async function copy(...rows: CopiedRow[]): Promise<number> {
+    const host = await start()
+    const { run } = (await host.open(0)) as OpenedCopy
+    const number = run * CHANGES_PER_RUN + rows.length
+    await host.write(run, number, rows)
+    await host.quit()
+    return number
+  }
+  return { path, platform, start, copy }
+}
+
+const long = 'x'.repeat(3000)
+const manyRows = Array.from({ length: 500 }, (_, id): CopiedRow => ['entriesV1', id, long + id])
+
+test('the copy tells which database has lost something, whatever the clock says', async () => {
+  const { start, copy, path } = createInstallation()
+  const number = await copy(['entriesV1', 'a', 'A'], ['tagWordsV1', 7, 'seven'])
+
+  const host = await start()
+  expect(await host.open(number + 3)).toMatchObject({ copied: number, isWhole: true, lost: null })
+  // Opened again by the same host, it goes on in the same run.
+  const { run } = (await host.open(number + 3)) as OpenedCopy
+  await host.write(run, run * CHANGES_PER_RUN, [
+    ['entriesV1', 'a', null],
+    ['tagWordsV1', 7, null],
+  ])
+  for (const lost of [0, number, (run + 9) * CHANGES_PER_RUN]) {
+    const opened = await host.open(lost)
+    expect(opened).toMatchObject({ lost: { highestIds: { tagWordsV1: 7 } } })
+    const folder = opened?.lost?.folder ?? ''
+    expect(readFileSync(join(folder, 'log'), 'utf8')).toBe('as the browser left it')
+  }
+  expect(await host.rows()).toEqual([])
+  expect(readdirSync(path('journal')).filter((name) => name.startsWith('former'))).toHaveLength(1)
+})
+
+test('a database that an earlier release wrote is right, and so are its deletions', async () => {
+  const { start, copy, path } = createInstallation()
+  const number = await copy(['entriesV1', 'a', 'A'])
+  mkdirSync(path('journalCopies'))
+  const host = await start()
+  expect(await host.open(number)).toMatchObject({ isWhole: false, lost: null })
+  expect(await host.open(EARLIER_RELEASE)).toMatchObject({ isWhole: false, lost: null })
+  await host.invoke('renderer->main:copiesAreWhole', undefined)
+  expect(existsSync(path('journalCopies'))).toBe(false)
+})
+
+test.each<[string, (content: Buffer) => Buffer]>([
+  ['cut short', (content) => content.subarray(0, content.length / 2)],
+  ['emptied', () => Buffer.alloc(0)],
+  ['overwritten', (content) => Buffer.alloc(content.length, 7)],
+  ['without its first pages', (content) => content.fill(0, 0, 5 * 4096)],
+])('a copy that is %s is made anew, unless the database is lost too', async (_, damage) => {
+  const { start, copy, path, platform } = createInstallation()
+  const number = await copy(...manyRows)
+  const file = path('journal', 'rows.mdb')
+  const damaged = damage(readFileSync(file))
+  writeFileSync(file, damaged)
+  let host = await start()
+  expect(await host.open(number)).toMatchObject({ isWhole: false, lost: null })
+  await host.quit()
+
+  writeFileSync(file, damaged)
+  host = await start()
+  await expect(host.open(0)).rejects.toThrow('The journal is damaged, and so is its copy')
+  expect(platform.abortMessage).toContain('Restore')
+})
+
+test('a copy that cannot be opened for another reason is left as it is', async () => {
+  const { start, copy, path } = createInstallation()
+  const number = await copy(['entriesV1', 'a', 'A'])
+  // Nobody can open a folder as a file, as with one that another program has locked.
+  rmSync(path('journal', 'rows.mdb-lock'))
+  mkdirSync(path('journal', 'rows.mdb-lock'))
+  await expect((await start()).open(number)).rejects.toThrow()
+  rmSync(path('journal', 'rows.mdb-lock'), { recursive: true })
+  const host = await start()
+  expect(await host.open(number)).toMatchObject({ copied: number })
+  expect(await host.rows()).toEqual([['entriesV1', 'a', 'A']])
+})
+
+test('after a reset nothing is copied until the database is new', async () => {
+  const { start, copy, path } = createInstallation()
+  const number = await copy(['entriesV1', 'a', 'A'])
+  const host = await start()
+  const { run } = (await host.open(number)) as OpenedCopy
+  await host.reset()
+  expect(existsSync(path('journal'))).toBe(false)
+  expect(await host.write(run, null, [['entriesV1', 'b', 'B']])).toBe(false)
+  expect(await host.open(number)).toBeNull()
+  expect(await host.open(0)).toMatchObject({ copied: 0, lost: null })
+  expect(await host.rows()).toEqual([])
+})

@@ -1,0 +1,52 @@
+import type { RestoredJournal } from '@shared/channels/journal'
+import { promiseTimeout } from '@vueuse/core'
+import { shallowRef } from 'vue'
+import { AppEvent, bus } from '../bus'
+import { coachDb, db, miscDb } from '../database'
+import { reportFatalError } from '../fatalError'
+import { bridge } from '../host/bridge'
+import { RowCopier } from './rowCopier'
+
+/** Set when a database had to be filled again from the host's copy. */
+export const restoredJournal = shallowRef<RestoredJournal>()
+
+/** Leaves the start to the timeline. */
+const COMPARED_AFTER_MS = 5000
+
+const ATTEMPTS = 5
+
+const events = {
+  onRestored: (journal: RestoredJournal) => void (restoredJournal.value ??= journal),
+  onFailed(error: unknown) {
+    console.error('The copy of the journal could not be written:', error)
+    const messageKey = 'error.errorMessageCannotWrite'
+    bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', messageKey })
+  },
+}
+
+/**
+ * The browser closes a database in which it finds damage. Opened again, that one is mended or new,
+ * and is filled from the copy.
+ */
+async function repeatedly(step: () => Promise<unknown>): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return void (await step())
+    } catch (error) {
+      if (attempt === ATTEMPTS) throw error
+      console.warn(error)
+      await promiseTimeout(attempt * 200)
+    }
+  }
+}
+
+async function settle(): Promise<void> {
+  const copiers = [db, coachDb, miscDb].map((database) => new RowCopier(database, events))
+  await repeatedly(() => db.open())
+  if (copiers[0]?.isWhole) await promiseTimeout(COMPARED_AFTER_MS)
+  for (const copier of copiers) await repeatedly(() => copier.compare())
+  await bridge.invoke('renderer->main:copiesAreWhole', undefined)
+}
+
+/** Call it once, before a database is first used. */
+export const keepCopies = (): void => void settle().catch(reportFatalError)

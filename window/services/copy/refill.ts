@@ -1,0 +1,37 @@
+import type { CopiedRow } from '@shared/channels/journal'
+import type { FollowedDatabase, RowKey } from '@shared/journal/followedDatabase'
+import { createCodec } from '@shared/structuredText'
+import { bridge } from '../host/bridge'
+import { clearTables, putRows, skipIds, tableNames } from './storage'
+
+/** Ids may have been given out that the copy never heard of. */
+const UNKNOWN_IDS = 10_000
+
+const codec = createCodec()
+
+/**
+ * Makes the database what the copy holds. It has no number until the caller gives it one, so a
+ * refill that is cut short begins anew.
+ */
+export async function refill(
+  { storage, name: database }: FollowedDatabase,
+  highestIds: Record<string, number>,
+): Promise<void> {
+  const known = tableNames(storage)
+  await clearTables(storage)
+  for (let after: [string, RowKey] | undefined; ;) {
+    const rows: CopiedRow[] = await bridge.invoke('renderer->main:readCopy', { database, after })
+    const [table, key] = rows.at(-1) ?? []
+    if (table === undefined || key === undefined) break
+    after = [table, key]
+    for (const name of known) {
+      const own = rows.flatMap(([table, key, text]): [RowKey, unknown][] =>
+        table === name && text !== null ? [[key, codec.decode(text)]] : [],
+      )
+      if (own.length > 0) await putRows(storage, name, own)
+    }
+  }
+  for (const [name, id] of Object.entries(highestIds)) {
+    if (known.includes(name)) await skipIds(storage, name, id + UNKNOWN_IDS)
+  }
+}

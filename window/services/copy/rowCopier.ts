@@ -1,0 +1,218 @@
+import type { CopiedRow, OpenedCopy, RestoredJournal } from '@shared/channels/journal'
+import { CHANGES_PER_RUN, textDigest } from '@shared/journal/copyRules.js'
+import { CHANGES, type FollowedDatabase, type RowKey } from '@shared/journal/followedDatabase'
+import { createCodec } from '@shared/structuredText'
+import { Dexie, RangeSet } from 'dexie'
+import { bridge } from '../host/bridge'
+import { refill } from './refill'
+import { beginRun, changesAfter, keysIn, lastChange, readRows, tableNames } from './storage'
+import { UNREADABLE } from './storage'
+
+type Touched = Map<string, Set<RowKey>>
+
+const COMPARED_AT_ONCE = 500
+
+const codec = createCodec()
+
+const idle = () => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 1000 }))
+
+/** Runs every live query again, also those that have failed. */
+function refreshViews(): void {
+  Dexie.on.storagemutated.fire({ all: new RangeSet(-Infinity, [[]]) })
+}
+
+interface CopierEvents {
+  onRestored(journal: RestoredJournal): void
+  /** The host has not taken a copy. Told once until it takes one again. */
+  onFailed(error: unknown): void
+}
+
+/**
+ * Keeps the host's copy of one database in step, and fills the database from it when the browser
+ * has lost something.
+ */
+export class RowCopier {
+  /** Whether the notes lead from the copy to the database. */
+  isWhole = false
+  private run = 0
+  /** The last change in the copy. */
+  private copied = 0
+  private isFollowing = false
+  private hasFailed = false
+  private last: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly db: FollowedDatabase,
+    private readonly events: CopierEvents,
+  ) {
+    // Nothing can use the database before this is through, whenever it is opened.
+    db.on('ready', () => this.open(), true)
+    db.onUnreadable = (table, keys) => void this.repair(table, keys).catch(console.error)
+    // The event also tells of the sync worker's writes.
+    Dexie.on('storagemutated', (parts) => {
+      if (Object.keys(parts).some((part) => part.startsWith(`idb://${db.name}/`))) this.follow()
+    })
+  }
+
+  private async open(): Promise<void> {
+    const { storage, name: database } = this.db
+    const number = await lastChange(storage)
+    const opened = await bridge.invoke('renderer->main:openCopy', { database, number })
+    this.run = opened?.run ?? 0
+    if (!opened) return
+    this.copied = opened.copied
+    this.isWhole = opened.isWhole
+    if (opened.lost) await this.restore(opened.lost)
+    const start = opened.run * CHANGES_PER_RUN
+    if (opened.lost || number < start) {
+      const begun = beginRun(storage, start, opened.copied)
+      // Until then the refill does not count. Otherwise nobody need wait.
+      if (opened.lost) await begun
+    }
+    this.follow()
+  }
+
+  private async restore(lost: NonNullable<OpenedCopy['lost']>): Promise<void> {
+    await refill(this.db, lost.highestIds)
+    this.events.onRestored(lost)
+    refreshViews()
+  }
+
+  /** The host answers a copy after a pause, in which the next changes gather. */
+  private follow(): void {
+    if (this.isFollowing || !this.run) return
+    this.isFollowing = true
+    void this.copy(new Map()).catch(console.warn)
+  }
+
+  /** Copies these rows as they are now, with all that has changed since the last copy. */
+  private copy(touched: Touched, becomesWhole = false): Promise<void> {
+    const copying = this.last.then(async () => {
+      this.isFollowing = false
+      const { rows, last } = await this.collect(touched)
+      if (rows.length === 0 && !becomesWhole) return
+      const number = this.isWhole || becomesWhole ? last : null
+      if (!(await this.send(number, rows))) return
+      this.copied = last
+      this.isWhole ||= becomesWhole
+    })
+    this.last = copying.catch(() => {})
+    return copying
+  }
+
+  private async collect(touched: Touched): Promise<{ rows: CopiedRow[]; last: number }> {
+    const { storage } = this.db
+    // One transaction over all tables: what was written together is copied together.
+    const trans = storage.transaction(tableNames(storage), 'readonly')
+    const changes = await changesAfter(storage, trans, this.copied)
+    for (const { table, keys } of changes) {
+      if (keys.length > 0) touched.set(table, new Set([...(touched.get(table) ?? []), ...keys]))
+    }
+    const found = await Promise.all(
+      Array.from(touched, async ([table, keys]) => {
+        const rows = await readRows(storage.table(table), trans, [...keys])
+        return { table, rows }
+      }),
+    )
+    const rows = found.flatMap(({ table, rows }) =>
+      Array.from(rows, ([key, value]): CopiedRow[] => {
+        // The copy may still have what the browser has lost.
+        if (value === UNREADABLE) return []
+        return [[table, key, value === undefined ? null : codec.encode(value)]]
+      }).flat(),
+    )
+    return { rows, last: changes.at(-1)?.id ?? this.copied }
+  }
+
+  private async send(number: number | null, rows: CopiedRow[]): Promise<boolean> {
+    const { run } = this
+    const database = this.db.name
+    try {
+      const isKept = await bridge.invoke('renderer->main:writeCopy', {
+        database,
+        run,
+        number,
+        rows,
+      })
+      if (!isKept) this.run = 0
+      this.hasFailed = false
+      return isKept
+    } catch (error) {
+      if (!this.hasFailed) this.events.onFailed(error)
+      this.hasFailed = true
+      throw error
+    }
+  }
+
+  /**
+   * Reads every row, to find what the browser has lost and what was written past the notes.
+   * Afterwards the copy is whole.
+   */
+  async compare(): Promise<void> {
+    await this.db.open()
+    for (const table of tableNames(this.db.storage)) {
+      if (table !== CHANGES) await this.compareTable(table)
+    }
+    if (!this.isWhole) await this.copy(new Map(), true)
+  }
+
+  private async compareTable(name: string): Promise<void> {
+    const { storage, name: database } = this.db
+    const digests = new Map(
+      await bridge.invoke('renderer->main:readCopyDigests', { database, table: name }),
+    )
+    const keys = await keysIn(storage, name)
+    for (let start = 0; start < keys.length; start += COMPARED_AT_ONCE) {
+      await idle()
+      const some = keys.slice(start, start + COMPARED_AT_ONCE)
+      const trans = storage.transaction([name], 'readonly')
+      const rows = await readRows(storage.table(name), trans, some)
+      const unreadable = some.filter((key) => rows.get(key) === UNREADABLE)
+      const differing = some.filter(
+        (key) => textDigest(codec.encode(rows.get(key))) !== digests.get(key),
+      )
+      if (unreadable.length > 0) await this.repair(name, unreadable)
+      if (differing.length > 0) await this.copy(new Map([[name, new Set(differing)]]))
+      for (const key of some) digests.delete(key)
+    }
+    if (digests.size > 0) await this.settleMissing(name, new Set(digests.keys()))
+  }
+
+  /** The browser has lost a row that is gone without a note. */
+  private async settleMissing(name: string, missing: Set<RowKey>): Promise<void> {
+    // An earlier release notes nothing, and what it has deleted stays deleted.
+    if (!this.isWhole) return this.copy(new Map([[name, missing]]))
+    const { storage } = this.db
+    const changes = await changesAfter(storage, storage.transaction([CHANGES], 'readonly'), 0)
+    const noted = new Set(changes.flatMap(({ table, keys }) => (table === name ? keys : [])))
+    await this.takeBack(
+      name,
+      [...missing].filter((key) => !noted.has(key)),
+    )
+  }
+
+  private async repair(name: string, keys: RowKey[]): Promise<void> {
+    const { storage } = this.db
+    const trans = storage.transaction([name], 'readonly')
+    const rows = await readRows(storage.table(name), trans, keys)
+    await this.takeBack(
+      name,
+      keys.filter((key) => rows.get(key) === UNREADABLE),
+    )
+  }
+
+  private async takeBack(table: string, keys: RowKey[]): Promise<void> {
+    const { storage, name: database } = this.db
+    const { outbound } = storage.table(table).schema.primaryKey
+    let isMended = false
+    for (const key of keys) {
+      const text = await bridge.invoke('renderer->main:readCopiedRow', { database, table, key })
+      console.warn(`A row of ${table} was lost${text ? ', and comes from the copy' : ''}:`, key)
+      if (!text) continue
+      await this.db.table(table).put(codec.decode(text), outbound ? key : undefined)
+      isMended = true
+    }
+    // Otherwise they would only fail again.
+    if (isMended) refreshViews()
+  }
+}
