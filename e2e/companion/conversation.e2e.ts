@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { samplePicture } from '@host/media/testing/samples'
 import type { Page } from '@playwright/test'
 import type { ZuzoReplyRequest } from '@window/companion/conversation/requests'
@@ -153,6 +154,30 @@ test('a refused message keeps its draft and leaves no upload', async ({ app, pag
   await button(page, 'Send message').click()
   await expect(messageList(page)).toContainText('Today’s AI allowance is used up.')
   await expect(composer(page)).toHaveValue('')
+})
+
+test('what is typed outlasts the page, a reset elsewhere and a crash', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  await composer(page).fill('A long thought')
+  conversation.reset()
+  await expect(page.locator('.snackbarView.visible')).toContainText('reset')
+  await expect(composer(page)).toHaveValue('A long thought')
+
+  await goTo(page, 'Timeline')
+  await expect(composer(page)).toHaveCount(0)
+  await goTo(page, 'Zuzo')
+  await expect(composer(page)).toHaveValue('A long thought', OPENING)
+
+  await composer(page).fill('A longer thought')
+  await delay(1000)
+  await app.quit('SIGKILL')
+  const reopened = await app.start()
+  await goTo(reopened, 'Zuzo')
+  await expect(composer(reopened)).toHaveValue('A longer thought', OPENING)
 })
 
 test('nothing of a hanging call reaches the drive that was switched to', async ({

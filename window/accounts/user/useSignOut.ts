@@ -14,7 +14,7 @@ export function useSignOut(onFailure: () => void) {
     working.value = true
     try {
       await accountService.signOut()
-      // An editor beneath the lock would hold up the restart for a journal that is gone.
+      // An open editor would hold up the restart for a journal that is gone.
       await bridge.invoke('renderer->main:handle', { key: 'setClosable', closable: true })
       restart()
     } catch (error) {

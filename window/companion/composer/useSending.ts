@@ -1,5 +1,5 @@
 import { t } from '@window/services/i18n'
-import { computed, reactive, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { describeServiceError, responseOf, TOKEN_LIMIT } from '../conversation/errorTexts'
 import { userMessageId } from '../conversation/messageOrder'
@@ -60,6 +60,9 @@ export function useSending(dependencies: Dependencies) {
   const { scope, events, drive, conversation, live, draft, previews, sendSound } = dependencies
   const phase = shallowRef<Phase>(IDLE)
   const accepted = shallowRef<ZuzoMessage>()
+  /** The composer's text outlasts the page, and would hold a message that has been delivered. */
+  let hasLeft = false
+  onScopeDispose(() => (hasLeft = true))
   const sending = computed(() => ['preparing', 'calling'].includes(phase.value.name))
 
   /** Sending it again cannot make a duplicate. It counts only for an unchanged composer. */
@@ -174,6 +177,7 @@ export function useSending(dependencies: Dependencies) {
     phase.value = { name: 'calling', send, setAside: false }
     try {
       const messageId = textOf((await conversation.request('reply', send.payload)).messageId)
+      if (hasLeft) draft.withdraw(send.content)
       if (!isValid()) return
       sendSound.play()
       leaveComposer(send)

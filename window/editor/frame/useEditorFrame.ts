@@ -90,6 +90,8 @@ export function useEditorFrame(
     frame.configureScrollMode('padding')
     // The user may be typing there since before the text came.
     if (!isCovered()) frame.requestFocusAt('end', true)
+    // The first reading of a long text would hold up the first keys.
+    requestIdleCallback(() => frame.draft())
   }
 
   const loadStored = (frame: WordFrameCommands, { text, type }: EntryText) =>

@@ -1,0 +1,50 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { createTestContext } from '../testing/testContext'
+import { registerDraftChannels } from './drafts'
+
+function setUp() {
+  const context = createTestContext()
+  registerDraftChannels(context)
+  const folder = join(context.userDataFolder, 'draftFiles')
+  return {
+    context,
+    files: () => readdirSync(folder),
+    path: join(folder, 'entry.bin'),
+    keep: (text: string | null) =>
+      context.channels.invoke('renderer->main:keepDraft', { name: 'entry', text }),
+    retrieve: () => context.channels.invoke('renderer->main:retrieveDraft', 'entry'),
+  }
+}
+
+test('the latest draft is kept, unreadable to others, until it is deleted', async () => {
+  const { keep, retrieve, path, files } = setUp()
+  expect(await retrieve()).toBeNull()
+  await Promise.all(['D', 'Dear', 'Dear diary'].map(keep))
+  expect(await retrieve()).toBe('Dear diary')
+  expect(readFileSync(path, 'utf8')).not.toContain('Dear')
+  await keep(null)
+  expect([await retrieve(), files()]).toEqual([null, []])
+})
+
+test('a damaged draft is put aside, where no other replaces it', async () => {
+  const { keep, retrieve, path, files } = setUp()
+  await keep('Dear diary')
+  writeFileSync(path, readFileSync(path).fill(0, 20))
+  await expect(retrieve()).rejects.toThrow()
+  expect(await retrieve()).toBeNull()
+  await keep('Next')
+  expect(files()).toEqual(['entry.bin', expect.stringMatching(/^entry.bin.\d+.damaged$/)])
+})
+
+test('after a reset, the page that is going leaves nothing behind', async () => {
+  const { context, keep, retrieve } = setUp()
+  await keep('Dear diary')
+  await context.reset()
+  await keep('Dear diary')
+  expect(await retrieve()).toBeNull()
+  context.loadPage()
+  await keep('A new one')
+  expect(await retrieve()).toBe('A new one')
+})
