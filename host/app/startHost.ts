@@ -22,6 +22,7 @@ import { registerStoreChannels } from './storage/storeChannels'
 import { createHeaderRewriter } from './window/headers'
 import { MainWindow } from './window/mainWindow'
 import { servePages } from './window/pages'
+import { createPrintLimit } from './window/printLimit'
 import { createSignalHandler } from './window/signals'
 import { WindowLock } from './window/windowLock'
 
@@ -102,7 +103,9 @@ export async function startHost({ platform, config, settings, features }: HostOp
   listenForLaunches(context, mainWindow)
 
   const { registerAccelerators, unregisterAccelerators } = createAccelerators(context, mainWindow)
+  const limitPrint = createPrintLimit(store, mainWindow)
   app.on('focusChanged', (focused) => {
+    limitPrint(focused)
     mainWindow.post('main->renderer:active', focused)
     if (focused) registerAccelerators()
     else unregisterAccelerators()

@@ -3,6 +3,7 @@ import type { HeaderRewriter } from '../web'
 import { rewriteHeaders, routePageRequests } from './interception'
 import { COOKIE_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
 import { refuseOtherPages } from './otherPages'
+import { watchPrintPreview } from './printPreview'
 
 const PERMISSIONS = ['camera', 'microphone', 'geolocation', 'clipboard-read']
 
@@ -11,6 +12,7 @@ export interface BrowserSession {
   topFrameId: string
   windowId: number
   toggleDevTools(): Promise<void>
+  isPrinting(): boolean
 }
 
 interface SessionOptions {
@@ -18,6 +20,7 @@ interface SessionOptions {
   rewriter: HeaderRewriter | null
   isDevelopment: boolean
   openLink(url: string): void
+  onFocusChanged(focused: boolean): void
   onClosed(): void
   onCrashed(): void
 }
@@ -25,7 +28,7 @@ interface SessionOptions {
 /** Takes over the browser's one window, and sees to it that there is never another. */
 export async function takeOverWindow(
   browser: Browser,
-  { token, rewriter, isDevelopment, openLink, onClosed, onCrashed }: SessionOptions,
+  { token, rewriter, isDevelopment, openLink, onFocusChanged, onClosed, onCrashed }: SessionOptions,
 ): Promise<BrowserSession> {
   const target = await browser.waitForTarget((each) => each.url() === ORIGIN + LAUNCH_PATH)
   const [page, root] = await Promise.all([
@@ -42,6 +45,7 @@ export async function takeOverWindow(
   browser.on('targetdestroyed', (destroyed) => destroyed === target && onClosed())
   page.on('Inspector.targetCrashed', onCrashed)
   page.on('Page.windowOpen', ({ url }) => openLink(url))
+  const isPrinting = watchPrintPreview(root, onFocusChanged)
   const toggleDevTools = await refuseOtherPages(root, {
     windowTargetId: topFrameId,
     isDevelopment,
@@ -64,5 +68,5 @@ export async function takeOverWindow(
         .catch((error) => console.warn(`Could not grant "${name}":`, error)),
     ),
   ])
-  return { page, topFrameId, windowId, toggleDevTools }
+  return { page, topFrameId, windowId, toggleDevTools, isPrinting }
 }

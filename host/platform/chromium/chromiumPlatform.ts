@@ -67,6 +67,7 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
         rewriter,
         isDevelopment: options.devTools,
         openLink,
+        onFocusChanged,
         onClosed,
         onCrashed,
       })

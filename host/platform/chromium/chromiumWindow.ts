@@ -144,6 +144,9 @@ export class ChromiumWindow implements AppWindow {
   isDocumentEdited = () => this.edited
   setDocumentEdited = (edited: boolean) => void (this.edited = edited)
   show(): void {}
+  endPrint(): void {
+    if (this.session?.isPrinting()) this.command(this.session.page.send('Page.reload'))
+  }
   flashFrame(): void {}
   replaceMisspelling(): void {}
 }

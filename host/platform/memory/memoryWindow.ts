@@ -11,6 +11,7 @@ export class MemoryWindow implements AppWindow {
   edited = false
   flashing = false
   devToolsOpen = false
+  printEnded = false
   overlay: TitleBarOverlay | null = null
   pointer: Point | null = null
   placement: 'normal' | 'minimized' | 'maximized' = 'normal'
@@ -34,6 +35,7 @@ export class MemoryWindow implements AppWindow {
   setTitleBarOverlay = (overlay: TitleBarOverlay) => void (this.overlay = overlay)
   cursorPoint = async () => this.pointer
   replaceMisspelling = (word: string) => void this.replacements.push(word)
+  endPrint = () => void (this.printEnded = true)
   toggleDevTools = () => void (this.devToolsOpen = !this.devToolsOpen)
 
   close(): void {
