@@ -2,6 +2,7 @@ import { pbkdf2Sync } from 'node:crypto'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
+import { chooseImport, watchNotices } from '../data/dataTab'
 import { EntryEditor, startEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import { expect, ORIGIN, test, type App } from '../harness'
@@ -24,13 +25,27 @@ async function enterPasscode(page: Page, passcode: string) {
 async function stayAwayForAMinute(app: App) {
   await app.setFocused(false)
   await expect(app.page.locator('body')).toHaveClass(/windowFocusStateInactive/)
-  const loadedAnew = app.page.waitForEvent('load')
   await app.page.evaluate(() => {
     const { now } = Date
     Date.now = () => now() + 60_000
   })
+  await expect(passcodeField(app.page)).toBeVisible()
+}
+
+async function untilLocked(app: App) {
+  const loadedAnew = app.page.waitForEvent('load')
+  await stayAwayForAMinute(app)
   await loadedAnew
   await expect(passcodeField(app.page)).toBeFocused()
+}
+
+async function countEntries(): Promise<number> {
+  const answer = <Result>(request: IDBRequest<Result>) =>
+    new Promise<Result>((resolve) => (request.onsuccess = () => resolve(request.result)))
+  const database = await answer(indexedDB.open('main'))
+  const count = await answer(database.transaction('entriesV1').objectStore('entriesV1').count())
+  database.close()
+  return count
 }
 
 /** All that a find bar, a saved page or a reader of the screen could come by. */
@@ -120,7 +135,7 @@ test.describe('with a passcode', () => {
     await button(page, 'Lockscreen Wallpaper').click()
     await expect(button(page, 'Remove Lockscreen Wallpaper')).toBeEnabled()
 
-    await stayAwayForAMinute(app)
+    await untilLocked(app)
     expect(await contentOf(page)).not.toContain('Marigold')
     await expect(page.locator('.lockWallpaper img')).toHaveJSProperty('naturalWidth', 64)
     await page.keyboard.type('1234\n')
@@ -135,14 +150,14 @@ test.describe('with a passcode', () => {
     await enterPasscode(page, '1234')
     const editor = await startEntry(app)
     await editor.type('Half a thought')
-    await stayAwayForAMinute(app)
+    await untilLocked(app)
     expect(await contentOf(page)).not.toContain('Half')
     await page.keyboard.press('Control+s')
     await enterPasscode(page, '1234')
     await expect(editor.text).toHaveText('Half a thought')
     await editor.type(', and more')
 
-    await stayAwayForAMinute(app)
+    await untilLocked(app)
     await page.close({ runBeforeUnload: true })
     expect(await app.host.exited).toBe(0)
     const restarted = await app.start()
@@ -151,6 +166,23 @@ test.describe('with a passcode', () => {
     await expect(reopened.text).toHaveText('Half a thought, and more')
     await reopened.done()
     expect(await storedRows(restarted, 'entriesV1')).toHaveLength(1)
+  })
+
+  test('an import goes on behind the lock, and is reported after it', async ({ app, page }) => {
+    await enterPasscode(page, '1234')
+    const rows = 4000
+    const notes = `date,note\n${'2024-05-01,Marigold\n'.repeat(rows)}`
+    await (await chooseImport(app, 'notes.csv', notes)).confirm.click()
+    await stayAwayForAMinute(app)
+    const count = () => page.evaluate(countEntries)
+    const early = await count()
+    expect(early).toBeLessThan(rows)
+    await expect.poll(count, { timeout: 60_000 }).toBe(rows)
+    expect(await contentOf(page)).not.toContain('Marigold')
+
+    const notices = await watchNotices(page)
+    await enterPasscode(page, '1234')
+    await notices.expectShown('File successfully imported.')
   })
 
   test('a failed reset stays locked; one that succeeds starts afresh', async ({ app, page }) => {
@@ -170,7 +202,7 @@ test.describe('with a passcode', () => {
     const restarted = await app.restart()
     await enterPasscode(restarted, '1234')
     await (await startEntry(app)).type('Unsaved text must not hold up the restart')
-    await stayAwayForAMinute(app)
+    await untilLocked(app)
     await expect(passcodeField(restarted)).toBeVisible()
     await reset(restarted)
     await expect(restarted.getByRole('heading', { name: 'Welcome to Rideva!' })).toBeVisible()

@@ -7,7 +7,8 @@ const unfinished = shallowReactive(new Set<Promise<unknown>>())
 
 /** Work that a reload would cut off. It goes on in a locked window, without its dialog. */
 export function finishWhenLocked<T>(work: Promise<T>): Promise<T> {
-  const done = () => unfinished.delete(work)
+  // Whoever waits for the work reports first how it has ended.
+  const done = () => setTimeout(() => unfinished.delete(work))
   unfinished.add(work)
   work.then(done, done)
   return work

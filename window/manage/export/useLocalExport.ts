@@ -3,6 +3,7 @@ import type { EntryV1 } from '@shared/journal/records'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
+import { finishWhenLocked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { reactive, type Ref } from 'vue'
 import { showError } from '../notices'
@@ -50,7 +51,8 @@ export function useLocalExport(
   async function saveExportedDocx(base64: string): Promise<boolean> {
     const request = { base64, name: 'file', ...saveDialogTexts('docx') }
     // Null is a cancelled save dialog, which is no failure.
-    return (await bridge.invoke('renderer->main:exportBase64', request)) !== false
+    const saved = bridge.invoke('renderer->main:exportBase64', request)
+    return (await finishWhenLocked(saved)) !== false
   }
 
   async function runFrameOutput(entries: EntryV1[]): Promise<boolean> {
@@ -72,7 +74,8 @@ export function useLocalExport(
       return false
     }
     if (job.kind !== 'zip') return runFrameOutput(entries)
-    return (await exportEntriesToZip(job.linkedAccountId, entries, job.original)) !== false
+    const archive = exportEntriesToZip(job.linkedAccountId, entries, job.original)
+    return (await finishWhenLocked(archive)) !== false
   }
 
   function fail() {

@@ -5,7 +5,7 @@ import { draftsKept } from '@window/services/host/drafts'
 import { hasUnfinishedWork, locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { keepViewedEntry } from '@window/views/list/viewerState'
-import { nextTick, watch, type Ref } from 'vue'
+import { nextTick, watch } from 'vue'
 import type { DialogManager } from '../dialogs/dialogManager'
 import { useAutoLock } from './useAutoLock'
 
@@ -18,14 +18,20 @@ function endPlayback(): void {
   if (document.pictureInPictureElement) document.exitPictureInPicture().catch(console.error)
 }
 
+interface WindowState {
+  isAway(): boolean
+  /** Whether the user has been told how all work has ended. */
+  isWorkReported(): boolean
+}
+
 /**
  * A locked window is one that has just started: it holds nothing of the journal yet. So locking
  * takes the interface down and then loads the window anew, which also ends what the browser itself
  * has open, such as its find bar or a print preview.
  */
-export function useLock(dialogs: DialogManager, windowFocused: Ref<boolean>) {
+export function useLock(dialogs: DialogManager, { isAway, isWorkReported }: WindowState) {
   const store = useMainStore()
-  const isBusy = () => syncRunning.value || hasUnfinishedWork()
+  const mayReload = () => !syncRunning.value && !hasUnfinishedWork() && isWorkReported()
 
   async function lock(): Promise<void> {
     if (locked.value) return
@@ -35,7 +41,7 @@ export function useLock(dialogs: DialogManager, windowFocused: Ref<boolean>) {
     dialogs.closeAll()
     await nextTick()
     // A reload under someone who is back already would swallow half a passcode.
-    if (isBusy()) await until(() => isBusy() || windowFocused.value).toBe(false)
+    if (!mayReload()) await until(() => mayReload() && isAway()).toBe(true)
     await draftsKept()
     if (locked.value) location.reload()
   }
@@ -48,7 +54,7 @@ export function useLock(dialogs: DialogManager, windowFocused: Ref<boolean>) {
   }
 
   useAutoLock(
-    () => windowFocused.value || locked.value,
+    () => !isAway() || locked.value,
     () => void lock(),
   )
   watch(locked, tellHost)

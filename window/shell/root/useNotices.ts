@@ -3,6 +3,7 @@ import { accountService } from '@window/accounts/accountService'
 import { AppEvent, bus } from '@window/services/bus'
 import { useHostMessage } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
+import { locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { watch } from 'vue'
 
@@ -19,10 +20,12 @@ export function useNotices(): void {
   })
 
   watch(useOnline(), async (online) => {
-    bus.emit(AppEvent.SHOW_APP_WHISPER, {
-      type: online ? 'success' : 'error',
-      message: t(online ? 'profile.deviceOnline' : 'profile.deviceOffline'),
-    })
+    if (!locked.value) {
+      bus.emit(AppEvent.SHOW_APP_WHISPER, {
+        type: online ? 'success' : 'error',
+        message: t(online ? 'profile.deviceOnline' : 'profile.deviceOffline'),
+      })
+    }
     await accountService.refreshIdToken()
   })
 }

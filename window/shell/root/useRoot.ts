@@ -18,6 +18,7 @@ import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
 import { useBodyState } from './useBodyState'
 import { useHarmlessFocus } from './useHarmlessFocus'
+import { useHeldNotices } from './useHeldNotices'
 import { useLock } from './useLock'
 import { useNotices } from './useNotices'
 import { setDockMenu, useWindowActions } from './windowActions'
@@ -37,7 +38,11 @@ export function useRoot(dialogs: DialogManager) {
   registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
   useBodyState(() => windowFocused.value)
   useHarmlessFocus()
-  const { lockAtStart } = useLock(dialogs, windowFocused)
+  const heldNotices = useHeldNotices(journalVisible)
+  const { lockAtStart } = useLock(dialogs, {
+    isAway: () => !windowFocused.value,
+    isWorkReported: () => heldNotices.length === 0,
+  })
   useNotices()
   useSyncRequests()
   useWindowActions({

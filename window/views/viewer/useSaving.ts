@@ -1,6 +1,7 @@
 import type { SaveOutcome } from '@shared/channels/files'
 import { AppEvent, bus } from '@window/services/bus'
 import type { MessageKey } from '@window/services/i18n'
+import { finishWhenLocked } from '@window/services/lock'
 import { ref } from 'vue'
 
 export function reportFailure(error: unknown, messageKey: MessageKey): void {
@@ -15,7 +16,7 @@ export function useSaving() {
   async function save(write: () => Promise<SaveOutcome>): Promise<void> {
     saving.value = true
     try {
-      const written = await write()
+      const written = await finishWhenLocked(write())
       if (written === null) return
       bus.emit(AppEvent.SHOW_APP_WHISPER, {
         type: written ? 'success' : 'error',
