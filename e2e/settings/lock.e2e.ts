@@ -1,8 +1,9 @@
 import { pbkdf2Sync } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { chooseImport, watchNotices } from '../data/dataTab'
+import { chooseImport, openItem, watchNotices } from '../data/dataTab'
 import { EntryEditor, startEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import { expect, ORIGIN, test, type App } from '../harness'
@@ -183,6 +184,26 @@ test.describe('with a passcode', () => {
     const notices = await watchNotices(page)
     await enterPasscode(page, '1234')
     await notices.expectShown('File successfully imported.')
+  })
+
+  test('a Word file that the lock has interrupted is made after it', async ({ app, page }) => {
+    await enterPasscode(page, '1234')
+    await seedEntries(page, [{ date: Date.now(), text: '<p>Marigold</p>' }])
+    const target = join(app.files, 'journal.docx')
+    await app.answerDialog(target)
+    const dialog = await openItem(page, 'Export to DOCX')
+    const frames = '**/ziduruve3/preview/index.html*'
+    await page.route(frames, () => {})
+    await dialog.getByRole('button', { name: 'Next' }).click()
+    await expect(page.locator('#exporter')).toBeAttached()
+    await stayAwayForAMinute(app)
+    await expect(page.locator('iframe')).toHaveCount(0)
+    expect(existsSync(target)).toBe(false)
+
+    await page.unroute(frames)
+    await enterPasscode(page, '1234')
+    await expect.poll(() => existsSync(target), { timeout: 60_000 }).toBe(true)
+    await expect(page.getByRole('dialog')).toHaveCount(0)
   })
 
   test('a failed reset stays locked; one that succeeds starts afresh', async ({ app, page }) => {

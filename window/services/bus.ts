@@ -25,6 +25,16 @@ export interface OpenTimelinePayload {
   mediaFileId?: string | number | null
 }
 
+/** What a print or a Word file of a first-generation journal is to hold. */
+export interface ExportChoices {
+  linkedAccountId: string
+  kind: 'print' | 'docx' | 'zip'
+  /** The one entry to export; without it, dates and tags choose. */
+  jId?: string
+  dates: Date[]
+  tagIds: number[]
+}
+
 export type AppEventPayloads = {
   SIGN_IN: undefined
   CANCEL_SIGN_IN: undefined
@@ -47,6 +57,8 @@ export type AppEventPayloads = {
   SHOW_APP_SNACKBAR: ToastMessage
   /** `source` is "default" for the local journal, else the journal's `src`. */
   OPEN_MOVE_TO_CLOUD_DIALOG: { source: string; linkedAccountId: string }
+  /** An export that the lock has interrupted, to be made after it. */
+  REPEAT_EXPORT: ExportChoices
   SHOW_SETTINGS_WHISPER: ToastMessage
   HANDLE_EDITOR_METADATA: PickedMetadata
   OPEN_DECRYPT_CLOUD: undefined
@@ -74,6 +86,7 @@ export const AppEvent = {
   SHOW_APP_WHISPER: 'SHOW_APP_WHISPER',
   SHOW_APP_SNACKBAR: 'SHOW_APP_SNACKBAR',
   OPEN_MOVE_TO_CLOUD_DIALOG: 'OPEN_MOVE_TO_CLOUD_DIALOG',
+  REPEAT_EXPORT: 'REPEAT_EXPORT',
   SHOW_SETTINGS_WHISPER: 'SHOW_SETTINGS_WHISPER',
   HANDLE_EDITOR_METADATA: 'HANDLE_EDITOR_METADATA',
   OPEN_DECRYPT_CLOUD: 'OPEN_DECRYPT_CLOUD',

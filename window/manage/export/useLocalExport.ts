@@ -1,11 +1,12 @@
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { EntryV1 } from '@shared/journal/records'
+import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
-import { finishWhenLocked } from '@window/services/lock'
+import { finishWhenLocked, locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
-import { reactive, type Ref } from 'vue'
+import { onScopeDispose, reactive, type Ref } from 'vue'
 import { showError } from '../notices'
 import { saveDialogTexts } from '../saveDialogTexts'
 import { defaultDateRange, wholeDays } from '../selection/dateRange'
@@ -25,6 +26,8 @@ export function useLocalExport(
 ) {
   const store = useMainStore()
   const { preparePrint, makeDocx } = useExporterFrame(frame)
+  /** What is still being made in the frame goes with it. */
+  let isInFrame = false
 
   const job = reactive({
     linkedAccountId: LOCAL_JOURNAL_ID,
@@ -56,11 +59,12 @@ export function useLocalExport(
   }
 
   async function runFrameOutput(entries: EntryV1[]): Promise<boolean> {
-    job.showsFrame = true
+    job.showsFrame = isInFrame = true
     const unit = store.userInfo?.temperatureUnit ?? 'celsius'
     const html = await buildExporterDocument(await loadExportMedia(entries), unit)
     if (job.kind === 'docx') {
       const base64 = await makeDocx(html)
+      isInFrame = false
       return shown.value && saveExportedDocx(base64)
     }
     const print = await preparePrint(html)
@@ -95,9 +99,17 @@ export function useLocalExport(
       console.error('Export:', error)
       fail()
     } finally {
+      isInFrame = false
       job.busy = false
     }
   }
+
+  onScopeDispose(() => {
+    if (!isInFrame || !locked.value) return
+    shown.value = false
+    const { linkedAccountId, kind, jId, dates, tagIds } = job
+    bus.emit(AppEvent.REPEAT_EXPORT, { linkedAccountId, kind, jId, dates, tagIds })
+  })
 
   return { job, collectExportEntries }
 }

@@ -1,6 +1,7 @@
 import type { RestoredJournal } from '@shared/channels/journal'
 import type { KeptEntry } from '@window/editor/keptEntry'
-import type { AppEventPayloads, EditorTemplate } from '@window/services/bus'
+import type { ExportKind } from '@window/manage/export/exportKinds'
+import type { AppEventPayloads, EditorTemplate, ExportChoices } from '@window/services/bus'
 import type { Component } from 'vue'
 
 /** The dialogs that the root view owns, with what each one's `open` receives. */
@@ -19,6 +20,12 @@ export interface DialogArguments {
     entryId: string | number | null,
     template: EditorTemplate | null,
     kept?: KeptEntry,
+  ]
+  exporter: [
+    journal: { linkedAccountId: string },
+    kind: ExportKind,
+    jId: string | undefined,
+    interrupted: ExportChoices,
   ]
   whatsAppJournal: []
   verifyEmail: []
@@ -56,6 +63,12 @@ export const globalDialogs: Record<DialogName, GlobalDialog> = {
     opens: 'method',
     load: () => import('@window/editor/EditorDialog.vue'),
     props: ['showSystemBar'],
+  },
+
+  /** Only for what the lock has interrupted. Otherwise whoever offers an export mounts its dialog. */
+  exporter: {
+    opens: 'method',
+    load: () => import('@window/manage/export/ExportGoogleDrivePickerDialog.vue'),
   },
 
   // Accounts and sync

@@ -4,6 +4,7 @@ import {
   type AppEventPayloads,
   type EditorTemplate,
 } from '@window/services/bus'
+import { finishWhenLocked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import type { DialogManager } from '../dialogs/dialogManager'
 
@@ -52,6 +53,10 @@ export function registerBusListeners(
   useBusEvent(AppEvent.OPEN_WHATSAPP_JOURNAL_DIALOG, () => open('whatsAppJournal'))
   useBusEvent(AppEvent.OPEN_SYNC_VIEW_DIALOG, openSyncViewOrSignIn)
   useBusEvent(AppEvent.OPEN_MOVE_TO_CLOUD_DIALOG, openMoveToCloud)
+  useBusEvent(AppEvent.REPEAT_EXPORT, (interrupted) => {
+    const { kind, jId } = interrupted
+    void finishWhenLocked(open('exporter', interrupted, kind, jId, interrupted))
+  })
   useBusEvent(AppEvent.VERIFY_EMAIL, async () => {
     const dialog = await dialogs.instance('verifyEmail')
     dialog?.reloadDialog?.()
