@@ -3,7 +3,7 @@ import type { PublicConfig, Settings } from '@shared/config/publicConfig'
 import type { DesktopPlatform } from '../platform/desktopPlatform'
 import type { AppWindow } from '../platform/window'
 import type { Channels } from './channels'
-import type { WindowLock } from './window/windowLock'
+import type { WindowLock } from './windowLock'
 
 export interface SecretsProvider {
   version: string

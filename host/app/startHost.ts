@@ -24,7 +24,7 @@ import { MainWindow } from './window/mainWindow'
 import { servePages } from './window/pages'
 import { createPrintLimit } from './window/printLimit'
 import { createSignalHandler } from './window/signals'
-import { WindowLock } from './window/windowLock'
+import { WindowLock } from './windowLock'
 
 type Hook = () => Promise<void>
 

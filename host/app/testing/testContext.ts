@@ -6,7 +6,7 @@ import { MemoryWindow } from '../../platform/memory/memoryWindow'
 import type { WindowOptions } from '../../platform/window'
 import { Channels } from '../channels'
 import type { HostContext } from '../context'
-import { WindowLock } from '../window/windowLock'
+import { WindowLock } from '../windowLock'
 
 /** A context on the in-memory platform, for testing one feature by itself. */
 export function createTestContext(settings: Settings = {}) {
