@@ -54,6 +54,8 @@ export interface EntryContent {
   /** By the names of the row's fields. */
   fields: Record<string, unknown>
   tags: string[]
+  /** As in `EntryV1`. */
+  photos?: string[]
   dateModified: number | string
   /** Set while nobody knows whether the upload of this content has arrived. */
   uploadId?: string
@@ -103,6 +105,11 @@ export interface EntryV1 extends EntryBase {
   weatherPlace: string
   label: string
   folder: string
+  /**
+   * The names of a Google Drive entry's media, also of those that have not arrived here. Earlier
+   * releases left it out.
+   */
+  photos?: string[]
 }
 
 /** Dates are ISO-8601 texts; absent values are null. */

@@ -32,9 +32,13 @@ const GROUPS: Group[] = [
 const fieldsOf = ({ by, along = [] }: Group) => [...by, ...along]
 const FIELDS = new Set(GROUPS.flatMap(fieldsOf))
 
-export function contentOf(row: Pick<Row, 'dateModified'>, tags: string[]): EntryContent {
+export function contentOf(
+  row: Pick<Row, 'dateModified'> & Pick<EntryV1, 'photos'>,
+  tags: string[],
+): EntryContent {
   const fields = Object.entries(row).filter(([field]) => FIELDS.has(field))
-  return { fields: Object.fromEntries(fields), tags, dateModified: row.dateModified }
+  const { dateModified, photos } = row
+  return { fields: Object.fromEntries(fields), tags, dateModified, ...(photos && { photos }) }
 }
 
 /** Here a 0 and a -1 are values. */
@@ -114,6 +118,10 @@ function seenUntilNow(row: Row, tags: string[]): EntryContent[] {
   return withState(seen, { ...contentOf(row, tags), isDraft: true })
 }
 
+/** Whether the entry had the tag before it was changed here. */
+export const isBasedOnTag = ({ seen }: Row, title: string) =>
+  Boolean(seen?.[0]?.tags.includes(title))
+
 /** For a save or a star. `row` and `tags` are from before it. */
 export function changedHere(row: Row, tags: string[]) {
   const isLocal = row.linkedAccountId === LOCAL_JOURNAL_ID
@@ -159,6 +167,12 @@ export function knewContent(deletion: TrashV1 | TrashV2, content: EntryContent):
   return Boolean(deletion.seen?.includes(digestOf(content)))
 }
 
+/** What was added and removed here, one by one, in their list. */
+function mergeLists(base: string[] = [], mine: string[] = [], theirs: string[]): string[] {
+  const { add, remove } = diffLists(base, mine)
+  return [...new Set([...theirs.filter((item) => !remove.includes(item)), ...add])]
+}
+
 /** Which of the states that this device knows the server's entry goes back to. */
 function baseOf(seen: EntryContent[], theirs: EntryContent, uploadIds: readonly string[]) {
   const arrived = seen.findLast(({ uploadId = '' }) => uploadIds.includes(uploadId))
@@ -191,16 +205,18 @@ export function mergeWithServer(
   const keepsTheirText = !!theirs.fields.text && isOwn(TEXT) && !isSame(TEXT, base, theirs)
   const own = GROUPS.filter((group) => isOwn(group) && !(group === TEXT && keepsTheirText))
   const ownFields = own.flatMap(fieldsOf).filter((field) => field in mine.fields)
-  const { add, remove } = diffLists(base.tags, mine.tags)
+  const photos = theirs.photos && mergeLists(base.photos, mine.photos, theirs.photos)
   const merged: EntryContent = {
     fields: {
       ...theirs.fields,
       ...Object.fromEntries(ownFields.map((field) => [field, mine.fields[field]])),
     },
-    tags: [...new Set([...theirs.tags.filter((tag) => !remove.includes(tag)), ...add])],
+    tags: mergeLists(base.tags, mine.tags, theirs.tags),
     dateModified: mine.dateModified,
+    ...(photos && { photos }),
   }
-  const isChanged = !isSameContent(merged, theirs)
+  const isChanged =
+    !isSameContent(merged, theirs) || photos?.toSorted().join() !== theirs.photos?.toSorted().join()
   return {
     content: isChanged ? merged : theirs,
     isChanged,

@@ -14,7 +14,10 @@ export interface DriveItem {
   /** Null once the file is deleted. */
   bytes: Buffer | null
   appProperties?: Record<string, string>
+  createdTime?: string
 }
+
+type Metadata = Pick<DriveItem, 'appProperties' | 'createdTime'>
 
 /** The application-data folder of one Google account. As on Drive, names need not be unique. */
 export class AppDataFolder {
@@ -32,23 +35,15 @@ export class AppDataFolder {
     return file?.bytes ? { ...file, bytes: file.bytes } : refuse('notFound', 404)
   }
 
-  create(
-    name: string,
-    mimeType: string,
-    bytes: Buffer,
-    metadata: Pick<DriveItem, 'appProperties'> = {},
-  ): DriveItem {
+  create(name: string, mimeType: string, bytes: Buffer, metadata: Metadata = {}): DriveItem {
     const id = `gfile${this.ids.length + 1}`
     this.ids.push(id)
-    return this.log.put({ ...metadata, id, name, mimeType, bytes, version: 1 })
+    const createdTime = new Date().toISOString()
+    return this.log.put({ createdTime, ...metadata, id, name, mimeType, bytes, version: 1 })
   }
 
   /** Null deletes the file. */
-  replace(
-    id: string,
-    bytes: Buffer | null,
-    metadata: Pick<DriveItem, 'appProperties'> = {},
-  ): DriveItem {
+  replace(id: string, bytes: Buffer | null, metadata: Metadata = {}): DriveItem {
     const file = this.file(id)
     const appProperties = { ...file.appProperties, ...metadata.appProperties }
     return this.log.put({ ...file, bytes, appProperties, version: file.version + 1 })
@@ -57,7 +52,7 @@ export class AppDataFolder {
 
 interface Upload {
   id?: string
-  metadata: Pick<DriveItem, 'appProperties'> & { name?: string; parents?: string[] }
+  metadata: Metadata & { name?: string; parents?: string[] }
   contentType: string
 }
 
@@ -93,12 +88,13 @@ export class GoogleDrive {
     })
   }
 
-  private describe({ id, name, mimeType, version, bytes, appProperties }: DriveItem) {
+  private describe(item: DriveItem) {
+    const { id, name, mimeType, version, bytes, appProperties, createdTime } = item
     const hasThumbnail = mimeType.startsWith('image/')
     const link = `${this.server.origin}${GOOGLE_PREFIX}/thumbnails/${id}=s220`
     const thumbnailLink = hasThumbnail ? link : undefined
     const size = String(bytes?.length)
-    const file = { id, name, mimeType, version: String(version), size, appProperties }
+    const file = { id, name, mimeType, version: String(version), size, appProperties, createdTime }
     return { ...file, hasThumbnail, thumbnailLink }
   }
 
@@ -149,8 +145,8 @@ export class GoogleDrive {
     const store = (folder: AppDataFolder, { id, metadata, contentType }: Upload, bytes: Buffer) => {
       if (id) return this.describe(folder.replace(id, bytes, metadata))
       if (metadata.parents?.[0] !== 'appDataFolder') refuse('insufficientScopes', 403)
-      const { name = 'Untitled', appProperties } = metadata
-      return this.describe(folder.create(name, contentType, bytes, { appProperties }))
+      const { name = 'Untitled', ...properties } = metadata
+      return this.describe(folder.create(name, contentType, bytes, properties))
     }
     const begin = (folder: AppDataFolder, request: Received, id: string) => {
       if (request.url.searchParams.get('uploadType') === 'multipart') {

@@ -24,6 +24,14 @@ function fieldsOf(linkedAccountId: string, input: EntryInput) {
   }
 }
 
+/** With the list of its media, which earlier releases did not keep. The local journal needs none. */
+async function withPhotos(db: JournalDatabase, entry: EntryV1): Promise<EntryV1> {
+  const { linkedAccountId, jId } = entry
+  if (!linkedAccountId || entry.photos) return entry
+  const files = await mediaFilesOfEntryV1(db, linkedAccountId, jId)
+  return { ...entry, photos: files.map(({ name }) => name) }
+}
+
 /**
  * Creates an entry (`jId` null) or updates one, and gives its `jId`. An entry that the sync
  * deleted while it was being edited is created again rather than lost. New files are stored
@@ -44,13 +52,18 @@ export async function saveEntryV1(
   await db.transaction('rw', tables, async () => {
     if (precondition) await precondition()
     const tagWordIds = await tagIdsV1(db, linkedAccountId, input.tags)
-    const stored = jId ? await db.entriesV1.get({ linkedAccountId, jId }) : undefined
+    const row = jId ? await db.entriesV1.get({ linkedAccountId, jId }) : undefined
+    const stored = row && (await withPhotos(db, row))
+    const newNames = newFiles.map(({ name }) => name)
     if (stored) {
+      const removedNames = removed.map(({ name }) => name)
+      const left = stored.photos?.filter((name) => !removedNames.includes(name))
+      const photos = left && [...left, ...newNames]
       const standing = changedHere(stored, await tagTitlesV1(db, stored))
-      await db.entriesV1.put({ ...stored, ...fields, ...standing, tagWordIds })
+      await db.entriesV1.put({ ...stored, ...fields, ...standing, photos, tagWordIds })
     } else {
       // Another device may have brought back what the sync deleted here.
-      const standing = jId ? NEVER_SEEN : NEW_HERE
+      const standing = { ...(jId ? NEVER_SEEN : NEW_HERE), photos: newNames }
       await db.entriesV1.add({
         ...NEW_ENTRY,
         ...fields,
@@ -93,6 +106,7 @@ export function copyEntryV1ToAccount(
       googleFId: '',
       synced: SyncState.NOT_SYNCED,
       seen: undefined,
+      photos: undefined,
       offered: undefined,
       version: -1,
       tagWordIds: await tagIdsV1(db, linkedAccountId, await tagTitlesV1(db, source)),

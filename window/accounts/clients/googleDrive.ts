@@ -156,17 +156,24 @@ export class GoogleDriveClient {
 
   /** Null when the file is gone. Drive makes a copy of at most `pixels` of some pictures. */
   async details(id: string, pixels = 0) {
-    const details = z.object({ size: optional(number), thumbnailLink: optional(z.string()) })
+    const details = z.object({
+      size: optional(number),
+      thumbnailLink: optional(z.string()),
+      createdTime: optional(z.string()),
+    })
     const file = await this.read(urlOf(PATHS.files, id), details, {
-      query: { fields: 'size,thumbnailLink' },
+      query: { fields: 'size,thumbnailLink,createdTime' },
     }).catch(nullWhenGone)
     const reducedCopyUrl = file?.thumbnailLink?.replace(/(=s\d+)?$/, `=s${pixels}`)
-    return file && { size: file.size, reducedCopyUrl }
+    return file && { size: file.size, createdTime: file.createdTime, reducedCopyUrl }
   }
 
   /** Creates a file. One that is there already, after a create whose answer was lost, is replaced. */
-  write(name: string, content: Blob): Promise<DriveFile> {
-    return withRetry(async () => this.upload(name, content, await this.find(name)), this.pacing)
+  write(name: string, content: Blob, createdTime: Date): Promise<DriveFile> {
+    return withRetry(async () => {
+      const known = await this.find(name)
+      return this.upload(name, content, known, known ? {} : { createdTime })
+    }, this.pacing)
   }
 
   /**

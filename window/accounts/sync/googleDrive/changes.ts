@@ -86,17 +86,36 @@ async function takeRemoval(run: JournalRun, googleFId: string, afterCommit: Afte
   }
 }
 
+/** The account can be linked anew over entries that are here, without its place in the changes. */
+async function takeMissedRemovals(
+  run: JournalRun,
+  drive: GoogleDriveClient,
+  listed: ReadonlySet<string>,
+): Promise<void> {
+  const { db, linkedAccountId } = run
+  for (const table of [db.entriesV1, db.mediaFilesV1]) {
+    const rows: { googleFId: string }[] = await table.where({ linkedAccountId }).toArray()
+    for (const { googleFId } of rows) {
+      if (!googleFId || listed.has(googleFId) || (await drive.describe(googleFId))) continue
+      await run.transaction((afterCommit) => takeRemoval(run, googleFId, afterCommit))
+    }
+  }
+}
+
 /** A journal's first run. Gives the place in the change list from before the listing began. */
 export async function listAllFiles(run: JournalRun, drive: GoogleDriveClient): Promise<string> {
   const pageToken = await drive.startPageToken()
+  const listed = new Set<string>()
   let nextPageToken: string | undefined
   do {
     const page = await drive.list(nextPageToken)
     await run.transaction(async () => {
       for (const file of page.files) await enqueue(run, asQueued(file))
     })
+    for (const { id } of page.files) listed.add(id)
     nextPageToken = page.nextPageToken
   } while (nextPageToken)
+  await takeMissedRemovals(run, drive, listed)
   await run.saveState({ pageToken })
   return pageToken
 }

@@ -9,6 +9,7 @@ import {
   NEVER_SEEN,
   sending,
 } from '@shared/journal/standing'
+import { parseMediaFileV1Name } from '@shared/journal/ids'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '@shared/journal/tags'
 import { copyEntryV1ToAccount } from '@shared/journal/v1/entries'
 import { entryV1ToJson } from '@shared/journal/v1/json'
@@ -62,9 +63,9 @@ async function clearOlderFile(
       await addFurtherEntry(run, { ...older, tagWordIds })
     }
     if (merged.isChanged) {
-      const { fields, tags: allTags } = merged.content
+      const { fields, photos, tags: allTags } = merged.content
       const tagWordIds = await tagIdsV1(db, linkedAccountId, allTags)
-      await db.entriesV1.update(jId, { ...fields, ...changedHere(local, tags), tagWordIds })
+      await db.entriesV1.update(jId, { ...fields, ...changedHere(local, tags), photos, tagWordIds })
     }
     return true
   })
@@ -170,15 +171,25 @@ async function catchUp(
     const tags = await tagTitlesV1(db, local)
     const merged = mergeWithServer(local, tags, theirs, uploadIdsOf(file))
     if (merged.isConflict) await addFurtherEntry(run, local)
-    const { fields, dateModified } = merged.content
+    const { fields, photos, dateModified } = merged.content
     await db.entriesV1.put({
-      ...{ ...local, ...fields, dateModified: Number(dateModified) },
+      ...{ ...local, ...fields, photos, dateModified: Number(dateModified) },
       ...(merged.isChanged ? { seen: [theirs] } : IN_STEP),
       ...place,
       tagWordIds: await tagIdsV1(db, linkedAccountId, merged.content.tags),
     })
     await deleteUnusedTags(db, 'V1', local.tagWordIds)
   })
+}
+
+/** Also those that have not arrived here. Earlier releases only queued them. */
+async function photosOf(run: JournalRun, { jId, photos }: EntryV1, here: string[]) {
+  const isAwaited = ({ name }: FileToDownloadV1) => parseMediaFileV1Name(name).jId === jId
+  const awaited = async () => {
+    const files = (await queuedFiles(run)).filter((file) => !isEntryFile(file) && isAwaited(file))
+    return files.map(({ name }) => name)
+  }
+  return [...new Set([...here, ...(photos ?? (await awaited()))])].sort()
 }
 
 async function uploadEntry(
@@ -189,10 +200,12 @@ async function uploadEntry(
 ): Promise<void> {
   if (attempts === 0) throw new Error(`${jId} keeps changing on Drive`)
   const { db, linkedAccountId } = run
-  const snapshot = async () => ({
-    entry: await db.entriesV1.get(jId),
-    json: await entryV1ToJson(db, linkedAccountId, jId),
-  })
+  const snapshot = async () => {
+    const entry = await db.entriesV1.get(jId)
+    const json = await entryV1ToJson(db, linkedAccountId, jId)
+    if (entry && json) json.photos = await photosOf(run, entry, json.photos)
+    return { entry, json }
+  }
   const snapshotToSend = await run.transaction(async () => {
     const { entry, json } = await snapshot()
     if (!json || entry?.synced !== SyncState.NOT_SYNCED) return undefined
@@ -223,7 +236,10 @@ async function uploadEntry(
       return void (await db.trashesV1.add({ ...key, jId, name, seen: deletion?.seen }))
     }
     const isSame = JSON.stringify(now.json) === JSON.stringify(json)
-    const standing = isSame ? IN_STEP : { seen: [contentOf(sent, json.tags)] }
+    const { photos } = json
+    const standing = isSame
+      ? { ...IN_STEP, photos }
+      : { seen: [contentOf({ ...sent, photos }, json.tags)] }
     await db.entriesV1.update(jId, { ...key, ...standing })
   })
 }

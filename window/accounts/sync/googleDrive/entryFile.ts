@@ -36,6 +36,7 @@ const entryFile = z.object({
   music_title: text,
   music_artist: text,
   weather: weather.catch(() => weather.parse({})),
+  photos: z.array(z.string()).catch([]),
   tags: z.array(z.string()).catch([]),
   type: z.enum(['html', 'markdown', '']).catch(''),
 })
@@ -47,6 +48,7 @@ function parseEntryFile(content: string) {
   const fields = {
     ...{ timezone, address, label, folder, sentiment, favourite, mood, type },
     text: json.text,
+    photos: json.photos,
     previewText: json.preview_text || previewOf(json.text, type),
     dateOfJournal: json.date_journal,
     dateModified: json.date_modified || json.date_journal,

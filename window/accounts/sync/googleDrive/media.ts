@@ -12,26 +12,28 @@ const REDUCED_COPY_PIXELS = 1080
 
 const folderOf = (run: JournalRun) => ['mediaFilesV1', run.linkedAccountId]
 
-/** Puts the file into the store and tells in which form; null when Drive no longer has it. */
+/** Puts the file into the store. Gives what its row tells of that; null when Drive has it no more. */
 async function fetchFile(
   run: JournalRun,
   drive: GoogleDriveClient,
   { googleFId, name, mimeType, hasThumbnail }: FileToDownloadV1,
-): Promise<CompressedState | null> {
+): Promise<{ compressed: CompressedState; uploadDate?: Date } | null> {
   // The host's download tells only that it failed. This tells why, and renews an expired token.
   const details = await drive.details(googleFId, REDUCED_COPY_PIXELS)
   if (!details) return null
+  // An entry shows its media in this order, which is to be the same on every device.
+  const added = details.createdTime ? { uploadDate: new Date(details.createdTime) } : {}
   const request = { prefixes: folderOf(run), name, headers: await drive.authorization() }
   const persist = (url: string, expected: StoreFields) =>
     run.askStore('persistResource', { ...request, url, ...expected })
 
   const reducedUrl = mimeType === MediaMimeType.JPEG && hasThumbnail && details.reducedCopyUrl
   if (reducedUrl && (await persist(reducedUrl, { isPicture: true }))) {
-    return CompressedState.COMPRESSED_YES
+    return { compressed: CompressedState.COMPRESSED_YES, ...added }
   }
   const { size } = details
   if (await persist(driveDownloadUrl(googleFId), { size })) {
-    return CompressedState.COMPRESSED_NOT_REQUIRED
+    return { compressed: CompressedState.COMPRESSED_NOT_REQUIRED, ...added }
   }
   throw new Error(`${name} could not be downloaded`)
 }
@@ -65,16 +67,17 @@ async function downloadFile(run: JournalRun, drive: GoogleDriveClient, file: Fil
     row?.googleFId ||
     (await isTrashed(run, file)) ||
     (row && (await markUploaded(run, row, googleFId, version)))
-  const compressed = isSettled ? null : await fetchFile(run, drive, file)
+  const fetched = isSettled ? null : await fetchFile(run, drive, file)
 
   await run.transaction(async (afterCommit) => {
     const entry = await db.entriesV1.get({ linkedAccountId, jId })
-    if (compressed !== null) {
+    if (fetched) {
       if (!entry) return afterCommit(() => run.files.deleteStored(folderOf(run), name))
       await db.mediaFilesV1.put({
-        ...{ linkedAccountId, mId, jId, googleFId, name, mimeType, version, compressed },
+        ...{ linkedAccountId, mId, jId, googleFId, name, mimeType, version },
         ext: `.${fileExtension(name)}`,
         uploadDate: row?.uploadDate ?? new Date(entry.dateOfJournal),
+        ...fetched,
         synced: SyncState.SYNCED,
       })
     }
@@ -101,7 +104,7 @@ async function uploadFile(run: JournalRun, drive: GoogleDriveClient, mId: string
   const content = new Blob([await run.environment.readMedia(media)], { type })
   const stillExists = await db.mediaFilesV1.update(mId, { offered: true })
   if (!stillExists) return
-  const file = await drive.write(name, content)
+  const file = await drive.write(name, content, row.uploadDate)
   // A photo that came too late for whoever has deleted its entry stays unsent, and brings it back.
   if (!(await drive.describe(entryFileId))) return
   if (!(await markUploaded(run, row, file.id, Number(file.version)))) {
