@@ -177,6 +177,50 @@ test('tags that are renamed or deleted on the server change here', async () => {
   expect(await here.db.tagWordsV2.count()).toBe(1)
 })
 
+test('a change by someone who has not heard of it brings no old tag back', async () => {
+  const { here, there, drive, stored } = await syncDrive()
+  for (const text of ['starred', 'edited']) await here.write(text, { tags: ['work', 'old'] })
+  await syncInTurn(here, there)
+  const [work = '', old = ''] = drive.tags.all().map((tag) => tag.id)
+  drive.renameTag(work, 'job')
+  drive.deleteTag(old)
+  const [starred, edited] = await there.entries()
+  if (!starred || !edited) throw new Error('No entries')
+  await there.star(starred)
+  await there.save(edited, 'edited again', { tags: ['work', 'old', 'new'] })
+  await syncInTurn(there, here)
+  expect(stored()).toMatchObject([{ tags: ['job'] }, { tags: ['job', 'new'] }])
+  for (const device of [here, there]) {
+    const tags = await Promise.all((await device.entries()).map((entry) => device.tagsOf(entry)))
+    expect(tags).toEqual([['job'], ['job', 'new']])
+  }
+})
+
+test('a photo that the service missed is sent again, and its entry waits for it', async () => {
+  const { here, drive, stored, server, calls } = await syncDrive()
+  await here.write('first', { added: ['a.jpg'] })
+  const { addFile } = drive
+  drive.addFile = () => undefined as never
+  await syncInTurn(here)
+  expect(await here.only()).toMatchObject({ synced: SyncState.NOT_SYNCED })
+  drive.addFile = addFile
+  await syncInTurn(here, here)
+  expect(stored()).toMatchObject([{ text: 'first', files: ['a.jpg'] }])
+  expect(await here.only()).toMatchObject({ synced: SyncState.SYNCED })
+  expect(server.received(calls.writeEntry)).toHaveLength(1)
+})
+
+test('a reply that names no tags takes none away', async () => {
+  const { here, faults, calls } = await syncDrive()
+  faults.answerOddly(calls.writeEntry, async (served) => {
+    const { data, ...reply } = (await served()) as { data: object }
+    return { ...reply, data: { ...data, tags: undefined } }
+  })
+  await here.write('first', { tags: ['work'] })
+  await syncInTurn(here)
+  expect(await here.tagsOf(await here.only())).toEqual(['work'])
+})
+
 test('a dead server is not asked about every entry, but a refused entry stops no other', async () => {
   const { here, faults, calls, server, stored } = await syncDrive()
   for (let count = 0; count < 20; count++) await here.write(`entry ${count}`)

@@ -8,13 +8,19 @@ const VARIANTS = ['small', 'medium', 'large', 'original']
 
 const folderOf = (linkedAccountId: string) => ['mediaFilesV2', accountFolder(linkedAccountId)]
 
+/** Two devices can give one position to a file each. These are then in one order on all devices. */
+function inOrder(one: MediaFileV2, other: MediaFileV2): number {
+  const [first, second] = [one, other].map((file) => file.createdAt + file.externalId)
+  return one.position - other.position || (first! < second! ? -1 : 1)
+}
+
 /** In the order of their positions. */
-export function mediaFilesOfEntryV2(
+export async function mediaFilesOfEntryV2(
   db: JournalDatabase,
   linkedAccountId: string,
   jId: number,
 ): Promise<MediaFileV2[]> {
-  return db.mediaFilesV2.where({ linkedAccountId, jId }).sortBy('position')
+  return (await db.mediaFilesV2.where({ linkedAccountId, jId }).toArray()).sort(inOrder)
 }
 
 /** A file in the store, and its place among those that were added with it. */

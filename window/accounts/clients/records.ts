@@ -108,7 +108,7 @@ export const entryReceipt: z.ZodType<EntryReceipt> = z.object({
   id: z.string().min(1),
   version: number,
   updatedAt: text.catch(''),
-  tags: listOf(remoteTag).catch([]),
+  tags: optional(listOf(remoteTag)),
   existed: readable(flag),
 })
 

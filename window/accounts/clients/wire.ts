@@ -81,7 +81,7 @@ export interface EntryReceipt {
   id: string
   version: number
   updatedAt: string
-  tags: RemoteTag[]
+  tags?: RemoteTag[]
   /** Set when the alias named an entry that was there already, which is left as it was. */
   existed?: boolean
 }

@@ -1,6 +1,12 @@
 import { SyncState } from '@shared/journal/enums'
 import type { TrashV2 } from '@shared/journal/records'
-import { changedHere, isAsSent, knewContent, knewVersion } from '@shared/journal/standing'
+import {
+  changedHere,
+  isAsSent,
+  isBasedOnTag,
+  knewContent,
+  knewVersion,
+} from '@shared/journal/standing'
 import { deleteUnusedTags, tagTitlesV2 } from '@shared/journal/tags'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { serverContentOf, upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
@@ -60,7 +66,8 @@ const removeTag: Remover = async ({ db, linkedAccountId }, { id: externalId }) =
   await db.entriesV2
     .where('tagWordIds')
     .equals(tag.id)
-    .and((entry) => !hasUnsentEdit(entry))
+    // One that was added here since is wanted all the same.
+    .and((entry) => !hasUnsentEdit(entry) || isBasedOnTag(entry, tag.title))
     .modify((entry) => void (entry.tagWordIds = entry.tagWordIds.filter((id) => id !== tag.id)))
   await db.tagWordsV2.update(tag.id, { externalId: '' })
   await deleteUnusedTags(db, 'V2', [tag.id])

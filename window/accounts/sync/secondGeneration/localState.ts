@@ -50,9 +50,32 @@ export async function detachFromServer(run: JournalRun, id: number, afterCommit:
   await db.mediaFilesV2.where({ linkedAccountId, jId: id }).modify({ uploaded: 0 })
 }
 
-/** The row of a server's tag. One of that title that was made here gets the server's id. */
-export async function matchTag({ db, linkedAccountId }: JournalRun, tag: RemoteTag) {
+/** Also where a change here is based on the tag: it would else count as removed, and another as added. */
+async function renameTag(
+  { db, linkedAccountId }: JournalRun,
+  id: number,
+  from: string,
+  to: string,
+) {
+  await db.tagWordsV2.update(id, { title: to })
+  await db.entriesV2
+    .where({ linkedAccountId, synced: SyncState.NOT_SYNCED })
+    .and(({ seen }) => Boolean(seen?.some(({ tags }) => tags.includes(from))))
+    .modify(({ seen = [] }) => {
+      for (const content of seen) {
+        content.tags = content.tags.map((title) => (title === from ? to : title))
+      }
+    })
+}
+
+/**
+ * The row of a server's tag, under the name that it has there. One of that title that was made here
+ * gets the server's id.
+ */
+export async function matchTag(run: JournalRun, tag: RemoteTag) {
+  const { db, linkedAccountId } = run
   const known = await db.tagWordsV2.get({ linkedAccountId, externalId: tag.id })
+  if (known && known.title !== tag.name) await renameTag(run, known.id, known.title, tag.name)
   if (known) return known
   const namesakes = await db.tagWordsV2.where({ linkedAccountId, title: tag.name }).toArray()
   const unnamed = namesakes.find((row) => !row.externalId)

@@ -9,14 +9,13 @@ import type { Connection } from './connection'
 import { detachFromServer, hasUnsentEdit, isTrashed, matchTag } from './localState'
 import { takeOver } from './takeOver'
 
-export function pullTags(connection: Connection): Promise<void> {
-  const { run } = connection
-  return followChanges(connection, 'tagChanges', {
+export async function pullTags(connection: Connection): Promise<true> {
+  await followChanges(connection, 'tagChanges', {
     async apply(tag) {
-      const row = tag.id && (await matchTag(run, tag))
-      if (row) await run.db.tagWordsV2.update(row.id, { title: tag.name })
+      if (tag.id) await matchTag(connection.run, tag)
     },
   })
+  return true
 }
 
 /** The alias finds an entry whose create was never answered, or that was deleted and restored. */

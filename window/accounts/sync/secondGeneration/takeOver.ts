@@ -9,9 +9,11 @@ import type { JournalRun } from '../journalRun'
 import { matchTag } from './localState'
 
 /** Brings a row up to the server's entry. What was changed here meanwhile stays, to be sent. */
-export async function takeOver(run: JournalRun, local: EntryV2 | undefined, remote: RemoteEntry) {
+export async function takeOver(run: JournalRun, row: EntryV2 | undefined, remote: RemoteEntry) {
   const { db, linkedAccountId } = run
   for (const tag of remote.tags ?? []) if (tag.id) await matchTag(run, tag)
+  // A tag that has got another name has it also in what the row is based on.
+  const local = row && (await db.entriesV2.get(row.id))
   if (local?.synced !== SyncState.NOT_SYNCED || remote.text == null) {
     return void (await upsertEntryV2FromSync(db, linkedAccountId, local, remote))
   }

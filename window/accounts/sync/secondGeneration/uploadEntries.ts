@@ -45,7 +45,7 @@ async function storeReceipt(
   run: JournalRun,
   id: number,
   sent: EntryContent,
-  { id: externalId, version, updatedAt, tags = [] }: EntryReceipt,
+  { id: externalId, version, updatedAt, tags }: EntryReceipt,
 ) {
   const { db, linkedAccountId } = run
   const now = await snapshotOf(run, id)
@@ -53,13 +53,16 @@ async function storeReceipt(
   await db.entriesV2.update(id, { externalId, version, seen: [sent] })
   if (JSON.stringify(now.content) !== JSON.stringify(sent)) return
 
-  const tagWordIds = await findOrAddTags(
-    tags,
-    (tag) => matchTag(run, tag),
-    (tag) => db.tagWordsV2.add({ linkedAccountId, externalId: tag.id, title: tag.name }),
-  )
+  const tagWordIds =
+    tags &&
+    (await findOrAddTags(
+      tags,
+      (tag) => matchTag(run, tag),
+      (tag) => db.tagWordsV2.add({ linkedAccountId, externalId: tag.id, title: tag.name }),
+    ))
   const dateModified = updatedAt || now.entry.dateModified
-  await db.entriesV2.update(id, { tagWordIds, dateModified, seen: [{ ...sent, dateModified }] })
+  const confirmed = { dateModified, seen: [{ ...sent, dateModified }] }
+  await db.entriesV2.update(id, { ...confirmed, ...(tagWordIds && { tagWordIds }) })
   await deleteUnusedTags(db, 'V2', now.entry.tagWordIds)
 }
 
@@ -115,11 +118,10 @@ export async function uploadEntries(connection: Connection): Promise<void> {
   }
 }
 
-/** An entry is SYNCED once the server has confirmed its latest save and all of its media. */
+/** An entry is SYNCED once the server has confirmed its latest save and named all of its media. */
 export function markSynced(run: JournalRun): Promise<void> {
   return run.transaction(async () => {
-    const waiting = (await unlinkedFiles(run)).filter((file) => !file.uploaded)
-    const incomplete = new Set(waiting.map((file) => file.jId))
+    const incomplete = new Set((await unlinkedFiles(run)).map((file) => file.jId))
     await notSynced(run)
       .and((entry) => !hasUnsentEdit(entry) && !incomplete.has(entry.id))
       .modify(IN_STEP)

@@ -37,3 +37,13 @@ export async function uploadMedia(connection: Connection): Promise<void> {
   const waiting = (await unlinkedFiles(run)).filter((file) => !file.uploaded)
   await run.each(StatusCode.UPLOAD_MEDIA, waiting, 2, ({ id }) => uploadFile(connection, id))
 }
+
+/** The service has had time since an earlier run to notice these, and must have missed an object. */
+export async function sendAgain({ db }: JournalRun, files: readonly MediaFileV2[]): Promise<void> {
+  const ids = files.map(({ id }) => id)
+  await db.mediaFilesV2
+    .where('id')
+    .anyOf(ids)
+    .and(({ externalId }) => !externalId)
+    .modify({ uploaded: 0 })
+}
