@@ -34,6 +34,8 @@ export type Entry = EntryV1 | EntryV2
 
 export interface Draft extends Partial<EntryInput> {
   added?: string[]
+  /** The tags that the user saw, if the save is to hold only for them. */
+  seenTags?: string[]
   removed?: (MediaFileV1 | MediaFileV2)[]
 }
 
@@ -133,10 +135,11 @@ export class Device {
     return isEntryV1(entry) ? tagTitlesV1(this.db, entry) : tagTitlesV2(this.db, entry)
   }
 
-  filesOf(entry: Entry): Promise<(MediaFileV1 | MediaFileV2)[]> {
-    return isEntryV1(entry)
-      ? mediaFilesOfEntryV1(this.db, this.id, entry.jId)
-      : mediaFilesOfEntryV2(this.db, this.id, entry.id)
+  /** In the order in which the viewer shows them. */
+  async filesOf(entry: Entry): Promise<(MediaFileV1 | MediaFileV2)[]> {
+    if (!isEntryV1(entry)) return mediaFilesOfEntryV2(this.db, this.id, entry.id)
+    const files = await mediaFilesOfEntryV1(this.db, this.id, entry.jId)
+    return files.sort((one, other) => Number(one.uploadDate) - Number(other.uploadDate))
   }
 
   /** The name under which a file was picked, on whichever device. */
@@ -161,25 +164,29 @@ export class Device {
     )
   }
 
-  write(text: string, draft: Draft = {}): Promise<void> {
+  write(text: string, draft: Draft = {}): Promise<string> {
     return this.save(undefined, text, draft)
   }
 
-  async save(entry: Entry | undefined, text: string, draft: Draft = {}): Promise<void> {
-    const { added, removed, ...fields } = draft
+  /** Gives the id by which every device knows the entry. */
+  async save(entry: Entry | undefined, text: string, draft: Draft = {}): Promise<string> {
+    const { added, removed, seenTags, ...fields } = draft
     const input = { entryDate: new Date(), type: 'html' as const, tags: [], text, ...fields }
     const precondition = async () => {
       const current = entry && (await this.read(entry))
       if (current && JSON.stringify(current) !== JSON.stringify(entry)) throw new Overtaken()
+      const tags = current && seenTags && (await this.tagsOf(current))
+      if (tags && tags.join() !== seenTags.join()) throw new Overtaken()
     }
     if (isSecondGeneration(this.id)) {
       const changes = { precondition, added, removed: removed as MediaFileV2[] | undefined }
       const id = (entry as EntryV2 | undefined)?.id ?? null
-      await saveEntryV2(this.db, this.id, id, input, this.files, changes)
+      const savedId = await saveEntryV2(this.db, this.id, id, input, this.files, changes)
+      return (await this.db.entriesV2.get(savedId))?.alias ?? ''
     } else {
       const changes = { precondition, added, removed: removed as MediaFileV1[] | undefined }
       const jId = (entry as EntryV1 | undefined)?.jId ?? null
-      await saveEntryV1(this.db, this.id, jId, input, this.files, changes)
+      return saveEntryV1(this.db, this.id, jId, input, this.files, changes)
     }
   }
 

@@ -35,8 +35,12 @@ describe.each(SETTINGS)('three devices, $kind, encrypted: $encrypted', ({ kind, 
     const journals = await Promise.all(devices.map(contentsOf))
     const [entries = []] = journals
     for (const other of journals) expect(other).toEqual(entries)
-    const onServer = inOrder(stored().map((entry) => ({ ...entry, text: reveal(entry.text) })))
-    expect(entries).toMatchObject(onServer)
+    const onServer = stored().map((entry) => ({ ...entry, text: reveal(entry.text) }))
+    const withoutOrder = <Item extends { files: string[] }>(items: Item[]) =>
+      items.map((entry) => ({ ...entry, files: entry.files.toSorted() }))
+    expect(withoutOrder(entries)).toMatchObject(withoutOrder(inOrder(onServer)))
+
+    expect(journal.unlisted?.() ?? [], 'every photo is listed').toEqual([])
 
     const { ledger } = fuzzer
     const things = entries.flatMap(({ text, files }) =>

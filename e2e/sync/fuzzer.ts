@@ -1,13 +1,28 @@
 import { SyncState } from '@shared/journal/enums'
+import { isEntryV1, measuredValue, placeOf } from '@shared/journal/generation'
+import type { EntryInput } from '@shared/journal/records'
 import type { Received } from '../standins/frame/exchange'
 import type { Fault } from '../standins/frame/faults'
 import { Overtaken, type Device, type Entry } from './device'
-import type { Journal, ServerEntry } from './journal'
-import { keyOf, Ledger } from './ledger'
+import type { Journal } from './journal'
+import { keyOf, Ledger, type Details, type JudgedEntry } from './ledger'
 
-/** The tag manager renames and deletes these; those named after a save stay until they are removed. */
+/** Many entries share these, so nobody follows them. Those named after a save are on one entry. */
 const TAGS = ['home', 'work', 'trip', 'food']
 const isLasting = (tag: string) => !TAGS.includes(tag)
+
+/** What a save sets, told apart by its number, and often as little of it as there can be. */
+const SETTERS: ((serial: number) => Partial<EntryInput>)[] = [
+  (serial) => ({ entryDate: new Date(serial * 3_600_000) }),
+  (serial) => ({ address: serial % 2 ? `${serial} Street` : '', location: null }),
+  (serial) => ({ address: '', location: { lat: serial / 100, lng: 0 } }),
+  (serial) => ({ music: { title: `song${serial}`, artist: serial % 2 ? 'band' : '' } }),
+  (serial) => ({ weather: { id: serial, degreeC: serial % 2 ? 0 : null } }),
+  (serial) => ({ activity: serial }),
+  (serial) => ({ sentiment: serial / 8 }),
+]
+
+const typeOf = (serial: number) => (['html', 'markdown', ''] as const)[serial % 3]
 
 const TEXT = /"text":"([^"]+)"/
 
@@ -23,6 +38,33 @@ function seeded(seed: number): () => number {
 }
 
 const textOf = (entry: Entry) => entry.text ?? entry.previewText
+const idOf = (entry: Entry) => (isEntryV1(entry) ? entry.jId : (entry.alias ?? ''))
+
+/** What the editor starts from. */
+function inputOf(entry: Entry) {
+  return {
+    type: entry.type,
+    entryDate: new Date(entry.dateOfJournal),
+    address: entry.address,
+    location: placeOf(entry),
+    music: { artist: entry.musicArtist, title: entry.musicTitle },
+    weather: { id: entry.weatherId, degreeC: measuredValue(entry.weatherDegreeC) },
+    activity: isEntryV1(entry) ? entry.mood : entry.activity,
+    sentiment: entry.sentiment,
+  }
+}
+
+function detailsOf(input: Partial<EntryInput>): Details {
+  const { address = '', location, music, weather, activity = 0, sentiment = 0 } = input
+  return {
+    date: String(input.entryDate?.getTime()),
+    place: [address, location?.lat, location?.lng].join(),
+    music: [music?.artist ?? '', music?.title ?? ''].join(),
+    weather: [weather?.id ?? -1, weather?.degreeC].join(),
+    activity: String(activity),
+    sentiment: String(sentiment),
+  }
+}
 
 /** Drives devices at random over a bad network, and keeps the ledger by which they are judged. */
 export class Fuzzer {
@@ -31,6 +73,9 @@ export class Fuzzer {
   private readonly running: Device[] = []
   private meddling: Promise<void> | undefined
   private serial = 0
+  /** The entries whose star was set while not all saw the same, and who has not synced since. */
+  private readonly contested = new Map<string, Set<Device>>()
+  private readonly backups = new Map<Device, () => Promise<void>>()
   /** What an access token last saw: the version of a Drive file, or the place in the change list. */
   private readonly looks = new Map<string, number>()
 
@@ -61,6 +106,8 @@ export class Fuzzer {
 
   private fault(request: Received): Fault | undefined {
     const draw = this.random()
+    // An upload goes out all the same when the tags cannot be read, and under the names known here.
+    if (draw < 0.09 && request.path.endsWith('tags/changes')) this.ledger.forgetManagedTags()
     if (draw < 0.06) return { kind: 'fail', code: this.pick([500, 503, 429]), reason: 'error' }
     if (draw < 0.09) return { kind: 'drop' }
     if (draw < 0.2 && !this.meddling) {
@@ -98,9 +145,9 @@ export class Fuzzer {
       this.ledger.remove(photos.map(({ bytes }) => String(bytes)))
     }
     if (this.looks.get(look) === file.version) return
-    const { text, tags } = JSON.parse(String(file.bytes))
+    const { id: entryId, text, tags } = JSON.parse(String(file.bytes))
     this.ledger.remove([text, ...tags, ...this.ledger.addedWith('photos', [text])])
-    this.ledger.star(text, false)
+    this.ledger.unsettle(entryId)
   }
 
   /** What happens while a request is on its way. */
@@ -125,9 +172,11 @@ export class Fuzzer {
   }
 
   private async sync(device: Device): Promise<void> {
+    const contested = [...this.contested.values()]
     this.running.push(device)
-    await device.sync()
+    const status = await device.sync()
     this.running.splice(this.running.indexOf(device), 1)
+    if (status === '') for (const devices of contested) devices.delete(device)
   }
 
   private async act(device: Device): Promise<void> {
@@ -136,16 +185,48 @@ export class Fuzzer {
     const draw = this.random()
     if (entries.length === 0 || draw < 0.2) return this.save(device, undefined)
     const listed = this.pick(entries)
-    if (draw > 0.95) return this.journal.folder ? this.addTwin() : this.changeServerTag()
+    if (draw > 0.98) return this.backUpOrRestore(device, entries)
+    if (draw > 0.94) return this.journal.folder ? this.addTwin() : this.changeServerTag()
     if (draw > 0.85) return this.delete(device, listed)
     // Only an entry with its text can be edited or starred.
     const entry = await device.open(listed).catch(() => undefined)
     if (!entry) return
     this.excuseNewer(textOf(entry))
-    if (draw < 0.65) return this.save(device, entry)
     this.ledger.excuse(textOf(entry))
-    this.ledger.star(textOf(entry), !entry.favourite)
-    await device.star(entry, !entry.favourite)
+    if (draw < 0.7) return this.save(device, entry)
+    await this.star(device, entry)
+  }
+
+  private async star(device: Device, entry: Entry): Promise<void> {
+    const [id, seen] = [idOf(entry), entry.favourite]
+    const rows = (await Promise.all(this.devices.map((other) => other.entries()))).flat()
+    const stars = [...rows, ...this.journal.stored()].filter(
+      (other) => ('text' in other && 'files' in other ? other.id : idOf(other as Entry)) === id,
+    )
+    const isAgreed = stars.every(({ favourite }) => favourite === seen)
+    if (isAgreed && !this.contested.get(id)?.size) {
+      this.ledger.setOnly(id, 'star', String(!seen))
+    } else {
+      this.ledger.set(id, 'star', String(!seen), '')
+      this.contested.set(id, new Set(this.devices))
+    }
+    await device.star(entry, !seen)
+  }
+
+  /** Brings back an older copy of the folder, in which nothing is missing that is only here. */
+  private async backUpOrRestore(device: Device, entries: Entry[]): Promise<void> {
+    if (this.running.includes(device)) return
+    const restore = this.backups.get(device)
+    if (!restore) return void this.backups.set(device, await device.backUp())
+    if (entries.some(({ synced }) => synced === SyncState.NOT_SYNCED)) return
+    if ((await device.db.trashesV1.count()) + (await device.db.trashesV2.count()) > 0) return
+    await restore()
+    this.backups.delete(device)
+    for (const entry of await device.entries()) {
+      // What was not sent by then is not known to have been deleted since.
+      if (entry.synced === SyncState.NOT_SYNCED) this.ledger.excuse(textOf(entry))
+      this.contested.set(idOf(entry), new Set(this.devices))
+    }
   }
 
   /** A change to an older text contradicts a deletion of the newer one that is still to be sent. */
@@ -157,28 +238,52 @@ export class Fuzzer {
   }
 
   private async save(device: Device, entry: Entry | undefined): Promise<void> {
+    const { ledger } = this
     const parent = entry && textOf(entry)
     const serial = ++this.serial
-    const text = `${parent ? keyOf(parent) : `entry${serial}`}:${serial}`
-    const photos = this.random() < 0.3 ? [`photo${serial}.jpg`] : []
-    const newTags = this.random() < 0.3 ? [`tag${serial}`] : []
+    const isRewritten = parent === undefined || this.random() < 0.4
+    const text = isRewritten ? `${parent ? keyOf(parent) : `entry${serial}`}:${serial}` : parent
+    const photos = ['0', '1'].map((place) => `photo${serial}-${place}.jpg`)
+    const added = this.random() < 0.3 ? photos.slice(Math.round(this.random())) : []
     const files = entry && this.random() < 0.15 ? await device.filesOf(entry) : []
     const removedPhotos = files.map((file) => device.photoOf(file))
-    const lasting = entry ? (await device.tagsOf(entry)).filter(isLasting) : []
-    const removedTags = lasting.filter(() => this.random() < 0.1)
-    const tags = [
-      ...TAGS.filter(() => this.random() < 0.3),
-      ...lasting.filter((tag) => !removedTags.includes(tag)),
-      ...newTags,
-    ]
+
+    const seenTags = entry ? await device.tagsOf(entry) : []
+    const changesTags = this.random() < 0.4
+    const kept = seenTags.filter((tag) => !changesTags || (isLasting(tag) && this.random() < 0.8))
+    const newTags = changesTags ? [`tag${serial}`] : []
+    const tags = [...kept, ...newTags, ...TAGS.filter(() => changesTags && this.random() < 0.3)]
+
+    const seen = entry && inputOf(entry)
+    const setters = SETTERS.filter(() => this.random() < 0.2)
+    const input = {
+      ...{ entryDate: new Date(serial * 3_600_000), ...seen },
+      ...Object.assign({}, ...setters.map((setter) => setter(serial))),
+      ...(isRewritten && { type: typeOf(serial) }),
+    }
+    let id: string
     try {
-      await device.save(entry, text, { tags, added: photos, removed: files })
+      id = await device.save(entry, text, { ...input, tags, seenTags, added, removed: files })
     } catch (error) {
       if (error instanceof Overtaken) return
       throw error
     }
-    this.ledger.save(text, parent, { photos, tags: newTags })
-    this.ledger.remove([...removedTags, ...removedPhotos])
+    if (isRewritten) ledger.save(text, parent, input.type)
+    ledger.add(text, { photos: added, tags: newTags })
+    ledger.remove(removedPhotos)
+    ledger.removeTags(
+      id,
+      seenTags.filter((tag) => isLasting(tag) && !kept.includes(tag)),
+    )
+
+    // One that was deleted meanwhile may be saved under another id.
+    const isNew = !entry || idOf(entry) !== id
+    const before = seen ? detailsOf(seen) : {}
+    for (const [detail, value] of Object.entries(detailsOf(input))) {
+      const old = before[detail] ?? ''
+      if (isNew || value !== old) ledger.set(id, detail, value, old)
+    }
+    if (isNew) ledger.setOnly(id, 'star', 'false')
   }
 
   private async delete(device: Device, listed: Entry): Promise<void> {
@@ -190,8 +295,10 @@ export class Fuzzer {
     const line = ledger.lineOf(textOf(entry))
     // A sync may have brought more photos and tags since the entry was listed.
     photos.push(...deletedPhotos)
-    ledger.remove([textOf(entry), ...tags, ...ledger.addedWith('tags', line), ...photos])
-    if (entry.favourite) ledger.star(textOf(entry), false)
+    ledger.delete(textOf(entry))
+    ledger.remove([...tags, ...ledger.addedWith('tags', line), ...photos])
+    // Should somebody bring it back, it is as that device had it.
+    ledger.unsettle(idOf(entry))
     const mayComeBack = await this.isContradicted(entry, line, photos)
     if (mayComeBack) for (const text of line) ledger.excuse(text)
     else ledger.withdrawExcuse(textOf(entry))
@@ -221,43 +328,44 @@ export class Fuzzer {
     if (!folder || !file) return
     const entry = JSON.parse(String(file.bytes))
     this.ledger.allowCopies(entry.text)
+    this.ledger.unsettle(entry.id)
     if (this.random() < 0.6) {
       entry.text = `${keyOf(entry.text)}:${++this.serial}`
-      this.ledger.save(entry.text, undefined, {})
+      this.ledger.save(entry.text, undefined, entry.type)
     }
     folder.create(file.name, file.mimeType, Buffer.from(JSON.stringify(entry)))
   }
 
   /** As the tag manager does. */
   private changeServerTag(): void {
-    const { drive } = this.journal
-    const tag = this.pick(drive?.tags.all().filter(({ name }) => !isLasting(name)) ?? [])
-    if (!drive || !tag) return
-    for (const entry of this.journal.stored()) {
-      if (entry.tags.includes(tag.name)) this.ledger.excuse(this.reveal(entry.text))
-    }
-    const isFree = (name: string) => drive.tags.all().every((other) => other.name !== name)
-    const name = this.pick(TAGS)
-    if (isFree(name)) drive.renameTag(tag.id, name)
-    else drive.deleteTag(tag.id)
+    const { ledger, journal } = this
+    const tag = this.pick(journal.drive?.tags.all().filter(({ name }) => isLasting(name)) ?? [])
+    if (!journal.drive || !tag) return
+    const name = `tag${++this.serial}`
+    const isRenamed = this.random() < 0.5
+    if (isRenamed) journal.drive.renameTag(tag.id, name)
+    else journal.drive.deleteTag(tag.id)
+    // Uploads name their tags by title, and one that is on its way does not know the new one.
+    if (this.running.length > 0) for (const either of [tag.name, name]) ledger.forgetTag(either)
+    else ledger.manageTag(tag.name, isRenamed ? name : undefined)
   }
 }
 
-export function inOrder(entries: ServerEntry[]): ServerEntry[] {
-  const placeOf = ({ text, version, favourite, files }: ServerEntry) =>
-    [text, version, favourite, ...files].join()
-  const sorted = entries.map((entry) => ({ ...entry, files: entry.files.toSorted() }))
-  return sorted.sort((a, b) => placeOf(a).localeCompare(placeOf(b)))
+export function inOrder<Item extends Pick<JudgedEntry, 'text' | 'id'>>(entries: Item[]): Item[] {
+  const placeOf = ({ text, id }: Item) => `${text} ${id}`
+  return entries.toSorted((a, b) => placeOf(a).localeCompare(placeOf(b)))
 }
 
 /** A device's journal in the server's terms. */
-export async function contentsOf(device: Device): Promise<ServerEntry[]> {
+export async function contentsOf(device: Device): Promise<JudgedEntry[]> {
   const entries = (await device.entries()).map(async (entry) => ({
+    id: idOf(entry),
     text: textOf(entry) + (entry.synced === SyncState.NOT_SYNCED ? ' is not synced' : ''),
     tags: await device.tagsOf(entry),
     files: (await device.filesOf(entry)).map((file) => device.photoOf(file)),
     favourite: entry.favourite,
     version: entry.version,
+    details: { ...detailsOf(inputOf(entry)), star: String(entry.favourite), type: entry.type },
   }))
   return inOrder(await Promise.all(entries))
 }

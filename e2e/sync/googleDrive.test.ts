@@ -98,6 +98,37 @@ test('a file that has taken the place of a deleted one is not overwritten unseen
   expect(await there.texts()).toContain('second')
 })
 
+test('a journal that is linked anew loses what was deleted meanwhile, and nothing else', async () => {
+  const { here, there } = await googleDrive()
+  for (const text of ['deleted', 'kept']) await here.write(text, { added: ['a.jpg'] })
+  await syncInTurn(here, there)
+  await here.write('new')
+  await there.delete((await there.entries()).find(({ text }) => text === 'deleted')!)
+  await syncInTurn(there)
+  await here.db.linkedAccounts.toCollection().modify({ pageToken: undefined })
+  await syncInTurn(here)
+  expect(await here.texts()).toEqual(['kept', 'new'])
+  expect(await here.db.mediaFilesV1.count()).toBe(1)
+})
+
+test('an entry lists its photos, also those that have not arrived where it is changed', async () => {
+  const { here, there, faults, calls, journal } = await googleDrive()
+  await here.write('first', { added: ['a.jpg'] })
+  faults.refuse(calls.writeFile, 'forbidden')
+  await here.sync()
+  await syncInTurn(there)
+  await there.star(await there.only())
+  await syncInTurn(there)
+  await here.save(await here.only(), 'first', { added: ['b.jpg'] })
+  await there.save(await there.only(), 'first', { added: ['c.jpg'] })
+  await syncInTurn(here, there, here, there)
+  expect(journal.unlisted?.()).toEqual([])
+  const names = async (device: Device) =>
+    (await device.filesOf(await device.only())).map((file) => device.photoOf(file))
+  expect(await names(here)).toEqual(['a.jpg', 'b.jpg', 'c.jpg'])
+  expect(await names(there)).toEqual(await names(here))
+})
+
 test('an access token that expires during a run is renewed', async () => {
   const { here, faults, calls, google, stored } = await googleDrive()
   await here.write('first')

@@ -13,6 +13,8 @@ export const KINDS: JournalSource[] = ['sync', 'self', 'drive']
 export const UPLOAD_PATH = '/plain-upload'
 
 export interface ServerEntry {
+  /** By which every device knows the entry. */
+  id: string
   text: string
   tags: string[]
   /** The bytes of its media as text, which in tests are their names; of encrypted ones, the alias. */
@@ -28,6 +30,8 @@ export interface Journal {
   cloud: CloudAccount
   drive?: Drive
   folder?: AppDataFolder
+  /** Media that the entry of their name does not list. */
+  unlisted?(): string[]
   stored(): ServerEntry[]
   /** The requests that write an entry, write a media file, and read the entries' changes. */
   calls: Record<'writeEntry' | 'writeFile' | 'changes', Matcher>
@@ -47,6 +51,7 @@ export function linkedAccountOf({ encryption, ...cloud }: CloudAccount): LinkedA
 function secondGeneration(drive: Drive) {
   const stored = () =>
     drive.entries.all().map((entry) => ({
+      id: entry.alias,
       text: entry.text ?? '',
       favourite: Boolean(entry.favourite),
       version: entry.version,
@@ -57,7 +62,9 @@ function secondGeneration(drive: Drive) {
   return { drive, stored, calls: { writeEntry, writeFile: /upload$/, changes: 'entries/changes' } }
 }
 
-function firstGeneration(folder: AppDataFolder): Pick<Journal, 'folder' | 'stored' | 'calls'> {
+function firstGeneration(
+  folder: AppDataFolder,
+): Pick<Journal, 'folder' | 'stored' | 'unlisted' | 'calls'> {
   function stored(): ServerEntry[] {
     // Of two files of one name, the newer counts.
     const files = [...new Map(folder.files().map((file) => [file.name, file])).values()]
@@ -66,15 +73,29 @@ function firstGeneration(folder: AppDataFolder): Pick<Journal, 'folder' | 'store
       .map(({ bytes, version }) => {
         const { id, text, tags, favourite } = JSON.parse(String(bytes))
         const media = files.filter(({ name }) => name.startsWith(`${id}-`))
-        return { text, tags, favourite, version, files: media.map((file) => String(file.bytes)) }
+        return {
+          id,
+          text,
+          tags,
+          favourite,
+          version,
+          files: media.map(({ bytes: name }) => `${name}`),
+        }
       })
   }
   const writes = (isEntry: boolean): Matcher => {
     return ({ path, body }) =>
       path.includes('/upload/') && body.includes('date_journal') === isEntry
   }
+  function unlisted(): string[] {
+    const [entries, media] = [true, false].map((isEntry) =>
+      folder.files().filter(({ name }) => name.endsWith('.json') === isEntry),
+    )
+    const listed = entries!.flatMap(({ bytes }) => JSON.parse(String(bytes)).photos)
+    return media!.map(({ name }) => name).filter((name) => !listed.includes(name))
+  }
   const calls = { writeEntry: writes(true), writeFile: writes(false), changes: '/changes' }
-  return { folder, stored, calls }
+  return { folder, stored, unlisted, calls }
 }
 
 export function addJournal(standIns: StandIns, kind: JournalSource, keys?: DriveKeys): Journal {

@@ -3,35 +3,100 @@ import type { ServerEntry } from './journal'
 /** Every text is "<entry>:<save>", so that both can be followed wherever they go. */
 export const keyOf = (text: string | null) => text?.split(':')[0] ?? ''
 
+/** The values of an entry that only replace each other, each written so that it tells who set it. */
+export type Details = Record<string, string>
+
+export interface JudgedEntry extends ServerEntry {
+  /** The same on every device; the sync gives a further entry another. */
+  id: string
+  details: Details
+}
+
+interface Things {
+  photos?: string[]
+  tags?: string[]
+}
+
+const EVERYWHERE = 'every entry'
+
 /**
- * What users wrote, attached and starred, and what they replaced or removed while they saw it. The
- * rest must be there in the end, and nothing else may be.
+ * What users wrote, attached and set, and what they replaced or removed while they saw it. The rest
+ * must be there in the end, and nothing else may be.
  */
 export class Ledger {
   /** The entry of each text, photo and tag that nobody who saw it has removed. */
   private readonly kept = new Map<string, string>()
   private readonly parents = new Map<string, string | undefined>()
   private readonly things = new Map<string, Things>()
-  private readonly starred = new Set<string>()
-  private readonly unstarred = new Set<string>()
+  /** For each detail of an entry, the values that nobody who saw them has replaced. */
+  private readonly live = new Map<string, Set<string>>()
+  private readonly types = new Map<string, string>()
+  private readonly managedTags = new Set<string>()
+  private readonly removedTags = new Set<string>()
+  private readonly deleted = new Set<string>()
   private readonly excused = new Set<string>()
   private readonly copied = new Set<string>()
+  private readonly unsettled = new Set<string>()
 
-  save(text: string, parent: string | undefined, { photos = [], tags = [] }: Things): void {
-    const key = keyOf(text)
+  save(text: string, parent: string | undefined, type = ''): void {
+    this.types.set(text, type)
     this.parents.set(text, parent)
     if (parent) this.kept.delete(parent)
-    for (const thing of [text, ...photos, ...tags]) this.kept.set(thing, key)
-    this.things.set(text, { photos, tags })
+    this.kept.set(text, keyOf(text))
+  }
+
+  add(text: string, things: Things): void {
+    const { photos = [], tags = [] } = this.things.get(text) ?? {}
+    const added = { photos: things.photos ?? [], tags: things.tags ?? [] }
+    for (const thing of [...added.photos, ...added.tags]) this.kept.set(thing, keyOf(text))
+    const all = { photos: [...photos, ...added.photos], tags: [...tags, ...added.tags] }
+    this.things.set(text, all)
+  }
+
+  /** `seen` is what the user replaced. */
+  set(id: string, detail: string, value: string, seen: string): void {
+    const place = `${id} ${detail}`
+    const values = this.live.get(place) ?? new Set()
+    values.delete(seen)
+    this.live.set(place, values.add(value))
+  }
+
+  /** For a value that cannot be told from earlier ones, as that of a star. */
+  setOnly(id: string, detail: string, value: string): void {
+    this.live.set(`${id} ${detail}`, new Set([value]))
   }
 
   remove(things: readonly string[]): void {
     for (const thing of things) this.kept.delete(thing)
   }
 
-  star(text: string, favourite: boolean): void {
-    const stars = favourite ? this.starred : this.unstarred
-    stars.add(keyOf(text))
+  /** A further entry of the same text keeps its own. */
+  removeTags(id: string, tags: readonly string[]): void {
+    this.remove(tags)
+    for (const tag of tags) this.removedTags.add(`${id} ${tag}`)
+  }
+
+  /** Renames the tag for everybody, or deletes it. */
+  manageTag(tag: string, name: string | undefined): void {
+    const key = this.kept.get(tag)
+    this.removeTags(EVERYWHERE, [tag])
+    if (key && name) this.kept.set(name, key)
+    for (const either of [tag, name]) if (either) this.managedTags.add(either)
+  }
+
+  forgetManagedTags(): void {
+    for (const tag of this.managedTags) this.forgetTag(tag)
+  }
+
+  /** Nobody can say whether the tag is there. */
+  forgetTag(tag: string): void {
+    this.kept.delete(tag)
+    this.removedTags.delete(`${EVERYWHERE} ${tag}`)
+  }
+
+  delete(text: string): void {
+    this.kept.delete(text)
+    this.deleted.add(text)
   }
 
   /** The text, and those that it replaced. */
@@ -45,7 +110,7 @@ export class Ledger {
     return texts.flatMap((text) => this.things.get(text)?.[kind] ?? [])
   }
 
-  /** The text may come back although it was replaced or deleted: somebody had not heard of that. */
+  /** The text may outlive its entry's deletion: somebody had not heard of that. */
   excuse(text: string): void {
     this.excused.add(text)
   }
@@ -64,8 +129,19 @@ export class Ledger {
     return this.copied.has(keyOf(text))
   }
 
+  /** The details of this entry can be those of any device. */
+  unsettle(id: string): void {
+    this.unsettled.add(id)
+  }
+
+  private mayBeThere(text: string): boolean {
+    if (this.kept.has(text) || this.mayHaveCopies(text)) return true
+    const wasDeleted = [...this.deleted].some((last) => this.lineOf(last).includes(text))
+    return wasDeleted && this.excused.has(text)
+  }
+
   /** What is wrong with the journal in the end. */
-  judge(entries: readonly ServerEntry[]): string[] {
+  judge(entries: readonly JudgedEntry[]): string[] {
     const findings: string[] = []
     const ofKey = (key: string) => entries.filter(({ text }) => keyOf(text) === key)
     for (const [thing, key] of this.kept) {
@@ -74,20 +150,33 @@ export class Ledger {
       )
       if (!isThere) findings.push(`${thing} of ${key} is lost`)
     }
-    for (const { text, favourite } of entries) {
-      const mayBeThere = this.kept.has(text) || this.excused.has(text) || this.mayHaveCopies(text)
-      if (!mayBeThere) findings.push(`${text} came back`)
-      if (favourite && !this.starred.has(keyOf(text))) findings.push(`${text} was never starred`)
-    }
-    for (const key of this.starred) {
-      const isLost = !ofKey(key).some(({ favourite }) => favourite)
-      if (isLost && !this.unstarred.has(key)) findings.push(`the star of ${key} is lost`)
+    for (const { id, text, tags, files, details } of entries) {
+      if (!this.mayBeThere(text)) findings.push(`${text} came back`)
+      const inOrder = (photo: string, at: number) =>
+        !files.slice(at).some((later) => later !== photo && this.isBefore(later, photo))
+      if (!files.every(inOrder)) findings.push(`the photos of ${text} are in disorder: ${files}`)
+      const type = this.types.get(text)
+      if (details.type !== type) findings.push(`${text} is ${details.type}, not ${type}`)
+      if (this.unsettled.has(id) || this.mayHaveCopies(text)) continue
+      // A further entry is as its device had it, and nobody has set anything in it since.
+      if (!this.live.has(`${id} star`)) continue
+      const returned = tags.filter((tag) =>
+        [id, EVERYWHERE].some((place) => this.removedTags.has(`${place} ${tag}`)),
+      )
+      if (returned.length > 0) findings.push(`${returned} came back to ${text}`)
+      for (const [detail, value] of Object.entries(details)) {
+        const values = this.live.get(`${id} ${detail}`)
+        if (!values || values.has(value)) continue
+        findings.push(`the ${detail} of ${text} is ${value}, not ${[...values].join(' or ')}`)
+      }
     }
     return findings
   }
-}
 
-interface Things {
-  photos?: string[]
-  tags?: string[]
+  /** Photos are named after the save that added them and their place in it. */
+  private isBefore(one: string, other: string): boolean {
+    const [saveOfOne, place = ''] = one.split('-')
+    const [saveOfOther, otherPlace = ''] = other.split('-')
+    return saveOfOne === saveOfOther && place < otherPlace
+  }
 }
