@@ -115,9 +115,12 @@ test('a search combines its text with the chosen filters, and stays live', async
   await main.getByRole('button', { name: 'food' }).click()
   await main.getByRole('button', { name: 'Search' }).click()
   await expect(items(page)).toHaveText([/FISH/, /Soup/])
+  await page.getByRole('button', { name: 'Filters' }).click()
+  await page.getByRole('menuitem', { name: 'Satisfied' }).click()
+  await expect(items(page)).toHaveText([/FISH/, /cold/, /Soup/])
 
   await field.fill('fish & chips')
-  await expect(items(page)).toHaveText([/FISH/])
+  await expect(items(page)).toHaveText([/FISH/, /cold/])
   await seedEntries(page, [{ date: '2020-01-01', text: '<p>More fish &amp; chips</p>', ...happy }])
   await expect(item(page, 'More fish')).toBeVisible()
 

@@ -1,6 +1,7 @@
 import { DateTime } from 'luxon'
 import { expect, ORIGIN, test } from '../harness'
 import { seedEntries } from './seed'
+import { paintLandscape } from './seed/landscapes'
 import { longJournal } from './seed/longJournal'
 import { item, items, viewer, viewerText } from './viewsPage'
 
@@ -72,20 +73,28 @@ test('the context menu deletes an entry, but only after asking', async ({ page }
   await expect(page.getByText('No entries selected.')).toBeVisible()
 })
 
-test('throwbacks are labelled by their age and lead to their entry', async ({ page }) => {
+test('throwbacks begin with the one on the tile, and lead to their entry', async ({
+  app,
+  page,
+}) => {
   // Leap years apart, so that the day exists whenever this runs.
   const ago = (years: number, days = 0) => DateTime.utc().minus({ years, days }).toMillis()
   await seedEntries(page, [
     { date: ago(0), text: '<p>Now</p>' },
     { date: ago(4), text: '<p>Near</p>' },
     { date: ago(4, 3), text: '<p>Another day</p>' },
-    { date: ago(8), text: '<p>Far</p>' },
+    {
+      date: ago(8),
+      text: '<p>Far</p>',
+      media: [await paintLandscape(app.files, 'dawn', 1, 'jpg')],
+    },
   ])
-  await page.getByRole('button', { name: /Throwback.*4 years ago/ }).click()
+  await page.getByRole('button', { name: /Throwback.*8 years ago/ }).click()
   const carousel = page.getByRole('dialog')
-  await expect(carousel).toContainText(/4 years ago.*Near/)
-  await carousel.getByRole('button', { name: 'Next' }).click()
   await expect(carousel).toContainText(/8 years ago.*Far/)
+  await carousel.getByRole('button', { name: 'Next' }).click()
+  await expect(carousel).toContainText(/4 years ago.*Near/)
+  await carousel.getByRole('button', { name: 'Previous' }).click()
   await carousel.getByRole('button', { name: 'View Entry' }).click()
   await expect(viewer(page)).toBeVisible()
   await expect(viewerText(page)).toHaveText('Far')

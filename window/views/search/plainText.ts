@@ -22,11 +22,16 @@ function withoutMarkdown(text: string): string {
 }
 
 /** Most texts hold none of these, and a look for them is far cheaper than the work itself. */
-const HAS_VARIANTS = /[İı\u0300-\u036f\u0590-\u1fff\u3099\u309a]/
+const HAS_VARIANTS = /[\u00c0-\u024f\u0300-\u036f\u0386-\u1fff\u2018-\u201f\u3099\u309a]/
 
-/** One form for letters that are stored in several, and for the i that Turkish writes in two. */
+/** Accents, Hebrew points and Arabic vowel signs, and the stroke that only lengthens a word. */
+const ACCENTS = /[\u0300-\u036f\u0591-\u05bd\u05bf-\u05c7\u0640\u064b-\u065f\u0670]/g
+
+/** One form for what a reader takes for the same: few type the accents and the curved quotation marks. */
 function uniform(text: string): string {
-  return HAS_VARIANTS.test(text) ? text.normalize().replace(/[İı]|i\u0307/g, 'i') : text
+  if (!HAS_VARIANTS.test(text)) return text
+  const letters = text.normalize('NFD').replace(ACCENTS, '').normalize()
+  return letters.replaceAll('ı', 'i').replace(/[‘’]/g, "'").replace(/[“”„]/g, '"')
 }
 
 /** The words that a reader sees, without the markup around them. */

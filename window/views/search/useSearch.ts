@@ -87,11 +87,12 @@ export function createSearch(router: Router) {
   watch(
     () => store.searchQuery,
     ({ text, filters }, previous) => {
+      const isWidened = filters.length < previous.filters.length && isUnder('/search/results')
       filterMenuOpen.value = filters.length > 0
       if (!text && filters.length === 0) {
         timer.stop()
         if (isUnder('/search') && !isUnder('/search/results')) replace('/')
-      } else if (text || previous.text) {
+      } else if (text || previous.text || isWidened) {
         timer.start()
       }
     },
