@@ -1,4 +1,4 @@
-import { cp, rename, rm } from 'node:fs/promises'
+import { cp, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { EntryEditor, photoFromParis, startEntry } from '../editor/entryEditor'
@@ -57,6 +57,18 @@ for (const [name, end] of Object.entries(ENDS)) {
     await expect(app.page.getByRole('dialog')).toHaveCount(0)
   })
 }
+
+test('a draft that cannot be read is reported, and holds nothing up', async ({ app }) => {
+  await (await startEntry(app)).type('Dear diary')
+  await delay(SECOND)
+  await app.quit('SIGKILL')
+  const draft = join(app.userData, 'draftFiles', 'entry.bin')
+  await writeFile(draft, (await readFile(draft)).fill(0, 20))
+
+  const page = await app.start()
+  await expect(page.locator('.snackbarView.visible')).toContainText('Unsaved Changes')
+  await (await startEntry(app)).done()
+})
 
 test('reloading the frame leaves the text as it was', async ({ app, page }) => {
   const editor = await startEntry(app)

@@ -8,11 +8,11 @@ import { keepCopies, restoredJournal } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { retrieve } from '@window/services/host/retrieve'
-import { detectLocale } from '@window/services/i18n'
+import { detectLocale, t } from '@window/services/i18n'
 import { locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { useLiveQuery } from '@window/services/useLiveQuery'
-import { onMounted, ref } from 'vue'
+import { nextTick, onMounted, ref } from 'vue'
 import type { DialogManager } from '../dialogs/dialogManager'
 import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
@@ -95,6 +95,10 @@ export function useRoot(dialogs: DialogManager) {
     // Files that were picked just before the end, for an entry that is not here.
     if (kept === null) void bridge.invoke('renderer->main:clearPickedFiles', undefined)
     journalVisible.value = true
+    if (kept !== undefined) return
+    await nextTick()
+    const message = `${t('misc.unsavedChanges')}: ${t('error.errorMessageFile')}`
+    bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', message })
   }
 
   onMounted(bootApp)
