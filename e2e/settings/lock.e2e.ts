@@ -169,6 +169,20 @@ test.describe('with a passcode', () => {
     expect(await storedRows(restarted, 'entriesV1')).toHaveLength(1)
   })
 
+  test('a recording that the lock cuts off is in the entry after it', async ({ launch }) => {
+    const app = await launch({ fakeMedia: true, settings: { passcode: DIGEST, timeout: 1 } })
+    await enterPasscode(app.page, '1234')
+    const editor = await startEntry(app)
+    await editor.addMedia('Record Audio Note')
+    await button(app.page, 'Start audio recording').click()
+    await expect(button(app.page, 'Done 0:01')).toBeVisible()
+    await untilLocked(app)
+    await enterPasscode(app.page, '1234')
+    await expect(editor.tiles).toHaveCount(1)
+    await editor.done()
+    expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
+  })
+
   test('an import goes on behind the lock, and is reported after it', async ({ app, page }) => {
     await enterPasscode(page, '1234')
     const rows = 4000

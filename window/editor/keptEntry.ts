@@ -7,8 +7,9 @@ import {
   type EntryId,
 } from '@window/journal/entries'
 import { isMediaFileV1 } from '@window/journal/tiles/mediaSources'
-import { retrieveDraft } from '@window/services/host/drafts'
+import { amendDraft, retrieveDraft } from '@window/services/host/drafts'
 import type { EntryDetails, OpenedEntry, UnsavedChanges } from './storedEntry'
+import { storeRecording } from './storeRecording'
 
 /** The open entry as the host keeps it. Its media rows may have changed until it is opened again. */
 export interface KeptEntry extends Omit<OpenedEntry, 'files' | 'unsaved'> {
@@ -23,6 +24,14 @@ const withDate = (details: EntryDetails): EntryDetails => ({
 /** Null when no entry was open. */
 export async function retrieveKeptEntry(): Promise<KeptEntry | null> {
   return (await retrieveDraft('entry')) as KeptEntry | null
+}
+
+/** For what was being recorded when the editor was taken away. */
+export function keepRecordingInDraft(recording: Promise<Blob | undefined>): Promise<void> {
+  return amendDraft<KeptEntry>('entry', async ({ unsaved }) => {
+    const take = await recording
+    if (take) unsaved.newFiles.push(await storeRecording(take))
+  })
 }
 
 /** The end may have come between a new entry's save and the host's hearing of it. */

@@ -5,6 +5,7 @@ import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { computed, ref } from 'vue'
 import type { Draft } from '../entry/useDraft'
+import { storeRecording } from '../storeRecording'
 
 export type MediaPicker = ReturnType<typeof useMediaPicker>
 
@@ -99,12 +100,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
 
   /** Rejects when the host could not convert or write it; the recorder then still has it. */
   async function keepRecording(recording: Blob): Promise<void> {
-    const address = await bridge.invoke('renderer->main:saveRecordedFile', {
-      arrayBuffer: await recording.arrayBuffer(),
-      type: recording.type,
-    })
-    if (!address) throw new Error('The recording was not stored')
-    draft.newFiles.value.push(address)
+    draft.newFiles.value.push(await storeRecording(recording))
   }
 
   async function removeNewFile(filePath: string): Promise<void> {

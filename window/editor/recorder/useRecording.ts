@@ -1,6 +1,8 @@
 import { MediaLimits } from '@shared/journal/mediaTypes'
 import { useIntervalFn } from '@vueuse/core'
+import { locked } from '@window/services/lock'
 import { onScopeDispose, ref, shallowRef } from 'vue'
+import { keepRecordingInDraft } from '../keptEntry'
 
 const SLICE_MS = 250
 const MAX_BYTES = MediaLimits.MAX_MEDIA_FILE_SIZE_MB * 1024 * 1024
@@ -53,7 +55,19 @@ export function useRecording() {
     recording.value = true
   }
 
-  onScopeDispose(stop)
+  function lastTake(): Promise<Blob | undefined> {
+    if (recorder?.state !== 'recording') return Promise.resolve(take.value)
+    return new Promise((resolve) =>
+      recorder?.addEventListener('stop', () => resolve(take.value), { once: true }),
+    )
+  }
+
+  onScopeDispose(() => {
+    // Nobody has chosen to end it, nor to give it up.
+    const isCutOff = locked.value && (recording.value || take.value !== undefined)
+    if (isCutOff) keepRecordingInDraft(lastTake()).catch(console.error)
+    stop()
+  })
 
   return { recording, seconds, take, start, stop }
 }

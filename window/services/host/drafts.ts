@@ -30,6 +30,23 @@ export async function retrieveDraft(name: DraftName): Promise<unknown> {
   return text && JSON.parse(text)
 }
 
+/** Changes the draft of a component that is gone. Whoever retrieves it meanwhile waits for that. */
+export function amendDraft<Draft extends object>(
+  name: DraftName,
+  amend: (draft: Draft) => Promise<void>,
+): Promise<void> {
+  const retrieved = retrieveDraft(name)
+  async function write(): Promise<void> {
+    const draft = (await retrieved) as Draft | null
+    if (!draft) return
+    await amend(draft)
+    await bridge.invoke('renderer->main:keepDraft', { name, text: JSON.stringify(draft) })
+  }
+  const amended = write()
+  written = amended.catch(console.error)
+  return amended
+}
+
 interface DraftSource {
   /** Whatever changes with the draft. */
   changes: WatchSource[]
