@@ -1,4 +1,6 @@
+import { locked } from '@window/services/lock'
 import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { createDialogManager } from './dialogManager'
 import { globalDialogs, type GlobalDialog } from './globalDialogs'
 
@@ -19,6 +21,19 @@ test('a dialog counts as shown at once, and a close during its loading is not lo
   expect(dialogs.isShown('settings')).toBe(true)
   await Promise.all([opening, dialogs.close('settings')])
   expect(calls).toEqual(['open 3', 'close'])
+})
+
+test('a dialog that is asked for behind the lock opens after it', async () => {
+  const open = vi.fn()
+  const dialogs = managerLoading(() => Promise.resolve({ default: {} }))
+  dialogs.setInstance('settings', { open })
+  locked.value = true
+  const opening = dialogs.open('settings', 3)
+  await nextTick()
+  expect(open).not.toHaveBeenCalled()
+  locked.value = false
+  await opening
+  expect(open).toHaveBeenCalledWith(3)
 })
 
 test('a dialog that fails to load is reported and does not stay marked as shown', async () => {

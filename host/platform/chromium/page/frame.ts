@@ -28,8 +28,11 @@ function inTopPage({ clientX, clientY }: MouseEvent): Point {
 function opensBrowserSurface(event: KeyboardEvent): boolean {
   // Help, the find bar, and a question about caret browsing: all take what is being written.
   if (/^F[137]$/.test(event.key)) return true
+  const keys = acceleratorOf(event)
+  // The page's source, in a window that shows for a moment. A text is underlined by these keys.
+  if (keys === 'CommandOrControl+U') return !(event.target as HTMLElement).isContentEditable
   // The task manager could end the window. The others find and print what is on the screen.
-  return /^(Shift\+ESCAPE|CommandOrControl\+(F|G|Shift\+G|P|Shift\+P))$/.test(acceleratorOf(event))
+  return /^(Shift\+ESCAPE|CommandOrControl\+(F|G|Shift\+G|P|Shift\+P))$/.test(keys)
 }
 
 export function watchFrame(observer: FrameObserver): void {
