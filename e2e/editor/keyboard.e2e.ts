@@ -1,7 +1,9 @@
+import { copyFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
-import { walkTo } from '../harness/keys'
-import { EntryEditor, startEntry } from './entryEditor'
+import { enterThrice, walkTo } from '../harness/keys'
+import { EntryEditor, photoFromParis, startEntry } from './entryEditor'
 import { storedRows } from './storedRows'
 
 test.use({ appOptions: { env: { TZ: 'UTC' } } })
@@ -177,4 +179,43 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(top).toBeInViewport()
   await editor.type('?')
   await expect(editor.text).toHaveText(/End!\?$/)
+})
+
+test('Enter on a button never goes on to do what another one does', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.type('Kept')
+  const undo = editor.button('Undo')
+  await walkTo(undo, 'Shift+Tab')
+  await enterThrice(undo)
+  await enterThrice(undo, () => expect(editor.text).toHaveText(''))
+  await expect(undo).toBeFocused()
+  await walkTo(editor.button('Redo'))
+  await enterThrice(editor.button('Redo'))
+  await expect(editor.text).toHaveText('Kept')
+
+  const photo = await photoFromParis(app.files)
+  const copies = ['b.jpg', 'c.jpg', 'd.jpg'].map((name) => join(app.files, name))
+  for (const copy of copies) await copyFile(photo, copy)
+  await editor.attach(photo, ...copies)
+  await walkTo(editor.tiles.last())
+  await enterThrice(editor.tiles.first())
+  await expect(editor.tiles).toHaveCount(3)
+  await walkTo(editor.tiles.last())
+  await enterThrice(editor.tiles.first(), () => expect(editor.tiles).toHaveCount(2))
+  await expect(editor.dialog.getByRole('list', { name: 'Media' })).toBeFocused()
+})
+
+test('the text has the keys again after a click past an open menu', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const frame = await page.locator('#editor').boundingBox()
+  if (!frame) throw new Error('The editor is not shown')
+  for (const name of ['Tags', 'Location', 'Sentiment', 'Activity']) {
+    await editor.button(name).click()
+    await expect(page.locator('.v-menu.v-overlay--active :focus')).toBeVisible()
+    if (name === 'Tags') await page.keyboard.type('travel\n')
+    await page.mouse.click(frame.x + frame.width / 2, frame.y + 40)
+    await page.keyboard.type(`${name}.`)
+  }
+  await expect(editor.text).toHaveText('Tags.Location.Sentiment.Activity.')
+  await expect(editor.button('Tags: travel')).toBeVisible()
 })

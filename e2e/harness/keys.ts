@@ -9,21 +9,11 @@ export async function walkTo(target: Locator, key = 'Tab'): Promise<void> {
   }
 }
 
-const isAtRest = () =>
-  document.getAnimations().every(({ effect, playState }) => {
-    const isEndless = effect?.getComputedTiming().iterations === Infinity
-    return isEndless || playState !== 'running'
-  })
-
-/** "quickly" as fast as keys come; "slowly" each on a window that has come to rest. */
-export type Pace = 'quickly' | 'slowly'
-
-/** As someone does who is not sure that the first press was taken. */
-export async function enterThrice(target: Locator, pace: Pace): Promise<void> {
-  const page = target.page()
+/** As someone does who is not sure that the first press was taken; `between` slows them down. */
+export async function enterThrice(target: Locator, between = async () => {}): Promise<void> {
   await target.focus()
   for (let press = 0; press < 3; press++) {
-    await page.keyboard.press('Enter')
-    if (pace === 'slowly') await page.waitForFunction(isAtRest)
+    await target.page().keyboard.press('Enter')
+    await between()
   }
 }

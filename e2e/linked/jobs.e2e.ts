@@ -38,7 +38,7 @@ test('a print job goes from its form to a saved file', async ({ app, page, stand
   await dialog.getByRole('radio', { name: 'Meadow' }).click()
   const tag = (name: string) => dialog.getByRole('checkbox', { name, exact: true })
   for (const name of 'ebcda') await tag(name).click()
-  await expect(tag('f')).toHaveClass(/disabled/)
+  await expect(tag('f')).toBeDisabled()
   expect(await accessibilityFaults(page)).toEqual([])
   await button(dialog, 'Print').click()
 

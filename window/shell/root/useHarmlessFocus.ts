@@ -2,7 +2,8 @@ import { useEventListener, useMutationObserver } from '@vueuse/core'
 import { nextTick } from 'vue'
 
 const UNUSABLE = '[aria-disabled="true"], button[aria-busy="true"]'
-const TEXT = 'input:not([type="checkbox"], [type="radio"]), textarea, [contenteditable="true"]'
+/** Not a field to copy from: it copies as soon as it has the focus. */
+const TEXT = ':read-write'
 /** What a screen names as the place where its user writes. */
 const WRITING = ':is(iframe, textarea)[data-writing], [data-writing] input'
 /** Enter does nothing there. The kit's lists are none of these: they pass the focus to a row. */
@@ -14,7 +15,9 @@ const LAYER = '.v-overlay__content'
 const OPEN_LAYER = `:is(.v-dialog, .v-menu).v-overlay--active > ${LAYER}`
 
 const layerOf = (element: Element) => element.closest(LAYER) ?? document.body
-const topLayer = () => [...document.querySelectorAll(OPEN_LAYER)].at(-1) ?? document.body
+/** `depth` 1 asks for the one beneath. */
+const topLayer = (depth = 0) =>
+  [...document.querySelectorAll(OPEN_LAYER)].at(-1 - depth) ?? document.body
 
 const takesFocus = (element?: Element | null): element is HTMLElement =>
   element instanceof HTMLElement &&
@@ -34,6 +37,11 @@ function rest(holder?: HTMLElement): void {
     holder.addEventListener('blur', () => holder.removeAttribute('tabindex'), { once: true })
   }
   holder.focus({ preventScroll: true })
+}
+
+/** Past everything that comes before it. */
+export function goToPage(): void {
+  rest(PAGE.map((selector) => document.querySelector(selector)).find(takesFocus))
 }
 
 /**
@@ -83,6 +91,16 @@ export function useHarmlessFocus(): void {
     const layer = topLayer()
     const isSameLayer = layer === lastLayer?.deref()
     recover(layer, isSameLayer ? null : layer.querySelector(WRITING))
+  })
+
+  // A press beside a menu closes it only later, and the next keys are already meant for the text.
+  useEventListener(document, 'mousedown', (event) => {
+    if (!(event.target as Element).matches('.v-menu > .v-overlay__scrim')) return
+    const layer = topLayer(1)
+    const writing = layer.querySelector(WRITING)
+    if (!writing) return
+    event.preventDefault()
+    recover(layer, writing)
   })
 
   // What closes still has the focus, and swallows the keys, until the next picture.

@@ -45,7 +45,12 @@ export function usePageLayout() {
     measureViewport()
   }
 
-  const bottomReserve = computed(() => paddingPointFromBottom + viewport.manuallyAdjustedOffsetPx)
+  /** With large type in a small window, the whole reserve would push the line out at the top. */
+  const bottomReserve = computed(
+    () =>
+      Math.min(paddingPointFromBottom, viewport.viewportHeight / 2) +
+      viewport.manuallyAdjustedOffsetPx,
+  )
   const isTypewriter = computed(() => settings.editable && settings.scrollMode === 'typewriter')
   const keyboardEdge = computed(() => `${viewport.manuallyAdjustedHeightPx}px !important`)
 

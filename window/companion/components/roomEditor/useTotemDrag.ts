@@ -3,7 +3,15 @@ import { hasLeft } from '../../room/canvasScroll'
 import type { DrawnTotem } from '../../room/roomRecords'
 import { draggedPosition } from '../../roomEditor/placement'
 
-/** Moves the focused totem with the pointer. A press on any other is left to pan the preview. */
+const KEY_STEP = 8
+const KEY_MOVES: Record<string, [x: number, y: number]> = {
+  ArrowLeft: [-KEY_STEP, 0],
+  ArrowRight: [KEY_STEP, 0],
+  ArrowUp: [0, -KEY_STEP],
+  ArrowDown: [0, KEY_STEP],
+}
+
+/** Moves the focused totem with the pointer or the arrow keys. A press on any other is left to pan the preview. */
 export function useTotemDrag(world: () => HTMLElement | null) {
   const { totems, room, arranging, tapSound } = useCompanion()
   let drag: { item: DrawnTotem; press: PointerEvent; box: DOMRect; moved: boolean } | undefined
@@ -18,15 +26,27 @@ export function useTotemDrag(world: () => HTMLElement | null) {
     drag = { item, press, box: element.getBoundingClientRect(), moved: false }
   }
 
+  function moveBy(item: DrawnTotem, box: DOMRect, x: number, y: number) {
+    const bounds = world()?.getBoundingClientRect()
+    if (!bounds) return
+    const wanted = new DOMRect(box.left + x, box.top + y, box.width, box.height)
+    room.move(item.id, draggedPosition(item, wanted, bounds, totems.sectionCount))
+  }
+
   function dragTotem(event: PointerEvent) {
-    const bounds = drag && world()?.getBoundingClientRect()
-    if (!drag || !bounds || !(drag.moved || hasLeft(drag.press, event))) return
+    if (!drag || !(drag.moved || hasLeft(drag.press, event))) return
     const { item, press, box } = drag
     drag.moved = true
-    const left = box.left + event.clientX - press.clientX
-    const top = box.top + event.clientY - press.clientY
-    const wanted = new DOMRect(left, top, box.width, box.height)
-    room.move(item.id, draggedPosition(item, wanted, bounds, totems.sectionCount))
+    moveBy(item, box, event.clientX - press.clientX, event.clientY - press.clientY)
+  }
+
+  function moveByKey(item: DrawnTotem, event: KeyboardEvent) {
+    const step = KEY_MOVES[event.key]
+    const element = event.currentTarget
+    if (!step || item.id !== arranging.focusedId || !(element instanceof HTMLElement)) return
+    event.preventDefault()
+    moveBy(item, element.getBoundingClientRect(), ...step)
+    arranging.save()
   }
 
   function endTotemDrag() {
@@ -34,5 +54,5 @@ export function useTotemDrag(world: () => HTMLElement | null) {
     drag = undefined
   }
 
-  return { startTotemDrag, dragTotem, endTotemDrag }
+  return { startTotemDrag, dragTotem, endTotemDrag, moveByKey }
 }

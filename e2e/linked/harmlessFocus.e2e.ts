@@ -1,0 +1,50 @@
+import type { Locator } from '@playwright/test'
+import { enterThrice, walkTo } from '../harness/keys'
+import { expect, test } from '../standins'
+import { button, closeDialog, openDataTab, openDialog, userWithDrive } from './journalMenu'
+
+test('of three Enters on what removes or sends something, only the first acts', async ({
+  page,
+  standIns,
+}) => {
+  test.slow()
+  const { user, drive } = userWithDrive(standIns)
+  drive.add({ tags: ['a', 'b', 'c', 'd', 'e', 'f'] })
+  drive.members.push(...'abcdef'.split('').map(() => standIns.users.add({}).uid))
+  for (const title of 'abcdef') standIns.webLinks.add(drive, { title })
+  await openDataTab(page, user)
+
+  /** Once as fast as keys come, and once with each answer awaited. */
+  async function expectOneEach(path: string, dialog: Locator, name: RegExp): Promise<void> {
+    const target = button(dialog, name)
+    const sent = () => standIns.server.received(path).length
+    const answered = async (count: number) => {
+      await expect.poll(sent, path).toBe(count)
+      await expect(dialog.locator('[aria-disabled="true"]')).toHaveCount(0)
+    }
+    // On the way, the focus has been on all the others.
+    await walkTo(target.last())
+    await enterThrice(target.first())
+    await answered(1)
+    await walkTo(target.last())
+    await enterThrice(target.first(), () => answered(2))
+  }
+
+  const tags = await openDialog(page, 'Tags')
+  await expectOneEach('/tags/delete', tags, /^Remove/)
+  await expect(tags.getByRole('listitem')).toHaveCount(4)
+  await closeDialog(tags, 'Done')
+
+  const members = await openDialog(page, 'Shared Journal')
+  await expectOneEach('/share/remove', members, /^Remove/)
+  await expectOneEach('/share/invite', members, /^Invite/)
+  await closeDialog(members)
+
+  const links = await openDialog(page, 'Shared Web Links')
+  await expectOneEach('/webLinks/delete', links, /^Remove/)
+  await closeDialog(links)
+
+  const backups = await openDialog(page, 'Backups')
+  await expectOneEach('/backups/initiate', backups, /^New/)
+  await closeDialog(backups)
+})
