@@ -22,6 +22,14 @@ export default defineConfig(
       'vue/multi-word-component-names': 'off',
       'vue/component-api-style': ['error', ['script-setup']],
       'vue/no-v-html': 'error',
+      'vue/no-restricted-v-bind': [
+        'error',
+        {
+          argument: 'disabled',
+          element: '/^(v-.*|button|input|select|textarea)$/',
+          message: 'It drops the focus: use "aria-disabled" or "readonly".',
+        },
+      ],
     },
   },
   {

@@ -52,6 +52,32 @@ test('the terms, an answer, its cited entry and a report', async ({ app, page, s
   expect(standIns.chat.reports).toEqual(['[What did I <b>do</b>?][When?]'])
 })
 
+test('the next question is written while the answer comes, and no Enter leaves the page', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await signInWithDrive(app, standIns)
+  await page.getByRole('link', { name: 'Timeline' }).focus()
+  await page.getByRole('link', { name: 'Zedazev AI' }).click()
+  const { keyboard } = page
+  const field = page.getByPlaceholder('Ask me a question')
+  const log = page.getByRole('log')
+  await expect(field).toBeFocused()
+  standIns.chat.answers.push(
+    { answer: 'In March.', citedEntryIds: [] },
+    { answer: 'In June.', citedEntryIds: [] },
+  )
+  await keyboard.type('When?\n')
+  await page.getByRole('button', { name: 'I have read & understood' }).click()
+  await expect(log).toContainText('In March.')
+  await field.focus()
+  await keyboard.type('And then?\nWhy?\n\n')
+  await expect(log).toContainText('In June.')
+  await expect(field).toHaveValue('Why?')
+  await expect(field).toBeFocused()
+})
+
 test('the companion offers to create a sync drive, and keeps the name after a failure', async ({
   page,
   standIns,

@@ -26,9 +26,9 @@ async function watchDevices(page: Page) {
 test('a voice message is sent as a WAV file', async ({ app, page, standIns }) => {
   const { conversation } = await openCompanion(app, standIns)
   const openDevices = await watchDevices(page)
-  await button(page, 'Start audio recording').click()
+  await button(page, 'Start audio recording').press('Enter')
   await expect(page.getByRole('progressbar', { name: /^Recording [1-9]/ })).toBeVisible()
-  await button(page, 'Stop and send audio recording').click()
+  await page.keyboard.press('Enter')
 
   await expect
     .poll(() => Object.values(conversation.messages))

@@ -39,7 +39,12 @@ test('furnishes the room and finds it after a restart', async ({ app, page, stan
   await button(page, 'Flip "Paper plane" horizontally').click()
   await button(page, 'Move "Paper plane" to back').click()
   await expect(button(page, 'Move "Paper plane" to back')).toBeDisabled()
-  await button(page, 'Paper plane').dragTo(page.getByLabel('Bear and totem preview'))
+  const plane = button(page, 'Paper plane')
+  const left = async () => (await plane.boundingBox())?.x ?? Number.NaN
+  const before = await left()
+  await plane.press('ArrowRight')
+  await expect.poll(left).toBeGreaterThan(before)
+  await plane.dragTo(page.getByLabel('Bear and totem preview'))
 
   const choosing = page.waitForEvent('filechooser')
   await button(page, 'Add "Picture frame"').click()

@@ -181,7 +181,7 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(editor.text).toHaveText(/End!\?$/)
 })
 
-test('Enter on a button never goes on to do what another one does', async ({ app, page }) => {
+test('Enter on a button never goes on to do what another one does', async ({ app }) => {
   const editor = await startEntry(app)
   await editor.type('Kept')
   const undo = editor.button('Undo')

@@ -2,6 +2,7 @@ import { BINDING } from '@host/platform/chromium/protocol'
 import type { Page } from '@playwright/test'
 import { expect, ORIGIN, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
+import { walkTo } from '../harness/keys'
 
 const drawer = (page: Page) => page.locator('.appNavigationDrawer')
 const searchField = (page: Page) => drawer(page).getByRole('textbox', { name: 'Search' })
@@ -25,6 +26,9 @@ test('the drawer leads to every page by keyboard, and back climbs out of a sub-p
     await expect(link).toHaveAttribute('aria-current', 'page')
     await expect(backButton(page)).toBeHidden()
   }
+  await walkTo(page.getByRole('button', { name: 'Skip' }), 'Shift+Tab')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('main')).toBeFocused()
   expect(app.errors).toEqual([])
 
   await page.goto(`${ORIGIN}/calendar/2024-02-29`)

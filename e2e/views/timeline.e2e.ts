@@ -1,9 +1,10 @@
 import { DateTime } from 'luxon'
 import { expect, ORIGIN, test } from '../harness'
+import { walkTo } from '../harness/keys'
 import { seedEntries } from './seed'
 import { paintLandscape } from './seed/landscapes'
 import { longJournal } from './seed/longJournal'
-import { item, items, viewer, viewerText } from './viewsPage'
+import { chooseAction, item, items, viewer, viewerText } from './viewsPage'
 
 test.use({ appOptions: { env: { TZ: 'UTC' } } })
 
@@ -71,6 +72,33 @@ test('the context menu deletes an entry, but only after asking', async ({ page }
   }
   await expect(items(page)).toHaveText([/Keep/])
   await expect(page.getByText('No entries selected.')).toBeVisible()
+})
+
+test('after a deletion the keys are in the list, at the place of the deleted entry', async ({
+  page,
+}) => {
+  const days = [8, 7, 6, 5, 4, 3, 2, 1]
+  await seedEntries(
+    page,
+    days.map((day) => ({ date: `2024-03-0${day}`, text: `<p>Day ${day}</p>` })),
+  )
+  const list = page.getByRole('listbox')
+  await item(page, 'Day 4').click()
+  await list.press('Delete')
+  await walkTo(page.getByRole('button', { name: 'Delete Forever' }))
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await expect(items(page)).toHaveCount(7)
+  await expect(list).toBeFocused()
+  await page.keyboard.press('ArrowDown')
+  await expect(viewerText(page)).toHaveText('Day 3')
+
+  await chooseAction(page, 'Delete')
+  await page.getByRole('button', { name: 'Delete Forever' }).click()
+  await expect(items(page)).toHaveCount(6)
+  await expect(list).toBeFocused()
+  await page.keyboard.press('ArrowUp')
+  await expect(viewerText(page)).toHaveText('Day 5')
 })
 
 test('throwbacks begin with the one on the tile, and lead to their entry', async ({

@@ -93,6 +93,13 @@ test('a table is edited from its menu', async ({ openWord, page }) => {
   await word.call('remove', 'td')
   expect(await alignments()).toEqual(['-c', '-c', '-c'])
   await expect(page.getByTitle('Table options')).toBeVisible()
+  for (const key of ['Alt+F10', 'Tab', 'Enter']) await page.keyboard.press(key)
+  await expect(page.getByRole('toolbar')).toBeFocused()
+  await page.keyboard.press('Tab')
+  await expect(page.getByTitle('Delete table')).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(page.locator('.text2')).toBeFocused()
+  await expect(page.getByTitle('Table options')).toBeVisible()
 
   await word.call('configureEditable', false)
   await expect(page.getByRole('toolbar')).toHaveCount(0)
