@@ -137,6 +137,16 @@ test.each(['<div>a ', '<b><p>a ', '<ul><li>a ', '<blockquote>a ', '<table><tr><t
   },
 )
 
+test.each(['blockquote', 'h1><div', 'ul', 'table><tr><td', 'li><h2'])(
+  'does not stall where nothing stands in many nested <%s>',
+  async (tags) => {
+    const html = `<${tags}>`.repeat(90)
+    const start = performance.now()
+    await present(html, 'edit')
+    expect(performance.now() - start).toBeLessThan(2000)
+  },
+)
+
 test('lists every heading under an id of its own', async () => {
   const { value, metadata } = await present(
     '<h1 id="a">A<b>b</b></h1><ul><li><h6></h6></ul>',

@@ -129,7 +129,8 @@ function* piecesOf(
         yield* blocks
       } else {
         yield LINE_END
-        yield* piecesOf(node.children, marks)
+        // A known block without content was searched already: twice at each level would never end.
+        if (!blocks) yield* piecesOf(node.children, marks)
         yield LINE_END
       }
     }
