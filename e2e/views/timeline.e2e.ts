@@ -20,14 +20,16 @@ test('entries appear under the days of their own zones, and previews are harmles
     { date: '2024-03-01T10:00Z', type: 'markdown', text: '# Plans\nA **bold** one' },
     {
       date: '2024-03-01T09:00Z',
-      text: '<img src="http://127.0.0.1:9/tracker" onerror="document.title=1"><script>bad()</script><p>Safe</p><ul><li>one<ol><li>nested</li></ol></li></ul>',
+      text: '<img src="http://127.0.0.1:9/tracker" onerror="document.title=1"><script>bad()</script><blockquote>Safe<p>and</p></blockquote><ul><li>one<p>sound</p><ol><li>nested</li></ol></li></ul>',
     },
+    { date: '2024-03-01T08:00Z', text: `<p>${'Much more '.repeat(40)}</p>` },
   ])
 
   await expect(items(page)).toHaveText([
     /8:30\sAM \(Asia\/Tokyo\)\s*Breakfast\s*trip/,
     /Plans\s*A bold one/,
-    /AM\s*Safe one · nested\s*$/,
+    /AM\s*Safe and one sound · nested\s*$/,
+    /more Much…\s*$/,
   ])
   await expect(page.locator('.dayHeader')).toHaveText([/March 2, 2024/, /March 1, 2024/])
   expect(fetched).toEqual([])

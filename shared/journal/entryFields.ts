@@ -4,7 +4,8 @@ import { entryDateTokens } from './dates'
 import { SyncState } from './enums'
 import type { EntryInput, EntryType } from './records'
 
-const PREVIEW_LENGTH = 256
+/** In characters outside tags. */
+export const PREVIEW_LENGTH = 256
 
 export function previewOf(text: string, type: EntryType | undefined): string {
   return type === 'html'

@@ -1,8 +1,9 @@
+import { PREVIEW_LENGTH } from '@shared/journal/entryFields'
 import type { EntryType } from '@shared/journal/records'
 import { sanitizeHtml } from '@window/services/sanitizeHtml'
 import { shallowRef } from 'vue'
 
-const BLOCKS = 'p, div, br, li, h1, h2, h3, h4, h5, h6, blockquote, pre, td, th'
+const BLOCKS = 'p, div, br, ul, ol, li, h1, h2, h3, h4, h5, h6, blockquote, pre, td, th'
 
 /** The Markdown parser is large, and many journals never need it. */
 const markdownToHtml = shallowRef<(text: string) => string>()
@@ -19,18 +20,35 @@ function toHtml(text: string, type: EntryType): string {
 
 const tidy = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
 
+interface Previewed {
+  previewText: string
+  type: EntryType
+  text?: string | null
+}
+
+/** A stored preview of HTML does not tell that it was cut, often in the middle of a word. */
+const withEllipsis = (words: string) => `${words.replace(/\s+\S{0,24}$/, '')}…`
+
 /** An entry's opening heading and first words, as plain text. Reactive. */
-export function excerptOf({ previewText, type }: { previewText: string; type: EntryType }) {
+export function excerptOf({ previewText, type, text: whole }: Previewed) {
   // A template's content is inert: its pictures are not fetched.
   const template = document.createElement('template')
   template.innerHTML = sanitizeHtml(toHtml(previewText ?? '', type))
   const { content } = template
-  for (const block of content.querySelectorAll(BLOCKS)) block.after(' ')
+  const isCut =
+    type === 'html' &&
+    whole?.trim() !== previewText &&
+    [...(content.textContent ?? '')].length >= PREVIEW_LENGTH
+  for (const block of content.querySelectorAll(BLOCKS)) {
+    block.before(' ')
+    block.after(' ')
+  }
   for (const item of content.querySelectorAll('li + li, li li')) item.before(' · ')
 
   const heading = content.querySelector('h1, h2, h3, h4, h5, h6')
   const title = tidy(heading?.textContent)
-  const text = tidy(content.textContent)
+  const words = tidy(content.textContent)
+  const text = isCut ? withEllipsis(words) : words
   return text.startsWith(title)
     ? { title, body: text.slice(title.length).trim() }
     : { title: '', body: text }
