@@ -36,6 +36,15 @@ test('a long document to export is read in the background and shown in part', as
   await expect(page.locator('.viewOnly')).toHaveText('First')
 })
 
+test('shows the blanks that were typed, and none that only lay out the markup', async ({
+  preview,
+  page,
+}) => {
+  const given = '<p>  a  b</p>\n  <p>c\n  d</p> <ul>\n <li>  e</li></ul>'
+  await preview.call('setupText', given, 'html')
+  expect(await page.locator('.viewOnly').innerText()).toBe('  a  b\n\nc d\n\n  e')
+})
+
 test('loads a converter or renderer only for a document that needs it', async ({
   preview,
   page,

@@ -11,6 +11,7 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
     ['> said', `<blockquote>${p('said')}</blockquote>`],
     ['**bold** ==plain== a.com ', p('<strong>bold</strong> ==plain== a.com ')],
     ['```js\nlet a', '<pre><code class="language-js">let a</code></pre>'],
+    ['```mermaid x', '<pre meta="renderAs=mermaid"><code class="language-mermaid">x</code></pre>'],
     ['``` a\tb', '<pre><code>a    b</code></pre>'],
     ['1984. A year', p('1984. A year')],
   ]

@@ -8,7 +8,7 @@ import { decodeTitlePage, encodeTitlePage } from '../../formats/screenplay/title
 import { limitSpellCheck, scrollToCentre } from '../../setup/base/editorView'
 import { EditorCommands } from '../editor'
 import { runKey } from '../keyTable'
-import { dropLayoutBlanks } from '../word/layoutBlanks'
+import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { INSERTIONS, TOGGLES, UPDATES } from './editingKeys'
 
 const OUTLINE_ELEMENTS = 'h1, h2, h3, h4, h5, h6, [data-type="scene-heading"]'

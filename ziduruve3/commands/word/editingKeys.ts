@@ -123,11 +123,15 @@ export const UPDATES: KeyTable = {
       : null,
   citation: (chain, { first, second }) =>
     first ? chain.updateCitation(first, second !== 'nowrap') : null,
-  codeblock: (chain, { first, second }) =>
-    chain.updateAttributes('codeBlock', {
-      language: first.trim().replaceAll(' ', '') || null,
-      meta: (first && second) || null,
-    }),
+  codeblock(chain, { first, second, editor }) {
+    // A diagram whose language changes is none any more.
+    const drawn = `renderAs=${editor.getAttributes('codeBlock').language}`
+    const language = first.trim().replaceAll(' ', '') || null
+    return chain.updateAttributes('codeBlock', {
+      language,
+      meta: (language && second.replace(drawn, '').trim()) || null,
+    })
+  },
 }
 
 export const REMOVALS: KeyTable = {

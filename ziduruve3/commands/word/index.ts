@@ -5,12 +5,12 @@ import { convert as presentHtml } from '../../formats/html/htmlToEditorHtml'
 import { headingElements, limitSpellCheck, scrollToCentre } from '../../setup/base/editorView'
 import { movableItemType } from '../../setup/shared/listItems'
 import { type FrontMatter, isRecord } from '../../setup/word/markdown/yamlStorage'
+import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { EditorCommands } from '../editor'
 import { type KeyValue, runKey } from '../keyTable'
 import { draftHtml } from './draftHtml'
 import { INSERTIONS, REMOVALS, TOGGLES, UPDATES } from './editingKeys'
 import { readData, writeFrontMatter } from './frontMatterText'
-import { dropLayoutBlanks } from './layoutBlanks'
 
 class WordCommands extends EditorCommands implements WordFrameCommands {
   toggle(key: string, value?: string): void {

@@ -4,6 +4,7 @@ import type { PreviewResult } from '../../commands/previewing/inputTypes'
 import { injectLinkHead, overrideStyleCss } from '../../ui/head'
 import { sanitizeHtml } from '../../ui/sanitizeHtml'
 import { directBlocks } from '../../ui/directBlocks'
+import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { prepareTableMask } from '../../ui/tableMask'
 import { useFrameLook } from '../../ui/useFrameLook'
 import { replaceDiagramBlocks } from './embedFrames'
@@ -44,6 +45,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
   async function setupText({ html, previewType, printFormat }: PreviewResult): Promise<void> {
     const content = document.createElement('div')
     content.innerHTML = sanitizeHtml(html)
+    dropLayoutBlanks(content)
     directBlocks(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     state.previewType = previewType

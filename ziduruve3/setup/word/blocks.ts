@@ -32,13 +32,24 @@ function metaOf(element: Element | null): string | null {
   return element?.getAttribute('data-meta') || element?.getAttribute('meta') || null
 }
 
+/** What is drawn while it is written is drawn for readers, too, who are told so by the meta text. */
+function metaFor(language: string | null, meta: string | null): string | null {
+  const isDrawn = language === 'mermaid' || language === 'markmap'
+  if (!isDrawn || meta?.includes('renderAs')) return meta
+  return `${meta ?? ''} renderAs=${language}`.trim()
+}
+
 export const codeBlock = chosen(CodeBlock).extend({
   isolating: true,
 
   addAttributes() {
     return {
       ...this.parent?.(),
-      meta: { default: null, parseHTML: (pre) => metaOf(pre.firstElementChild) ?? metaOf(pre) },
+      meta: {
+        default: null,
+        parseHTML: (pre) => metaOf(pre.firstElementChild) ?? metaOf(pre),
+        renderHTML: ({ language, meta }) => ({ meta: metaFor(language, meta) }),
+      },
     }
   },
   addNodeView: () => VueNodeViewRenderer(CodeBlockView),
