@@ -1,0 +1,24 @@
+import { messageList, openCompanion } from '../companion/companionPage'
+import { startEntry } from '../editor/entryEditor'
+import { expect, test } from '../standins'
+
+test('at 200 % in the smallest window, what is written and its buttons are in view', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await openCompanion(app, standIns)
+  await expect(messageList(page)).toBeVisible()
+  await page.setViewportSize({ width: 450, height: 340 })
+  for (const name of ['Send message', 'Close chat']) {
+    await expect(page.getByRole('button', { name }).last()).toBeInViewport({ ratio: 1 })
+  }
+
+  const editor = await startEntry(app)
+  await editor.type(`${'Line\n'.repeat(30)}Last`)
+  const top = async (target = page.locator('#editor')) => (await target.boundingBox())?.y ?? 0
+  // The frame fades out at its upper edge.
+  const hidden = async () => (await top()) + 16 - (await top(editor.text.getByText('Last')))
+  await expect.poll(hidden).toBeLessThan(0)
+  await expect(editor.text.getByText('Last')).toBeInViewport({ ratio: 1 })
+})
