@@ -1,28 +1,14 @@
-import { cpSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { seedEntries } from '../views/seed'
+import { flipBit, journalFiles, profile, tearPage } from './damages'
 import { localEntries, photoFiles, type Written } from './journalContents'
 import { browserPid } from './killing'
 
-const profile = ({ userData }: App) => join(userData, 'browser')
-const databases = (app: App) => join(profile(app), 'Default/IndexedDB')
 const notice = (app: App) => app.page.getByRole('dialog', { name: 'Journal restored' })
 const texts = async (app: App) => (await localEntries(app.page)).map(({ text }) => text)
-
-/** The journal's files of one kind, of which the last is the newest. */
-function journalFiles(app: App, kind: RegExp): string[] {
-  const names = readdirSync(databases(app), { recursive: true, encoding: 'utf8' })
-  const paths = names.filter((name) => kind.test(name)).map((name) => join(databases(app), name))
-  return paths.filter((path) => statSync(path).isFile())
-}
-
-function tearPage(path: string): void {
-  const bytes = readFileSync(path)
-  const page = Math.floor((bytes.length - 2000) / 4096) * 4096
-  writeFileSync(path, bytes.fill(0, page, page + 4096))
-}
 
 /** What has just been written reaches the copy within a moment, but not before the next line. */
 async function copied(app: App): Promise<void> {
@@ -52,7 +38,7 @@ async function acceptNotice(app: App): Promise<void> {
 }
 
 const DAMAGES: Record<string, (app: App) => void> = {
-  'a torn page': (app) => tearPage(journalFiles(app, /\d\.log$/).at(-1)!),
+  'a torn page': (app) => tearPage(journalFiles(app, /\d\.log$/).at(-1)!, 0.98),
   'an empty pointer': (app) => writeFileSync(journalFiles(app, /CURRENT$/)[0]!, ''),
   'another browser': (app) => rmSync(profile(app), { recursive: true }),
 }
@@ -147,11 +133,7 @@ test('damage deep in the database shows as soon as the browser reads it, and is 
   await app.restart()
   await add(app, 'Later')
   await app.quit()
-  for (const path of journalFiles(app, /\.ldb$/)) {
-    const bytes = readFileSync(path)
-    bytes[bytes.length >> 1]! ^= 1
-    writeFileSync(path, bytes)
-  }
+  journalFiles(app, /\.ldb$/).forEach(flipBit)
   await app.start()
   await acceptNotice(app)
   expect(await texts(app)).toEqual(['Earlier', 'Later'])

@@ -11,6 +11,7 @@ import { FormerFiles } from './formerFiles'
 import { JournalCopy } from './journalCopy'
 
 const PAUSE_MS = 200
+const LONGEST_CLOSING_MS = 1000
 
 const database = z.string()
 const key = z.union([z.string(), z.number()])
@@ -31,6 +32,8 @@ export async function startJournal(context: HostContext): Promise<void> {
   /** Tells that a database once had rows, should both it and the copy come up empty. */
   const markOf = (name: string) => join(folder, `${safeSegment(name)}.begun`)
   let isDeleted = false
+  let isClosing = false
+  let onCopied = () => {}
   let former: Promise<string> | undefined
   await formerFiles.hold()
 
@@ -51,7 +54,8 @@ export async function startJournal(context: HostContext): Promise<void> {
       void app.abort(message)
       throw new Error(message)
     }
-    return { run, copied, isWhole: copied > 0 && !hasSpare, lost: null }
+    const isNew = number === 0
+    return { run, copied, isWhole: isNew || (copied > 0 && !hasSpare), lost: null }
   }
 
   const { channels } = context
@@ -87,13 +91,22 @@ export async function startJournal(context: HostContext): Promise<void> {
       }
       // The window sends the next changes once it has this answer, and its own timers nearly stand
       // still while it is out of sight.
-      await Promise.all([copy.call('write', database, run, number, rows), delay(PAUSE_MS)])
+      const pause = isClosing ? null : delay(PAUSE_MS)
+      await Promise.all([copy.call('write', database, run, number, rows), pause])
       return true
     },
   )
   channels.handle('renderer->main:copiesAreWhole', { argument: z.void() }, async () => {
     await formerFiles.release()
     await rm(earlierCopies, { recursive: true, force: true })
+  })
+  channels.handle('renderer->main:changesAreCopied', { argument: z.void() }, () => onCopied())
+  app.beforeClose(async () => {
+    if (!context.mainWindow()) return
+    isClosing = true
+    const copied = new Promise<void>((resolve) => (onCopied = resolve))
+    context.post('main->renderer:copyChanges', undefined)
+    await Promise.race([copied, delay(LONGEST_CLOSING_MS)])
   })
   context.onReset(async () => {
     isDeleted = true

@@ -55,6 +55,11 @@ export interface Application {
   requestSingleInstance(): Promise<boolean>
   registerLinkScheme(scheme: string): void
   whenReady(): Promise<void>
+  /**
+   * When the process is told to end, the hook runs while the window is still there. When the user
+   * closes the window, that is gone at once.
+   */
+  beforeClose(hook: () => Promise<void>): void
   /** The process ends only after `cleanUp` has settled. */
   beforeQuit(cleanUp: () => Promise<void>): void
   quit(): void

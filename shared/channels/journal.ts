@@ -44,6 +44,13 @@ export interface JournalRequests {
   }
   /** The browser has read every row of every database, and the copies are whole. */
   'renderer->main:copiesAreWhole': { argument: void; result: void }
+  /** The answer to "copyChanges". */
+  'renderer->main:changesAreCopied': { argument: void; result: void }
+}
+
+export interface JournalMessages {
+  /** The window is about to close. */
+  'main->renderer:copyChanges': void
 }
 
 export interface OpenedCopy {

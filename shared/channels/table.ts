@@ -1,7 +1,7 @@
 import type { AppRequests, HostMessages, Signals } from './app'
 import type { FileRequests } from './files'
 import type { ImportMessages, ImportRequests } from './import'
-import type { JournalRequests } from './journal'
+import type { JournalMessages, JournalRequests } from './journal'
 import type { MediaRequests } from './media'
 
 /** Every request the window can make of the host: `{ argument, result }` by channel name. */
@@ -11,7 +11,7 @@ export type ArgumentOf<C extends RequestChannel> = Requests[C]['argument']
 export type ResultOf<C extends RequestChannel> = Requests[C]['result']
 
 /** Every message the host can post to the window: the payload by channel name. */
-export type Messages = HostMessages & ImportMessages
+export type Messages = HostMessages & ImportMessages & JournalMessages
 export type MessageChannel = keyof Messages
 
 export type SignalName = keyof Signals

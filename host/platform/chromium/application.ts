@@ -31,6 +31,7 @@ export function createApplication(options: ApplicationOptions): Application {
   mkdirSync(userDataFolder, { recursive: true, mode: 0o700 })
 
   const args = process.argv.slice(2)
+  let beforeClose = async () => {}
   let cleanUp = async () => {}
   let ending: Promise<void> | undefined
   let theme: ThemeSource = 'system'
@@ -41,7 +42,7 @@ export function createApplication(options: ApplicationOptions): Application {
     process.exit(exitCode)
   }
 
-  const quit = () => void (ending ??= end(0))
+  const quit = () => void (ending ??= beforeClose().then(() => end(0)))
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, quit)
 
   return {
@@ -62,6 +63,7 @@ export function createApplication(options: ApplicationOptions): Application {
         return events.emit('secondLaunch', handed) || true
       }),
     whenReady: async () => {},
+    beforeClose: (hook) => void (beforeClose = hook),
     beforeQuit: (hook) => void (cleanUp = hook),
     quit,
     abort(message) {

@@ -72,6 +72,12 @@ export function createApplication(settings: Settings): Application {
       else app.setAsDefaultProtocolClient(scheme)
     },
     whenReady: () => app.whenReady(),
+    beforeClose(hook) {
+      app.once('before-quit', (event) => {
+        event.preventDefault()
+        void hook().finally(() => app.quit())
+      })
+    },
     beforeQuit(cleanUp) {
       app.once('will-quit', (event) => {
         event.preventDefault()

@@ -57,6 +57,7 @@ export class MemoryPlatform implements Platform.DesktopPlatform {
       requestSingleInstance: async () => true,
       registerLinkScheme: () => {},
       whenReady: async () => {},
+      beforeClose: () => {},
       beforeQuit: (hook) => void (cleanUp = hook),
       quit: () => void (this.quitting ??= cleanUp()),
       abort: async (message) => void (this.abortMessage = message),

@@ -2,6 +2,7 @@ import type { CopiedRow, OpenedCopy, RestoredJournal } from '@shared/channels/jo
 import { CHANGES_PER_RUN, textDigest } from '@shared/journal/copyRules.js'
 import { CHANGES, type FollowedDatabase, type RowKey } from '@shared/journal/followedDatabase'
 import { createCodec } from '@shared/structuredText'
+import { promiseTimeout } from '@vueuse/core'
 import { Dexie, RangeSet } from 'dexie'
 import { bridge } from '../host/bridge'
 import { refill } from './refill'
@@ -11,6 +12,7 @@ import { UNREADABLE } from './storage'
 type Touched = Map<string, Set<RowKey>>
 
 const COMPARED_AT_ONCE = 500
+const LONGEST_WAIT_MS = 5 * 60_000
 
 const codec = createCodec()
 
@@ -47,7 +49,9 @@ export class RowCopier {
   ) {
     // Nothing can use the database before this is through, whenever it is opened.
     db.on('ready', () => this.open(), true)
-    db.onUnreadable = (table, keys) => void this.repair(table, keys).catch(console.error)
+    // Outside the transaction of whoever has read the row.
+    db.onUnreadable = (table, keys) =>
+      void setTimeout(() => void this.repair(table, keys).catch(console.warn))
     // The event also tells of the sync worker's writes.
     Dexie.on('storagemutated', (parts) => {
       if (Object.keys(parts).some((part) => part.startsWith(`idb://${db.name}/`))) this.follow()
@@ -83,6 +87,11 @@ export class RowCopier {
     if (this.isFollowing || !this.run) return
     this.isFollowing = true
     void this.copy(new Map()).catch(console.warn)
+  }
+
+  /** Resolves once the copy holds all that has been saved. */
+  async copyChanges(): Promise<void> {
+    if (this.run) await this.copy(new Map())
   }
 
   /** Copies these rows as they are now, with all that has changed since the last copy. */
@@ -138,9 +147,25 @@ export class RowCopier {
       this.hasFailed = false
       return isKept
     } catch (error) {
-      if (!this.hasFailed) this.events.onFailed(error)
+      if (!this.hasFailed) {
+        this.events.onFailed(error)
+        void this.recover()
+      }
       this.hasFailed = true
       throw error
+    }
+  }
+
+  /** The disk may have room again, or the copy was damaged and begins anew. */
+  private async recover(): Promise<void> {
+    for (let wait = 1000; ; wait = Math.min(wait * 4, LONGEST_WAIT_MS)) {
+      await promiseTimeout(wait)
+      try {
+        await this.open()
+        return await this.compare()
+      } catch (error) {
+        console.warn(error)
+      }
     }
   }
 
