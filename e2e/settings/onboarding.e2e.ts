@@ -1,5 +1,6 @@
 import { expect, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
+import { walkTo } from '../harness/keys'
 import { button } from './settingsPage'
 
 test.use({ appOptions: { settings: { seenOnboard: null } } })
@@ -14,6 +15,7 @@ test('a first start without a network leads through onboarding, once', async ({ 
   await button(page, 'Next').click()
   for (const title of ['Your Life Companion.', 'Safe & Private.', 'Meet Tovin & Mirel.']) {
     await expect(heading(title)).toBeVisible()
+    await walkTo(button(page, 'Next'))
     await page.keyboard.press('Enter')
   }
 
