@@ -95,6 +95,31 @@ test('asterisks in pasted markup stay, also beside an address', async ({ openWor
   expect(await stored(word)).toContain(`${text} <a href="https://example.org/"`)
 })
 
+test('lists and highlights of office suites are pasted as such', async ({ openWord }) => {
+  const word = await openWord()
+  const item = (list: string, marker: string, text: string) =>
+    `<p style="text-indent: -18pt; mso-list: ${list} lfo1"><![if !supportLists]><span><span style="mso-list: Ignore">${marker}<span>&nbsp;&nbsp; </span></span></span><![endif]>${text}</p>\n\n`
+  const cases: [given: string, saved: string][] = [
+    [
+      item('l0 level1', '·', 'a') + item('l0 level2', 'o', 'b') + item('l1 level1', '3.', 'c'),
+      '<ul><li>a<ul><li>b</li></ul></li></ul><ol start="3"><li>c</li></ol>',
+    ],
+    [
+      '<p><span style="background: yellow; mso-highlight: yellow">a</span><span style="background-color: white">b</span></p>',
+      p('<span style="background-color: yellow;">a</span>b'),
+    ],
+    [
+      '<span style="background-color: rgb(253, 246, 227); display: inline !important; float: none;">a</span>',
+      p('a'),
+    ],
+  ]
+  for (const [given, saved] of cases) {
+    await word.call('setupText', '', 'html')
+    await pasteHtml(word, given)
+    expect.soft(await stored(word)).toBe(saved)
+  }
+})
+
 test('a paste brings colours but not the ink of its page', async ({ openWord, page }) => {
   const word = await openWord()
   const pasted = async (color: string) => {

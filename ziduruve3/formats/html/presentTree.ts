@@ -63,7 +63,7 @@ function presentPageBreak(div: Element): void {
 }
 
 /** The editor reads a colour only from a `span`, so a coloured highlight becomes both. */
-function presentHighlight(span: Element): Element | undefined {
+export function presentHighlight(span: Element): Element | undefined {
   const style = attribute(span, 'style')
   if (!style.includes('background-color:')) return
   span.tagName = 'mark'

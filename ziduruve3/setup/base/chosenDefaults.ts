@@ -55,7 +55,7 @@ const CHOSEN: Record<string, Chosen> = {
   horizontalRule: { typing: standsAmongBlocks },
   hardBreak: { keys: 'Shift-Enter Mod-Enter' },
   image: { typing: always },
-  // Three Enters or an arrow lead out of code that ends the text. Code that is pasted stays text.
+  // Three Enters or an arrow lead out of code that ends the text. Their paste of code would tear a cell.
   codeBlock: { keys: 'Mod-Alt-c Backspace Enter ArrowUp ArrowDown', typing: always },
   textAlign: { keys: 'Mod-Shift-l Mod-Shift-e Mod-Shift-r Mod-Shift-j' },
 

@@ -17,6 +17,7 @@ import { linter } from './linter'
 import { citation } from './markdown/citation'
 import { footnote, reference } from './markdown/footnote'
 import { yamlStorage } from './markdown/yamlStorage'
+import { pastedCode } from './pastedCode'
 import { pasting } from './pasting'
 import { starterKit } from './starterKit'
 import { tableExtensions } from './table'
@@ -54,6 +55,7 @@ const COMMON = [
   codeBlock,
   pageBreak,
   pasting,
+  pastedCode,
   plainText,
   linter,
   ...baseExtensions,

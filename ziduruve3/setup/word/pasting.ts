@@ -37,6 +37,13 @@ function isInk(color: string): boolean {
   return most - least < 40 || most < 80 || least > 200
 }
 
+/** Whether text has this background only because its page, or a label on it, has. */
+function isPaper(color: string): boolean {
+  const channels = channelsOf(color)
+  const [least, most] = [Math.min(...channels), Math.max(...channels)]
+  return most - least < 20 || most < 80
+}
+
 /** Painting is slow, and a browser gives each element that it copies a colour. */
 function remembering(judge: (color: string) => boolean): (color: string) => boolean {
   const known = new Map<string, boolean>()
@@ -51,7 +58,9 @@ export const pasting = Extension.create({
   name: 'pasting',
 
   transformPastedHTML: (html) =>
-    html.includes(OWN_SLICE) ? html : repairPastedHtml(html, remembering(isInk)),
+    html.includes(OWN_SLICE)
+      ? html
+      : repairPastedHtml(html, { isInk: remembering(isInk), isPaper: remembering(isPaper) }),
 
   addProseMirrorPlugins() {
     const { schema } = this.editor

@@ -6,6 +6,7 @@ import { pictureStyle } from '../vocabulary'
 import { holdsBlock, isPageBreak, isUnseen, standsAlone } from './blockLevel'
 import { codeParts } from './codeBlocks'
 import { asOneParagraph, breakAtLineFeeds, showsSomething } from './lines'
+import { adoptOfficeLists } from './officeLists'
 import { fitGrid } from './tableGrid'
 
 /**
@@ -14,6 +15,7 @@ import { fitGrid } from './tableGrid'
  */
 export function repairTree(tree: Root): void {
   rewriteElements(tree, cleanAttributes)
+  adoptOfficeLists(tree)
   adoptTaskLists(tree)
   const children = tree.children as ElementContent[]
   if (children.some(isOrHoldsBlock)) tree.children = blocksOf(children)

@@ -1,0 +1,43 @@
+import { Extension } from '@tiptap/core'
+import { Plugin, Selection } from '@tiptap/pm/state'
+
+const PROSE = ['plaintext', 'markdown']
+
+/** The language that a code editor names beside the text that it copies. */
+function languageOf(clipboard: DataTransfer): string | undefined {
+  try {
+    const { mode } = JSON.parse(clipboard.getData('vscode-editor-data'))
+    return typeof mode === 'string' && !PROSE.includes(mode) ? mode : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Lines of code become a block of code where one may stand. A single piece stays in its sentence. */
+export const pastedCode = Extension.create({
+  name: 'pastedCode',
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handlePaste({ state, dispatch }, { clipboardData }) {
+          const { $from } = state.selection
+          const { codeBlock } = state.schema.nodes
+          const language = clipboardData && languageOf(clipboardData)
+          const text = clipboardData?.getData('text/plain').replace(/\r\n?/g, '\n').trimEnd()
+          if (!language || !text?.includes('\n') || !codeBlock) return false
+          if (!$from.parent.isTextblock || $from.parent.type.spec.code) return false
+          const next = $from.indexAfter(-1)
+          if (!$from.node(-1).canReplaceWith(next, next, codeBlock)) return false
+
+          const block = codeBlock.create({ language }, state.schema.text(text))
+          const tr = state.tr.replaceSelectionWith(block)
+          let end = 0
+          tr.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => (end = newTo))
+          dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end), -1)).scrollIntoView())
+          return true
+        },
+      },
+    }),
+  ],
+})
