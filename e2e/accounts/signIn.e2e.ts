@@ -28,6 +28,50 @@ unconfigured('without a service, signing in says so and loads no SDK', async ({ 
   expect(databases.filter(({ name }) => name?.includes('firebase'))).toEqual([])
 })
 
+const SDK_DATABASE = ['firebaseLocalStorageDb', 'firebaseLocalStorage'] as const
+
+/** Runs `work` on the store in which the identity SDK would keep the user by itself. */
+const sdkRecords = (page: Page, added?: { key: string; value: unknown }) =>
+  page.evaluate(
+    async ([[database, store], record]) => {
+      const settled = <Result>(request: IDBRequest<Result>) =>
+        new Promise<Result>((resolve, reject) => {
+          request.onsuccess = () => resolve(request.result)
+          request.onerror = () => reject(request.error)
+        })
+      const db = await settled(indexedDB.open(database))
+      const records = db.transaction(store, 'readwrite').objectStore(store)
+      if (record) await settled(records.put({ fbase_key: record.key, value: record.value }))
+      const found = await settled(records.getAllKeys())
+      db.close()
+      return found.filter((key) => String(key).includes('authUser'))
+    },
+    [SDK_DATABASE, added] as const,
+  )
+
+test('the session outlasts a restart outside the browser’s database, also an earlier one', async ({
+  app,
+  standIns,
+}) => {
+  const user = standIns.users.add({ displayName: 'Ada Writer' })
+  await signIn(app.page, user)
+  expect(await sdkRecords(app.page)).toEqual([])
+
+  // As an earlier release left it.
+  const key = `firebase:authUser:${standIns.env.RIDEVA_FIREBASE_API_KEY}:[DEFAULT]`
+  const value = await app.page.evaluate(async (name) => {
+    const { ridevaBridge } = window
+    const stored = await ridevaBridge.invoke('renderer->main:retrieveFromStore', name)
+    await ridevaBridge.invoke('renderer->main:saveToStore', JSON.stringify({ key: name }))
+    return stored
+  }, key)
+  expect(value).toMatchObject({ uid: user.uid })
+  expect(await sdkRecords(app.page, { key, value })).toEqual([key])
+  await app.restart()
+  await expect.poll(() => sdkRecords(app.page)).toEqual([])
+  await expect(footer(app.page, 'Ada Writer')).toBeVisible()
+})
+
 test('a wrong password, a reset, a new account and its verification', async ({
   page,
   standIns,
