@@ -40,6 +40,29 @@ test('the name, the photo and the password change', async ({ app, page, standIns
   expect(user).toMatchObject({ displayName: 'Ada King', password: 'Abcdefgh1!' })
 })
 
+test('a sign-out sends what is only here first, or says how much it concerns', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { drive } = await signInWithDrive(app, standIns)
+  standIns.faults.refuse(/entries\/create$/, 'forbidden', { times: Infinity, code: 403 })
+  await writeEntry(app, 'only here')
+  await openAccountTab(page)
+  await button(page, 'Reset & Sign Out').click()
+  const question = page.getByRole('dialog', { name: 'Reset & Sign Out' })
+  await question.getByRole('button', { name: 'OK' }).click()
+  await expect(question).toContainText('1 unsynced entries')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
+
+  standIns.faults.clear()
+  await button(page, 'Reset & Sign Out').click()
+  await question.getByRole('button', { name: 'OK' }).click()
+  await expect.poll(() => drive.entries.all().map(({ previewText }) => previewText)).toHaveLength(1)
+  await expect(page.getByRole('heading', { name: 'Welcome to' })).toBeVisible()
+})
+
 test('the companion’s memory and the cache are cleared', async ({ app, page, standIns }) => {
   await signInWithDrive(app, standIns)
   await openAccountTab(page)

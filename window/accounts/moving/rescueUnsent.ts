@@ -31,7 +31,8 @@ const placeOf = (file: MediaFile): Place =>
     ? { prefixes: ['mediaFilesV1', file.linkedAccountId], name: file.name }
     : { prefixes: ['mediaFilesV2', file.linkedAccountId], name: file.fileName }
 
-async function findUnsent(linkedAccountId: string): Promise<Unsent[]> {
+/** What only this computer has of a journal. */
+export async function findUnsent(linkedAccountId: string): Promise<Unsent[]> {
   const generation = isSecondGeneration(linkedAccountId) ? 'V2' : 'V1'
   const entries = db.table<EntryV1 | EntryV2, string | number>(`entries${generation}`)
   const media = db.table<MediaFile>(`mediaFiles${generation}`)
