@@ -22,7 +22,7 @@ const STYLE_PROPERTY = new RegExp(
     white-space vertical-align direction list-style-type (?:min-|max-)?(?:width|height)
     (?:margin|padding|border)(?:-.+)? (?:page-)?break-.+ display float clear`).join('|')})$`,
 )
-const CSS_FUNCTION = /([\w-]*)\(/g
+const CSS_FUNCTION = /(?<![\w-])([\w-]*)\(/g
 const HARMLESS_CSS_FUNCTION = /^(?:rgba?|hsla?|hwb|(?:ok)?l(?:ab|ch)|color|calc|var|)$/i
 
 function isHarmlessDeclaration(declaration: string): boolean {

@@ -13,6 +13,15 @@ export function previewOf(text: string, type: EntryType | undefined): string {
     : truncateMarkdown(text, PREVIEW_LENGTH)
 }
 
+/** More than any preview that is made here. */
+const LONGEST_PREVIEW = { html: 10_000, markdown: 1500 }
+
+/** A preview from elsewhere can be of any length. It is all there is of a text that is yet to come. */
+export function boundedPreview(preview: string, type: EntryType | undefined): string {
+  const isLong = preview.length > LONGEST_PREVIEW[type === 'html' ? type : 'markdown']
+  return isLong ? previewOf(preview, type) : preview
+}
+
 /** The fields that a save writes alike in both generations. */
 export function savedFields(linkedAccountId: string, input: EntryInput) {
   const instant = input.entryDate.getTime()

@@ -1,4 +1,6 @@
-const TOO_DEEP = /^([ \t]*(?:(?:>|[-*+](?=[ \t]))[ \t]*){50})(?=[-*+>])(?![-*+ \t]*$)/gm
+const MARKER = String.raw`(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))[ \t]*`
+const RULE = String.raw`(?:-[ \t]*)+$|(?:\*[ \t]*)+$`
+const TOO_DEEP = new RegExp(`^([ \\t]*(?:${MARKER}){50}\\d{0,9})(?=[-*+>.)])(?!${RULE})`, 'gm')
 
 /** No parser outlasts a line that opens some thousand quotations or lists: the rest is its text. */
 export function limitNesting(markdown: string): string {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { allowedAttributeValue } from '../html/sanitizer'
 import { markdownToHtml } from './markdownToHtml'
 import { truncateHtml } from './truncateHtml'
 import { truncateMarkdown } from './truncateMarkdown'
@@ -32,9 +33,34 @@ test.each([
   expect(truncateMarkdown(markdown, 5)).toBe(expected)
 })
 
-test.each(['> ', '- ', '>'])('the text after 3000 times %j is still given', (marker) => {
-  expect(markdownToHtml(`${marker.repeat(3000)}x\n\nend`)).toMatch(/x[^]*end/)
+const HOSTILE = [
+  '*_'.repeat(40_000) + 'x' + '_*'.repeat(40_000),
+  '<div>'.repeat(40_000),
+  '<!--'.repeat(40_000),
+  '<a "'.repeat(40_000),
+  '**a'.repeat(40_000),
+  `<p style="color:${'a'.repeat(400_000)}">x</p>`,
+]
+
+test.each(HOSTILE)('a preview of %.9j… is short, and ready at once', (text) => {
+  const start = Date.now()
+  expect(truncateHtml(text, 256).length).toBeLessThan(20_000)
+  expect(truncateMarkdown(text, 256).length).toBeLessThan(4000)
+  expect(allowedAttributeValue('style', `color:${text}`)).toBeDefined()
+  expect(Date.now() - start).toBeLessThan(2000)
 })
+
+test('a preview passes over a long comment and a picture', () => {
+  const long = 'a'.repeat(100_000)
+  expect(truncateHtml(`<!--${long}--><p><img src="${long}">One two`, 5)).toBe('<p>One t</p>')
+})
+
+test.each(['> ', '- ', '>', '+ ', '1. ', '- 2) ', '> + '])(
+  'the text after 3000 times %j is still given',
+  (marker) => {
+    expect(markdownToHtml(`${marker.repeat(3000)}x\n\nend`)).toMatch(/x[^]*end/)
+  },
+)
 
 test.each([
   ['- '.repeat(60), '<hr>'],

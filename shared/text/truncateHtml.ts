@@ -1,3 +1,5 @@
+import { cutOut } from './cutOut'
+
 const VOID_ELEMENT = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/
 
 const COMMENT = /(?<comment><!--.*?-->)/
@@ -5,11 +7,32 @@ const TAG = /<(?<slash>\/?)(?<name>[a-z][\w:-]*)(?=[\s/>])(?:"[^"]*"|'[^']*'|[^"
 const CHARACTER = /&#?\w+;|./
 const TOKEN = new RegExp([COMMENT, TAG, CHARACTER].map((it) => it.source).join('|'), 'gisu')
 
+/** How much of a text is read for each character that is kept, and for each tag. */
+const SOURCE_PER_CHARACTER = 32
+const LONG_TAG = /<[^<>]{1000,}>/g
+const HALF_TAG = /<[^<>]*$/
+
+/** A part that holds the first `length` characters of any text that people write. */
+function beginningOf(html: string, length: number): string {
+  const most = SOURCE_PER_CHARACTER * length
+  if (html.length <= most) return html
+  // A comment or the address of a picture can be megabytes long.
+  const beginning = cutOut(html, /<!--/, /-->/).replace(LONG_TAG, '').slice(0, most)
+  return beginning.replace(HALF_TAG, '') || beginning
+}
+
+const closersOf = (open: string[]) =>
+  open
+    .toReversed()
+    .map((name) => `</${name}>`)
+    .join('')
+
 /**
  * Cuts after `length` characters outside tags and closes what is still open. It reads no further
  * than the cut and leaves the markup before it as written, neither of which a parser would do.
  */
-export function truncateHtml(html: string, length: number): string {
+export function truncateHtml(text: string, length: number): string {
+  const html = beginningOf(text, length)
   const open: string[] = []
   let count = 0
   for (const token of html.matchAll(TOKEN)) {
@@ -20,9 +43,8 @@ export function truncateHtml(html: string, length: number): string {
     } else if (name) {
       if (!VOID_ELEMENT.test(name) && !token[0].endsWith('/>')) open.push(name)
     } else if (!comment && ++count === length) {
-      const closers = open.toReversed().map((element) => `</${element}>`)
-      return html.slice(0, token.index + token[0].length) + closers.join('')
+      return html.slice(0, token.index + token[0].length) + closersOf(open)
     }
   }
-  return html
+  return html === text ? text : html + closersOf(open)
 }

@@ -22,22 +22,31 @@ function applyMarker(open: string[], text: string, marker: string, index: number
   return true
 }
 
+/** How much of a text may be kept for each character that counts, and be searched for closing marks. */
+const KEPT_PER_CHARACTER = 4
+const READ_PER_CHARACTER = 16
+
 /** Cuts after `length` characters, not counting emphasis and code markers, and appends "...". */
-export function truncateMarkdown(text: string, length: number): string {
+export function truncateMarkdown(markdown: string, length: number): string {
+  const text = markdown.slice(0, READ_PER_CHARACTER * length)
   const open: string[] = []
   let count = 0
   let cut = { end: 0, open: [] as string[] }
+  let isWhole = text.length === markdown.length
   for (const token of text.matchAll(TOKEN)) {
     const marker = token.groups?.marker
+    if (token.index > KEPT_PER_CHARACTER * length) {
+      isWhole = false
+      break
+    }
     if (marker && applyMarker(open, text, marker, token.index)) continue
     count += marker?.length ?? 1
     // A marker closes nothing after a blank, so the cut falls after the last visible character.
     if (!token[0].trim()) continue
-    if (count > length) {
-      const closers = cut.open.toReversed().map((it) => (isFence(it) ? `\n${it}\n` : it))
-      return `${text.slice(0, cut.end)}${closers.join('')}...`
-    }
+    if (count > length) break
     cut = { end: token.index + token[0].length, open: [...open] }
   }
-  return text
+  if (isWhole && count <= length) return markdown
+  const closers = cut.open.toReversed().map((it) => (isFence(it) ? `\n${it}\n` : it))
+  return `${text.slice(0, cut.end)}${closers.join('')}...`
 }

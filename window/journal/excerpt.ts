@@ -1,4 +1,4 @@
-import { PREVIEW_LENGTH } from '@shared/journal/entryFields'
+import { boundedPreview, PREVIEW_LENGTH } from '@shared/journal/entryFields'
 import type { EntryType } from '@shared/journal/records'
 import { sanitizeHtml } from '@window/services/sanitizeHtml'
 import { shallowRef } from 'vue'
@@ -33,7 +33,7 @@ const withEllipsis = (words: string) => `${words.replace(/\s+\S{0,24}$/, '')}…
 export function excerptOf({ previewText, type, text: whole }: Previewed) {
   // A template's content is inert: its pictures are not fetched.
   const template = document.createElement('template')
-  template.innerHTML = sanitizeHtml(toHtml(previewText ?? '', type))
+  template.innerHTML = sanitizeHtml(toHtml(boundedPreview(previewText ?? '', type), type))
   const { content } = template
   const isCut =
     type === 'html' &&

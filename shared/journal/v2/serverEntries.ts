@@ -1,6 +1,7 @@
 import { diffLists } from '../../values'
 import type { JournalDatabase } from '../database'
 import { entryDateTokens } from '../dates'
+import { boundedPreview, previewOf } from '../entryFields'
 import { SyncState } from '../enums'
 import type { EntryInput, EntryV2 } from '../records'
 import { contentOf, IN_STEP } from '../standing'
@@ -38,10 +39,11 @@ export interface ServerEntry extends ServerIds, Omit<EntryInput, 'entryDate' | '
 
 function fieldsOf(server: ServerEntry) {
   const text = server.text ?? null
+  const type = server.type ?? ''
   return {
     text,
-    previewText: server.previewText ?? '',
-    type: server.type ?? '',
+    previewText: text ? previewOf(text, type) : boundedPreview(server.previewText ?? '', type),
+    type,
     timezone: server.timezone ?? '',
     dateModified: server.updatedAt,
     dateOfJournal: server.dateOfJournal,

@@ -1,8 +1,13 @@
 import type { EntryType } from '@shared/journal/records'
+import { cutOut } from '@shared/text/cutOut'
 import { decodeHTML } from 'entities'
 
 // Patterns, not parsers: a search goes through every word of the journal.
-const HIDDEN = /<!--[^]*?-->|<(script|style)\b[^]*?<\/\1>/gi
+const HIDDEN: [opening: RegExp, closing: RegExp][] = [
+  [/<!--/, /-->/],
+  [/<script\b/i, /<\/script>/i],
+  [/<style\b/i, /<\/style>/i],
+]
 const tagNamed = (name: string) =>
   new RegExp(`</?(?:${name})(?:\\s(?:"[^"]*"|'[^']*'|[^"'<>])*|/)?>`, 'gi')
 const BLOCK_TAG = tagNamed('p|div|br|hr|li|h[1-6]|t[dh]|d[dt]|pre|blockquote')
@@ -36,7 +41,8 @@ function uniform(text: string): string {
 
 /** The words that a reader sees, without the markup around them. */
 function plainText(text: string, type: EntryType): string {
-  const words = text.replace(HIDDEN, '').replace(BLOCK_TAG, ' ').replace(TAG, '')
+  const visible = HIDDEN.reduce((rest, marks) => cutOut(rest, ...marks), text)
+  const words = visible.replace(BLOCK_TAG, ' ').replace(TAG, '')
   return uniform(decodeHTML(type === 'html' ? words : withoutMarkdown(words)))
 }
 
