@@ -1,5 +1,5 @@
 import { readTree } from './reader/readTree'
-import type { LatexRoot, SyntaxNode } from './syntaxTree'
+import type { LatexRoot } from './syntaxTree'
 
 const BEGIN = '\\begin{document}'
 const END = '\\end{document}'
@@ -12,16 +12,6 @@ function documentStart(text: string): number {
   return text.length
 }
 
-/** Source so deeply nested that reading it overflows the stack travels in one piece. */
-function readBody(body: string, source: string): SyntaxNode[] {
-  try {
-    return readTree(body, source)
-  } catch (error) {
-    if (!(error instanceof RangeError)) throw error
-    return [{ kind: 'environment', source: body.trim(), name: '', args: [], content: [] }]
-  }
-}
-
 /** Cuts the preamble off as text, and reads the body into a tree. */
 export class LatexParser {
   parse(text: string): { metadata: string; root: LatexRoot } {
@@ -32,7 +22,7 @@ export class LatexParser {
     const body = isBody ? source : this.preprocessDoc(source.slice(start + BEGIN.length))
     return {
       metadata: isBody ? '' : this.getPreamble(source),
-      root: { source, content: readBody(body, source) },
+      root: { source, content: readTree(body, source) },
     }
   }
 

@@ -17,7 +17,7 @@ export function trimLines(code: string): string {
   return code.replace(/^([ \t]*\n)+/, '').trimEnd()
 }
 
-const SHORTHANDS = /\\usepackage\s*(?:\[[^\]]*\])?\s*\{[^}]*\b(?:babel|n?german)\b/
+const SHORTHANDS = /\\usepackage\s*(?:\[[^\]]*\])?\s*\{[^}]{0,500}\b(?:babel|n?german)\b/
 
 /** Whether a language package gives `"` and other signs a meaning. */
 export function hasShorthands(document: string): boolean {
@@ -45,10 +45,10 @@ export function trimSource(source: string): string {
 }
 
 /** Where the argument that opens there is closed; -1 when it is not. */
-export function closingDelimiter(source: string, open: number): number {
+export function closingDelimiter(source: string, open: number, most = source.length): number {
   const closer = source[open] === '[' ? ']' : '}'
   let depth = 0
-  for (let position = open; position < source.length; position++) {
+  for (let position = open; position < Math.min(source.length, most); position++) {
     const character = source[position]
     if (character === '\\') position++
     else if (character === '{') depth++

@@ -8,13 +8,16 @@ import { isFragmentCommand, type Signature } from './signatures'
 import { blankOf, type Token, Tokenizer } from './tokens'
 
 /** The slides on which a presentation shows something, as in `\item<2-| alert@1>`. */
-const OVERLAY =
-  /\s*<(?:[-+.,()\d\s|:*]|all|presentation|article|beamer|handout|trans|second|[a-z]+@)+>\*?/y
+const OVERLAY = /\s*<([^<>{}\\]{1,200})>\*?/y
+const SLIDES = /^(?:[-+.,()\d\s|:*]|all|presentation|article|beamer|handout|trans|second|[a-z]+@)+$/
 /** How the formatter shields a character from the command before it, and marks from each other. */
 const SHIELDED = /\s*\{[[*]\}/y
 const SET_APART = /^\{(?:[[*]|`{1,2}|'{1,2}|-{2,3})\}$/
 const ACCENTS = [...`'\`^"~=.`]
 const FORMULAS = ['math', 'displaymath', 'equation', 'equation*']
+
+/** What is nested more deeply travels as source: no walk through some thousand levels would end. */
+const MAX_DEPTH = 50
 
 const textNode = (source: string): SyntaxNode => ({ kind: 'text', source })
 const rawNode = (source: string, name = ''): SyntaxNode => ({ kind: 'raw', name, source })
@@ -32,6 +35,7 @@ export function readTree(source: string, document = source): SyntaxNode[] {
 
 class TreeReader {
   private position = 0
+  private depth = 0
   private readonly closers: Map<number, Token>
 
   constructor(
@@ -179,7 +183,8 @@ class TreeReader {
 
   private overlay(): string {
     OVERLAY.lastIndex = this.position
-    const overlay = OVERLAY.exec(this.source)?.[0] ?? ''
+    const [found = '', slides = ''] = OVERLAY.exec(this.source) ?? []
+    const overlay = SLIDES.test(slides) ? found : ''
     this.position += overlay.length
     return overlay.trim()
   }
@@ -272,7 +277,12 @@ class TreeReader {
   /** The nodes up to a closer, behind which it moves. */
   private inside(start: number, closer: Token): SyntaxNode[] {
     this.position = start
-    const nodes = this.nodes(closer.start)
+    this.depth++
+    const isTooDeep = this.depth > MAX_DEPTH
+    const nodes = isTooDeep
+      ? [rawNode(this.source.slice(start, closer.start))]
+      : this.nodes(closer.start)
+    this.depth--
     this.position = closer.end
     return nodes
   }

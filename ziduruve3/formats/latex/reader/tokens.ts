@@ -13,9 +13,14 @@ export interface Token {
 const TOKEN =
   /(?<blank>(?:[ \t\n]|%.*)+)|\\(?:(?<edge>begin|end)[ \t]*\{(?<environment>[^{}]*)\}|(?<word>(?!@[^a-zA-Z@])[a-zA-Z@]+\*?)|(?<symbol>[^]))|(?<special>[{}[\]$&~#^_])|[^\\{}[\]$&~#^_% \t\n]+|[^]/uy
 
-const OPTIONS = String.raw`(?:\[[^\]\n]*\])?`
+/** An argument that nothing closes must not cost a reading of all that follows. */
+const LONGEST_VERBATIM = 5000
+const OPTIONS = String.raw`(?:\[[^\]\n]{0,500}\])?`
 const INLINE_CODE = String.raw`Verb\*?|path|lstinline${OPTIONS}|mintinline${OPTIONS}\{[^{}]*\}`
-const DELIMITED = new RegExp(String.raw`\\(verb\*?|${INLINE_CODE})([^\sA-Za-z*@{[]).*?\2`, 'y')
+const DELIMITED = new RegExp(
+  String.raw`\\(verb\*?|${INLINE_CODE})([^\sA-Za-z*@{[]).{0,${LONGEST_VERBATIM}}?\2`,
+  'y',
+)
 const BRACED = new RegExp(
   String.raw`\\(url|nolinkurl|href\s*${OPTIONS}|${INLINE_CODE})\s*(?=\{)`,
   'y',
@@ -24,7 +29,7 @@ const BRACED = new RegExp(
 const LISTINGS = `verbatim verbatim* Verbatim Verbatim* BVerbatim LVerbatim spverbatim semiverbatim
   alltt lstlisting minted comment filecontents filecontents* tcblisting luacode`
 const OWN_LISTING =
-  /\\(?:DefineVerbatimEnvironment|lstnewenvironment|newtcblisting|newminted\[|excludecomment|(?:re)?newenvironment(?=[^\n]*\\(?:[vV]erbatim|lstlisting|minted|alltt)\b))\s*\{?([a-zA-Z]+\*?)[\]}]/g
+  /\\(?:DefineVerbatimEnvironment|lstnewenvironment|newtcblisting|newminted\[|excludecomment|(?:re)?newenvironment(?=[^\n]{0,500}\\(?:[vV]erbatim|lstlisting|minted|alltt)\b))\s*\{?([a-zA-Z]+\*?)[\]}]/g
 /** A character that delimits inline code by itself. The classes for manuals bring one along. */
 const SHORT_VERB =
   /\\(?:MakeShortVerb|DefineShortVerb|lstMakeShortInline)\*?(?:\[[^\]]*\])?\s*\{?\\?([^\sA-Za-z{])|\\documentclass(?:\[[^\]]*\])?\{(?:ltx(?:doc|guide|news)|l3doc)\}/g
@@ -39,7 +44,10 @@ function verbatimCommand(source: string, start: number): Token | undefined {
   const delimited = matchAt(DELIMITED, source, start)
   const match = delimited ?? matchAt(BRACED, source, start)
   if (!match) return undefined
-  const close = delimited ? DELIMITED.lastIndex : closingDelimiter(source, BRACED.lastIndex) + 1
+  const most = BRACED.lastIndex + LONGEST_VERBATIM
+  const close = delimited
+    ? DELIMITED.lastIndex
+    : closingDelimiter(source, BRACED.lastIndex, most) + 1
   const [name = ''] = match[1]!.split(/[\s[{]/)
   return close > 0 ? { kind: 'verbatim', name, start, end: close } : undefined
 }
