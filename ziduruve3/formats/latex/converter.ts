@@ -1,7 +1,10 @@
-import { serializeHtml } from '../html/tree'
+import type { Element } from 'hast'
+import { element, serializeHtml } from '../html/tree'
 import { convertContent } from './reader/blocks'
+import { environmentSpan } from './reader/scope'
 import { closingDelimiter, hasShorthands } from './sourceText'
-import type { LatexRoot } from './syntaxTree'
+import { type LatexRoot, sourceOf } from './syntaxTree'
+import { typeOf } from './vocabulary'
 
 const COLOR_DEFINITION = /\\(?:definecolor|providecolor|colorlet)\s*(?:\[\w*\])?\s*\{([^{}]*)\}/g
 
@@ -20,6 +23,15 @@ function ownParagraphEnds(source: string): Set<string> {
   return new Set(ends.map(([, name = '']) => name))
 }
 
+const MOST_CHIPS = 2000
+const CHARACTERS_PER_CHIP = 20
+
+/** What the editor shows as a chip or a formula costs it far more than a word. */
+const chipsIn = (node: Element): number =>
+  node.children.length > 0
+    ? node.children.reduce((sum, child) => sum + (child.type === 'element' ? chipsIn(child) : 0), 0)
+    : Number(typeOf(node) !== '')
+
 /** Turns the body of a document into the editor's HTML. */
 export class LatexConverter {
   /** `standardiseColor` gives the hash form of a CSS colour name, if it is one. */
@@ -35,6 +47,9 @@ export class LatexConverter {
       hasShorthands: hasShorthands(source),
       paragraphEnds,
     })
-    return serializeHtml({ type: 'root', children })
+    const chips = children.reduce((sum, child) => sum + chipsIn(child), 0)
+    const isCode = chips > MOST_CHIPS && chips * CHARACTERS_PER_CHIP > source.length
+    const shown = isCode ? [element('p', {}, [environmentSpan(sourceOf(content))])] : children
+    return serializeHtml({ type: 'root', children: shown })
   }
 }

@@ -181,10 +181,40 @@ test.each(['a_b', '\\begin{document}a_b', '\\begin{document}a_b\\end{document} c
   (source) => expect(toHtml(source).html).toBe('<p>a_b</p>'),
 )
 
-test('source that is nested too deeply to be read is kept whole', () => {
-  const deep = '{'.repeat(50_000) + 'a' + '}'.repeat(50_000)
-  expect(saved(deep)).toBe(deep)
-})
+const nested = (opener: string, closer: string, levels: number) =>
+  `${opener.repeat(levels)}a${closer.repeat(levels)}`
+
+test.each([
+  nested('{', '}', 50_000),
+  nested('\\textbf{', '}', 11_000),
+  nested('\\begin{itemize}\\item ', '\\end{itemize}', 2900),
+  nested('\\begin{tabular}{l}', '\\end{tabular}', 3200),
+  ...[
+    '}',
+    '&',
+    '& ',
+    '{',
+    '\\url{',
+    '\\lstinline[',
+    '\\textbf{',
+    '$a$',
+    '\\a',
+    '\\begin{verbatim}',
+  ],
+  ...['\\item<all', '\\newcommand', '\\usepackage{', '\\verb|', '$\\frac{', '\\\\', '#\n\n', 'a\n'],
+])(
+  '100 KB of %.9j… are read in time, few chips are shown, and a second save equals the first',
+  (piece) => {
+    const body = piece.length > 99 ? piece : piece.repeat(100_000 / piece.length)
+    const start = Date.now()
+    const first = saved(body)
+    expect(Date.now() - start).toBeLessThan(4000)
+    expect(toHtml(inEnvironment('document', body)).html.split('data-type').length).toBeLessThan(
+      5010,
+    )
+    expect(saved(first)).toBe(first)
+  },
+)
 
 /** The words as TeX prints them, with a blank wherever they are apart. */
 function printed(source: string): string {

@@ -36,6 +36,7 @@ export function readTree(source: string, document = source): SyntaxNode[] {
 class TreeReader {
   private position = 0
   private depth = 0
+  private isTooDeep = false
   private readonly closers: Map<number, Token>
 
   constructor(
@@ -47,7 +48,13 @@ class TreeReader {
 
   nodes(end: number): SyntaxNode[] {
     const nodes: SyntaxNode[] = []
-    while (this.position < end) nodes.push(...[this.node(end)].flat())
+    while (this.position < end) {
+      const start = this.position
+      const read = [this.node(end)].flat()
+      const isWhole = this.depth === 0 && this.isTooDeep
+      nodes.push(...(isWhole ? [rawNode(this.since(start))] : read))
+      if (isWhole) this.isTooDeep = false
+    }
     return nodes
   }
 
@@ -278,10 +285,8 @@ class TreeReader {
   private inside(start: number, closer: Token): SyntaxNode[] {
     this.position = start
     this.depth++
-    const isTooDeep = this.depth > MAX_DEPTH
-    const nodes = isTooDeep
-      ? [rawNode(this.source.slice(start, closer.start))]
-      : this.nodes(closer.start)
+    if (this.depth > MAX_DEPTH) this.isTooDeep = true
+    const nodes = this.isTooDeep ? [] : this.nodes(closer.start)
     this.depth--
     this.position = closer.end
     return nodes
