@@ -7,6 +7,7 @@ import remarkParse from 'remark-parse'
 import remarkRehype from 'remark-rehype'
 import { unified } from 'unified'
 import { visit } from 'unist-util-visit'
+import { limitMarks } from './limitMarks'
 import { limitNesting } from './limitNesting'
 
 function keepLineBreaks(tree: MarkdownRoot): void {
@@ -35,6 +36,9 @@ function markLinksAndHeaders(tree: HtmlRoot): void {
 const converter = unified()
   .use(remarkParse)
   .use(remarkGfm, { singleTilde: false })
+  .use(function () {
+    this.data('micromarkExtensions', [...(this.data('micromarkExtensions') ?? []), limitMarks()])
+  })
   .use(() => keepLineBreaks)
   .use(remarkRehype, { allowDangerousHtml: true })
   .use(() => markLinksAndHeaders)

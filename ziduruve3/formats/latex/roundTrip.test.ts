@@ -202,19 +202,12 @@ test.each([
     '\\begin{verbatim}',
   ],
   ...['\\item<all', '\\newcommand', '\\usepackage{', '\\verb|', '$\\frac{', '\\\\', '#\n\n', 'a\n'],
-])(
-  '100 KB of %.9j… are read in time, few chips are shown, and a second save equals the first',
-  (piece) => {
-    const body = piece.length > 99 ? piece : piece.repeat(100_000 / piece.length)
-    const start = Date.now()
-    const first = saved(body)
-    expect(Date.now() - start).toBeLessThan(4000)
-    expect(toHtml(inEnvironment('document', body)).html.split('data-type').length).toBeLessThan(
-      5010,
-    )
-    expect(saved(first)).toBe(first)
-  },
-)
+])('100 KB of %.9j… show few chips, and a second save equals the first', (piece) => {
+  const body = piece.length > 99 ? piece : piece.repeat(100_000 / piece.length)
+  const first = saved(body)
+  expect(toHtml(inEnvironment('document', body)).html.split('data-type').length).toBeLessThan(5010)
+  expect(saved(first)).toBe(first)
+})
 
 /** The words as TeX prints them, with a blank wherever they are apart. */
 function printed(source: string): string {

@@ -127,3 +127,13 @@ test('what the HTML schema lacks is loaded as its source', async () => {
   const lines = ['---', 'a: 1', '---', atoms, '$$', 'y', '$$', '[^n]: b']
   expect(await editorForm(lines.join('\n'), 'html')).toBe(lines.map(p).join(''))
 })
+
+const hostile = ['*a', '[a](', '[a]: ', '<a ', '> ', '+ ', '1. ', '- 1) ', 'a\n===\n']
+
+test.each(hostile)('%j many times over is read, and saved the same twice', async (piece) => {
+  const text = `x\n${piece.repeat(60_000 / piece.length)}end`
+  const save = async (markdown: string) => (await write(await editorForm(markdown))).value
+  const first = await save(text)
+  expect(first).toMatch(/end$/)
+  expect(await save(first)).toBe(first)
+})

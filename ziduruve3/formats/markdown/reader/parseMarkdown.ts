@@ -1,3 +1,4 @@
+import { limitMarks, lineParagraph } from '@shared/text/limitMarks'
 import type { Root } from 'mdast'
 import { fromMarkdown, type Extension as TreeExtension } from 'mdast-util-from-markdown'
 import { gfmStrikethroughFromMarkdown } from 'mdast-util-gfm-strikethrough'
@@ -26,11 +27,11 @@ const closedTexFence = /\$\$[ \t]*\n[^]*?^[ \t>]*\$\$[ \t]*$/my
 export function parseMarkdown(source: string): Root {
   const atom = inlineAtom(source)
   const houseStyle: Extension = {
-    flow: { [DOLLAR]: texBlock(source), null: lineParagraph(source) },
+    flow: { [DOLLAR]: texBlock(source), null: paragraphPerLine(source) },
     text: { [DOLLAR]: atom, [OPENING_BRACKET]: atom },
   }
   return fromMarkdown(source, {
-    extensions: [gfmTable(), gfmStrikethrough({ singleTilde: false }), houseStyle],
+    extensions: [gfmTable(), gfmStrikethrough({ singleTilde: false }), houseStyle, limitMarks()],
     mdastExtensions: [
       gfmTableFromMarkdown(),
       gfmStrikethroughFromMarkdown(),
@@ -45,28 +46,14 @@ export function parseMarkdown(source: string): Root {
  * into the list or quotation above it. Tables, underlined headings and link definitions are
  * left to the standard rules.
  */
-function lineParagraph(source: string): Construct {
+function paragraphPerLine(source: string): Construct {
   return {
-    name: 'lineParagraph',
+    name: 'paragraphPerLine',
     tokenize(effects, ok, nok) {
       const { offset } = this.now()
       const isStandard = [aboveUnderline, linkDefinition].some((it) => matchAt(it, source, offset))
       if (isStandard || followsTableRow(this)) return nok
-      const inside: State = (code) => {
-        // The codes below -2 are line endings.
-        if (code !== null && code >= -2) {
-          effects.consume(code)
-          return inside
-        }
-        effects.exit('chunkText')
-        effects.exit('paragraph')
-        return ok(code)
-      }
-      return (code) => {
-        effects.enter('paragraph')
-        effects.enter('chunkText', { contentType: 'text' })
-        return inside(code)
-      }
+      return lineParagraph(effects, ok)
     },
   }
 }
