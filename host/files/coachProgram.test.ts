@@ -18,11 +18,16 @@ async function enrolled(files: Record<string, Buffer | string>) {
 }
 
 test('installs one program at a time, with or without a portrait', async () => {
-  const { host, enrol, lines } = await enrolled({ '/p2.zip': await zipOf({ 'p2.txt': 'a' }) })
+  const { host, enrol, lines } = await enrolled({
+    '/p2.zip': await zipOf({ 'p2.txt': 'a' }),
+    '/My%20caf%C3%A9.zip': await zipOf({ 'My café': 'a\nb', 'cover.jpg': 'cover' }),
+  })
   expect(lines).toEqual(['a\r', 'b', ''])
   expect(await host.textAt('coach-program-thumbnail/p1')).toBe('cover')
   expect(await host.textAt('coach-program-author-thumbnail/p1/author')).toBe('face')
 
+  expect(await enrol('/My café.zip')).toEqual(['a', 'b'])
+  expect(await host.textAt('coach-program-thumbnail/My%20caf%C3%A9')).toBe('cover')
   expect(await enrol('/p2.zip')).toEqual([])
   for (const name of ['', '..', '.']) await host.invoke('deleteCoachProgram', name)
   expect(host.files()).toEqual(['coachFiles/p2/p2.txt'])

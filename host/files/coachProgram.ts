@@ -15,6 +15,15 @@ function fileNameOf(url: string): string {
   return safeSegment(lastSegment(new URL(url).pathname))
 }
 
+/** What an address writes as "My%20Program.zip" is "My Program" in the archive. */
+function spelledOut(segment: string): string {
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    return segment
+  }
+}
+
 async function unpack(members: ZipMember[], folder: string): Promise<void> {
   const total = members.reduce((sum, member) => sum + member.size, 0)
   if (total > MAX_UNPACKED_BYTES) throw new Error('The program is too large')
@@ -40,7 +49,9 @@ function installProgram(
     await downloadToFile(fetch, url, archive)
     const lines = await withZipMembers(archive, async (members) => {
       await unpack(members, folder)
-      const prompts = members.find((member) => member.name === program)
+      // The folder keeps the address's spelling, by which the window asks for its pictures.
+      const names = [program, spelledOut(program)]
+      const prompts = members.find((member) => names.includes(member.name))
       return prompts ? (await readMemberText(prompts)).split('\n') : []
     })
     if (portraitUrl) {

@@ -30,6 +30,12 @@ test.each([
   expect([stored.width, stored.height]).toEqual(size)
 })
 
+test.each(['.x.png', '.png'])('shows a wallpaper named %j', async (name) => {
+  const host = await startFilesHost()
+  expect(await pick(host, name, await samplePicture().png().toBuffer())).toBe(true)
+  expect((await host.get('lockscreen-wallpaper')).status).toBe(200)
+})
+
 test('gives the old wallpaper up only for one that could be written', async () => {
   const host = await startFilesHost()
   const picture = await samplePicture().png().toBuffer()

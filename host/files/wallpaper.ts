@@ -9,6 +9,9 @@ import { replaceTree } from './replaceTree'
 
 const MAX_LONG_SIDE = 1500
 
+/** A name that begins with a dot is a system's own, and is never shown. */
+const shownName = (source: string) => basename(source).replace(/^\.+/, 'wallpaper.')
+
 async function resizeWallpaper(source: string, target: string): Promise<void> {
   const format = extname(target).slice(1)
   const picture = await drawPicture('wallpaper', await readFile(source), MAX_LONG_SIDE, format)
@@ -25,7 +28,7 @@ export function registerWallpaperChannels(context: HostContext): void {
       const [source] = context.mainWindow() ? await chooseFiles(context, texts) : []
       if (!source) return false
       await replaceTree(userDataFolder, 'wallpaperFiles', (folder) =>
-        resizeWallpaper(source, join(folder, basename(source))),
+        resizeWallpaper(source, join(folder, shownName(source))),
       )
       return true
     },
