@@ -76,6 +76,14 @@ const targets = {
   ziduruve3: (): UserConfig => ({
     root: at('ziduruve3/pages'),
     base: '/ziduruve3/',
+    // Markdown is also read in workers, where the package's form for browsers finds no document.
+    resolve: {
+      alias: {
+        'decode-named-character-reference': at(
+          'node_modules/decode-named-character-reference/index.js',
+        ),
+      },
+    },
     define: { 'import.meta.env.BUILD_TIME': Date.now() },
     plugins: [vue(), vuetify()],
     build: {

@@ -53,8 +53,8 @@ test('a Word file holds the chosen entries, however they are written', async ({ 
   await expect(dialog).toBeHidden({ timeout: 60_000 })
 
   const { body, texts, pictures } = await readDocx(target)
-  const withoutDates = texts.filter((text) => !/^\d\d \w+ \d{4} \d\d:\d\d/.test(text)).join('')
-  expect(withoutDates).toBe('&lt;b&gt;Home&lt;/b&gt;Bare linkKept ')
+  const withoutDates = texts.filter((text) => !/^\w+ \d+, \d{4} at/.test(text)).join('')
+  expect(withoutDates).toBe(' Neutral · &lt;b&gt;Home&lt;/b&gt;aBare linkbKept ')
   expect(body.match(/<w:hyperlink /g)).toHaveLength(1)
   expect(body.match(/<w:sectPr/g)).toHaveLength(2)
   // The photo, the face, and the placeholder for the picture that is out of reach.
@@ -71,11 +71,16 @@ async function photographUpright(path: string): Promise<string> {
   return path
 }
 
-test('a photo stands upright in a Word file, and is no larger than a page can print', async ({
+test('photos stand upright in a Word file, no larger than a page can print, and documents are named', async ({
   app,
   page,
 }) => {
-  const media = [await photographUpright(join(app.files, 'upright.jpg'))]
+  const { default: sharp } = await import('sharp')
+  const [png, pdf] = [join(app.files, 'upright.png'), join(app.files, 'bill.pdf')]
+  const scene = { width: 300, height: 200, channels: 3, background: 'teal' } as const
+  await sharp({ create: scene }).withMetadata({ orientation: 6 }).png().toFile(png)
+  await writeFile(pdf, '%PDF-1.4')
+  const media = [await photographUpright(join(app.files, 'upright.jpg')), png, pdf]
   await seedEntries(page, [{ date: Date.now(), text: '<p>Words</p>', media }])
   const target = join(app.files, 'journal.docx')
   await app.answerDialog(target)
@@ -83,13 +88,24 @@ test('a photo stands upright in a Word file, and is no larger than a page can pr
   await next(dialog).click()
   await expect(dialog).toBeHidden({ timeout: 60_000 })
 
-  const [, width, height] = /<wp:extent cx="(\d+)" cy="(\d+)"/.exec((await readDocx(target)).body)!
-  expect(Number(width) / Number(height)).toBeCloseTo(3 / 4, 2)
-  const { default: sharp } = await import('sharp')
-  const picture = await withZipMembers(target, (members) =>
-    buffer(members.find(({ extension }) => extension === '.jpg')!.bytes()),
+  const { body, texts } = await readDocx(target)
+  const sides = [...body.matchAll(/<wp:extent cx="(\d+)" cy="(\d+)"/g)]
+  const shapes = sides.map(([, width, height]) =>
+    Math.round((100 * Number(width)) / Number(height)),
   )
-  expect(await sharp(picture).metadata()).toMatchObject({ width: 1410, height: 1880 })
+  expect(shapes.sort()).toEqual([67, 75])
+  expect(texts).toContain('PDF Files')
+  const pictures = await withZipMembers(target, (members) => {
+    const found = ['.jpg', '.png'].map((kind) =>
+      members.find(({ extension }) => extension === kind),
+    )
+    return Promise.all(found.map((member) => buffer(member!.bytes())))
+  })
+  const sizes = await Promise.all(pictures.map((picture) => sharp(picture).metadata()))
+  expect(sizes).toMatchObject([
+    { width: 1410, height: 1880 },
+    { width: 200, height: 300 },
+  ])
 })
 
 test('the viewer exports the one entry that it shows', async ({ app, page }) => {
@@ -103,7 +119,10 @@ test('the viewer exports the one entry that it shows', async ({ app, page }) => 
   await chooseAction(page, 'Export to DOCX')
   await expect.poll(() => existsSync(target), { timeout: 60_000 }).toBe(true)
   await expect(page.getByRole('dialog', { name: 'Export to DOCX' })).toBeHidden()
-  expect((await readDocx(target)).texts).toEqual([expect.stringContaining('June 2020'), 'Long ago'])
+  expect((await readDocx(target)).texts).toEqual([
+    expect.stringContaining('June 15, 2020'),
+    'Long ago',
+  ])
 })
 
 test('a Word file that cannot be written is reported, and a cancelled one is not', async ({
@@ -127,16 +146,21 @@ test('a Word file that cannot be written is reported, and a cancelled one is not
 })
 
 test('printing waits for pictures and diagrams', async ({ app, page }) => {
-  const diagram = '<pre meta="renderAs=mermaid"><code>graph TD; Dawn-->Dusk</code></pre>'
+  const diagram = '```text renderAs=mermaid\ngraph TD; Dawn-->Dusk\n```'
   await seedEntries(page, [
     { date: Date.now() - 1000, text: 'One', media: [await paintLandscape(app.files, 'dawn')] },
-    { date: Date.now(), text: '<p>Filler</p>'.repeat(1000) + diagram },
+    {
+      date: Date.now(),
+      type: 'markdown',
+      text: `${'Filler\n\n'.repeat(1000)}$ x^2 $\n\n${diagram}`,
+    },
   ])
   await page.addInitScript(() => {
     window.print = () =>
       Object.assign(window.parent, {
         printed: {
           pageBreaks: document.querySelectorAll('.pageBreak').length,
+          formulas: document.querySelectorAll('.katex').length,
           pictures: [...document.images].map((picture) => picture.naturalWidth > 0),
           diagram: document.querySelector('iframe')?.contentDocument?.body.innerText,
         },
@@ -147,6 +171,7 @@ test('printing waits for pictures and diagrams', async ({ app, page }) => {
   await expect(dialog).toBeHidden({ timeout: 60_000 })
   expect(await page.evaluate(() => Reflect.get(window, 'printed'))).toEqual({
     pageBreaks: 1,
+    formulas: 1,
     pictures: [true],
     diagram: expect.stringContaining('Dusk'),
   })
@@ -177,13 +202,22 @@ test('a range of more than a leap year is refused, and so is one without entries
   const notices = await watchNotices(page)
   const dialog = await openItem(page, 'Export to ZIP')
   const exportRange = async (range: string) => {
-    await dialog.getByLabel('Journal Entry Dates', { exact: true }).fill(range)
-    await page.keyboard.press('Enter')
-    await dialog.getByRole('heading').click()
+    await dialog.getByRole('textbox', { name: 'Journal Entry Dates' }).fill(range)
     await next(dialog).click()
   }
   await exportRange('01/01/2024 - 01/01/2025')
   await notices.expectShown('maximum allowed duration of 365 days')
   await exportRange('01/01/2024 - 12/31/2024')
   await notices.expectShown('There are no journal entries found')
+
+  const dates = dialog.getByRole('textbox', { name: 'Journal Entry Dates' })
+  await dates.fill('01/01/2024 - ')
+  await dates.blur()
+  await expect(dialog.getByText('Write the dates like this: 01/01/')).toBeVisible()
+  await expect(next(dialog)).toBeDisabled()
+  await dialog.getByRole('button', { name: 'Calendar' }).click()
+  await page.getByRole('button', { name: /\b10\b/ }).click()
+  await page.getByRole('button', { name: /\b12\b/ }).click()
+  await expect(dates).toHaveValue(/^\d\d\/10\/\d{4} - \d\d\/12\/\d{4}$/)
+  await expect(next(dialog)).toBeEnabled()
 })

@@ -1,94 +1,18 @@
-import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { zipOf } from '@host/files/testing/zips'
 import { drive, encryptBlock } from '@host/media/testing/encryptedDrive'
-import { fetchableAddress, mediaAddress } from '@shared/fileAddresses'
-import type { EntryV1, EntryV2, MediaFileV1, TagWordV1 } from '@shared/journal/records'
-import type { Page } from '@playwright/test'
+import type { EntryV2 } from '@shared/journal/records'
 import { signInWithDrive } from '../accounts/signedIn'
 import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
-import { seedEntries } from '../views/seed'
-import { paintLandscape } from '../views/seed/landscapes'
 import { item, viewer } from '../views/viewsPage'
-import { chooseImport, openItem, rowsOf, watchNotices } from './dataTab'
+import { chooseImport, rowsOf, watchNotices } from './dataTab'
 
 const IMPORTED = 'File successfully imported.'
 
-const digestOf = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex')
 const moodRows = (count: number) => `date,note\n${'2024-05-01,hello\n'.repeat(count)}`
-
-function storedDigest(page: Page, { name }: MediaFileV1): Promise<string> {
-  const address = mediaAddress({ table: 'mediaFilesV1', linkedAccountId: '', name, incoming: true })
-  return page.evaluate(
-    async (url) => {
-      const digest = await crypto.subtle.digest('SHA-256', await (await fetch(url)).arrayBuffer())
-      return [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0')).join('')
-    },
-    fetchableAddress(address, new URL(page.url())),
-  )
-}
-
-/** The local journal without what an import gives anew: ids and the time of the last change. */
-async function journalOf(page: Page) {
-  const entries = await rowsOf<EntryV1>(page, 'entriesV1')
-  const tags = await rowsOf<TagWordV1>(page, 'tagWordsV1')
-  const files = await rowsOf<MediaFileV1>(page, 'mediaFilesV1')
-  return Promise.all(
-    entries.map(async ({ jId, tagWordIds, ...fields }) => {
-      const own = files.filter((file) => file.jId === jId)
-      return {
-        ...fields,
-        dateModified: undefined,
-        tags: tagWordIds.map((id) => tags.find((tag) => tag.id === id)?.titleLower),
-        media: await Promise.all(own.map((file) => storedDigest(page, file))),
-      }
-    }),
-  )
-}
-
-test('a journal exported to ZIP and imported into an empty one is the same', async ({
-  app,
-  page,
-  launch,
-}) => {
-  const media = [await paintLandscape(app.files, 'dawn'), await paintLandscape(app.files, 'alps')]
-  await seedEntries(page, [
-    { date: Date.now() - 60_000, type: 'markdown', text: '# Grüße 🌄\n\n- eins' },
-    {
-      date: Date.now(),
-      text: '<p>First <em>light</em> &amp; frost</p>',
-      timezone: 'Asia/Tokyo',
-      address: 'Lake Bohinj',
-      location: { lat: 46.28, lng: 13.86 },
-      weather: { id: 800, icon: '01d', degreeC: -4, description: 'Clear', place: 'Bohinj' },
-      music: { artist: 'Mira', title: 'Larches' },
-      sentiment: 1.75,
-      activity: 3,
-      tags: ['hiking', 'weekend'],
-      favourite: true,
-      media,
-    },
-  ])
-  const archive = join(app.files, 'journal.zip')
-  await app.answerDialog(archive)
-  const exporting = await openItem(page, 'Export to ZIP')
-  await exporting.getByRole('button', { name: 'Next' }).click()
-  await expect(exporting).toBeHidden()
-
-  const other = await launch()
-  const notices = await watchNotices(other.page)
-  const { confirm } = await chooseImport(other, 'journal.zip', await readFile(archive))
-  await confirm.click()
-  await notices.expectShown(IMPORTED)
-
-  const copy = await journalOf(other.page)
-  expect(copy).toEqual(await journalOf(page))
-  const originals = await Promise.all(media.map((path) => readFile(path)))
-  expect(copy.map((entry) => entry.media)).toEqual([[], originals.map(digestOf)])
-})
 
 test('an encrypted archive asks for its passphrase, and goes into a sync drive', async ({
   app,

@@ -84,7 +84,8 @@ describe.each(['sync', 'self', 'encrypted'] as const)('on a drive of the kind %s
     const files = await media.entryExportMedia(entry)
     const request = { ...DIALOG_TEXTS, ...files, externalEntryId: 'e', json: '{}', ext: 'zip' }
     host.choose(host.at('entry.zip'))
-    expect(await host.invoke('exportToZipFromV2', request)).toBe(true)
+    const written = { name: 'entry.zip', missing: [] }
+    expect(await host.invoke('exportToZipFromV2', request)).toEqual(written)
     expect(files.resolvedRemoteFiles.map(({ name }) => name.split('.')[1])).toEqual(['jpg', 'mp3'])
   })
 })

@@ -11,6 +11,7 @@ const IMPORT_MEDIA_EXTENSIONS = [
   '.gif',
   '.heic',
   '.bmp',
+  '.webp',
   '.mp3',
   '.mp4',
   '.mov',

@@ -1,7 +1,16 @@
 /** The protocol of the preview frame, `/ziduruve3/preview/index.html`. */
 
-export type PreviewInputType = 'html' | 'md' | 'fountain' | 'fdx'
+/** For "pages" the text is the JSON of a list of `PreviewPage`. */
+export type PreviewInputType = 'html' | 'md' | 'fountain' | 'fdx' | 'pages'
 export type PreviewExportKind = 'docx' | 'fdx' | 'fountain'
+
+/** One of several texts in a document, each of which begins on a page of its own. */
+export interface PreviewPage {
+  /** The HTML above the text. */
+  head: string
+  text: string
+  type: 'html' | 'md'
+}
 
 export interface PreviewOptions {
   /** Puts a table of contents before a Markdown document and into a DOCX export. */

@@ -6,6 +6,7 @@ export const MediaExtension = {
   MP4: 'mp4',
   MP3: 'mp3',
   BMP: 'bmp',
+  WEBP: 'webp',
   MOV: 'mov',
   JSON: 'json',
 } as const
@@ -20,6 +21,7 @@ export const MediaMimeType = {
   MP4: 'video/mp4',
   MP3: 'audio/mpeg',
   BMP: 'image/bmp',
+  WEBP: 'image/webp',
   MOV: 'video/quicktime',
   JSON: 'application/json',
 } as const satisfies Record<MediaKind, string>

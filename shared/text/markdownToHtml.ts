@@ -8,7 +8,22 @@ import remarkRehype from 'remark-rehype'
 import { unified } from 'unified'
 import { visit } from 'unist-util-visit'
 import { limitMarks } from './limitMarks'
+import { asMarkup, markupTags } from './embeddedHtml'
 import { limitNesting } from './limitNesting'
+
+/** What is no markup to the viewer is none here, such as the names in "Dear <husband>". */
+function keepBracketedWords(tree: MarkdownRoot): void {
+  const tags = markupTags(tree)
+  visit(tree, 'html', (node, index, parent) => {
+    const markup = asMarkup(node.value, tags)
+    if (markup) node.value = markup
+    else if (parent && index !== undefined) {
+      const text = { type: 'text' as const, value: node.value }
+      const isBlock = ['root', 'blockquote', 'listItem'].includes(parent.type)
+      parent.children.splice(index, 1, isBlock ? { type: 'paragraph', children: [text] } : text)
+    }
+  })
+}
 
 function keepLineBreaks(tree: MarkdownRoot): void {
   visit(tree, 'text', (node, index, parent) => {
@@ -39,6 +54,7 @@ const converter = unified()
   .use(function () {
     this.data('micromarkExtensions', [...(this.data('micromarkExtensions') ?? []), limitMarks()])
   })
+  .use(() => keepBracketedWords)
   .use(() => keepLineBreaks)
   .use(remarkRehype, { allowDangerousHtml: true })
   .use(() => markLinksAndHeaders)
@@ -46,6 +62,5 @@ const converter = unified()
 
 /** Scripts become visible text, but other HTML passes: sanitise the result before showing it. */
 export function markdownToHtml(markdown: string): string {
-  const html = String(converter.processSync(limitNesting(markdown)))
-  return html.replace(/<(\/?script\b[^<>]*)>/gi, '&lt;$1&gt;')
+  return String(converter.processSync(limitNesting(markdown)))
 }

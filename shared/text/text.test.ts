@@ -68,7 +68,8 @@ test.each([
   ['|My day|\n|-|\n|1|', '<th id="my_day">'],
   ['- [x] done', '<input type="checkbox" checked disabled>'],
   ['> a\n\n> b', '</blockquote>\n<blockquote>'],
-  ['<SCRIPT src=x>\na()\n</script>', '&lt;SCRIPT src=x&gt;\na()\n&lt;/script&gt;'],
+  ['<SCRIPT src=x>\na()\n</script>', '<p>&#x3C;SCRIPT src=x><br>\na()<br>\n&#x3C;/script></p>'],
+  ['Dear <husband>, List<String> <b>x</b>', 'Dear &#x3C;husband>, List&#x3C;String> <b>x</b>'],
 ])('the Markdown %j gives %j', (markdown, html) => {
   expect(markdownToHtml(markdown)).toContain(html)
 })

@@ -33,15 +33,22 @@ export function dayLabel({ year, month, day }: Day, style: Intl.DateTimeFormatOp
   return formatEntryDate(currentLocale.value, noon, { style: { ...style, timeZone: 'UTC' } })
 }
 
-/** What the clocks showed where the entry was written, and that zone unless it is our own. */
+/**
+ * What the clocks showed where the entry was written, as if they had shown UTC. Days, ranges and the
+ * order within them go by this, and not by the instant: that is what the writer calls the day.
+ */
+export function writtenAt(tokens: DateTokens): number {
+  const { yearToken, monthToken, dayToken, hourToken, minuteToken } = tokens
+  return Date.UTC(yearToken, monthToken - 1, dayToken, hourToken, minuteToken)
+}
+
+/** What those clocks showed, and their zone unless it is our own. */
 export function entryDateLabel(
   entry: DateTokens & { timezone: string },
   style: Intl.DateTimeFormatOptions,
 ): string {
-  const { yearToken, monthToken, dayToken, hourToken, minuteToken, timezone } = entry
-  const clock = Date.UTC(yearToken, monthToken - 1, dayToken, hourToken, minuteToken)
-  return formatEntryDate(currentLocale.value, clock, {
+  return formatEntryDate(currentLocale.value, writtenAt(entry), {
     style: { ...style, timeZone: 'UTC' },
-    tz: timezone || 'UTC',
+    tz: entry.timezone || 'UTC',
   })
 }

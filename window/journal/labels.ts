@@ -1,5 +1,6 @@
 import { sentimentLevel } from '@shared/journal/display'
 import { ActivityCode, SentimentValue } from '@shared/journal/enums'
+import { t } from '@window/services/i18n'
 
 /** From the happiest to the saddest, as `sentimentLevel` counts. */
 export const SENTIMENTS = [
@@ -26,4 +27,9 @@ export function sentimentName(value: number) {
 
 export function activityName(code: number) {
   return ACTIVITIES.find(({ id }) => id === code)?.name
+}
+
+/** What a file is called that cannot be shown: names are not kept. */
+export function fileLabel({ ext }: { ext: string }): string {
+  return t('saveDialog.filterNameExt', { ext: ext.replace('.', '').toUpperCase() })
 }

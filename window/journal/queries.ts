@@ -35,11 +35,18 @@ export async function entriesOfDay(journal: string, { year, month, day }: Day): 
   return newestFirst(await found.toArray())
 }
 
-export async function entriesOfMonth(journal: string, year: number, month: number) {
-  const found = entriesTable(journal)
+/** From the first day to the last, both included. */
+export function entriesOfDays(journal: string, first: Day, last: Day): Promise<Entry[]> {
+  const keyOf = ({ year, month, day }: Day) => [journal, year, month, day]
+  return entriesTable(journal)
     .where(BY_DAY)
-    .between([journal, year, month, 0], [journal, year, month, 32])
-  return newestFirst(await found.toArray())
+    .between(keyOf(first), keyOf(last), true, true)
+    .toArray()
+}
+
+export async function entriesOfMonth(journal: string, year: number, month: number) {
+  const days = [1, 31].map((day) => ({ year, month, day })) as [Day, Day]
+  return newestFirst(await entriesOfDays(journal, ...days))
 }
 
 /** Every entry's day, newest first, from the index alone. */

@@ -2,6 +2,7 @@ import type { PreviewFrameCommands, PreviewOptions } from '@shared/frames/previe
 import { GenericCommands } from '../bridge/generic'
 import { exportTypes, type RunningExporter } from './previewing/exportTypes'
 import { inputTypes, type PreviewResult } from './previewing/inputTypes'
+import { PAGE_BREAK } from './previewing/pageBreak'
 import { loadSample } from './samples'
 
 export interface EntryStats {
@@ -35,7 +36,6 @@ export interface PreviewCallbacks {
   changeStats(stats: EntryStats): void
 }
 
-const PAGE_BREAK = '<div class="pageBreak"></div>'
 const PIXELS_PER_MILLIMETRE = 96 / 25.4
 
 const samplePapers = new Map<string, [width: number, height: number]>([

@@ -5,6 +5,7 @@ export interface TextProperties {
   italic?: boolean
   underline?: boolean
   strike?: boolean
+  position?: 'superscript' | 'subscript'
   /** Colours are "#rrggbb". */
   color?: string
   backgroundColor?: string

@@ -45,6 +45,11 @@ async function redraw(image: ImageBitmap, type: 'png' | 'jpg'): Promise<Picture>
   return { type, data: new Uint8Array(await file.arrayBuffer()), width, height }
 }
 
+/** PNG photos of phones note it too, in a part of this name. */
+function holdsOrientation(png: Uint8Array): boolean {
+  return new TextDecoder('latin1').decode(png).includes('eXIf')
+}
+
 async function toPicture(file: Blob, help: PictureHelp): Promise<Picture | undefined> {
   const data = new Uint8Array(await file.arrayBuffer())
   const head = String.fromCharCode(...data.subarray(0, 4))
@@ -54,6 +59,7 @@ async function toPicture(file: Blob, help: PictureHelp): Promise<Picture | undef
   try {
     const { width, height } = image
     if (type === 'jpg') return await redraw(image, 'jpg')
+    if (type === 'png' && holdsOrientation(data)) return await redraw(image, 'png')
     if (!type || Math.max(width, height) > MAX_SIDE) return await redraw(image, 'png')
     return { type, data, width, height }
   } finally {

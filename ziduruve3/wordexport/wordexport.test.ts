@@ -150,6 +150,12 @@ test('runs keep their look and links, and hostile ones cannot spoil the file', a
   expect(parts.get('word/styles.xml')).toBe(wordStyles)
 })
 
+test('raised and lowered signs stay where they were', async () => {
+  const { body } = await exported('<p>10<sup>5</sup> H<sub><b>2</b></sub>O</p>')
+  const places = valuesOf(body, /vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>\d/g)
+  expect(places).toEqual(['superscript', 'subscript'])
+})
+
 test('Arabic and Hebrew are written from the right, unless the text says otherwise', async () => {
   const { body } = await exported(`<p>1. שלום, world</p><div>مرحبا</div><p>Hello שלום</p>
     <div dir="rtl"><p>PDF</p></div><p dir="ltr">שלום</p><ul><li>مرحبا</li></ul>`)

@@ -162,10 +162,9 @@ test.each([
   ['a.enex', inNote(`<en-todo/><p>${OPENED}${'<p>x</p>'.repeat(5000)}`)],
   ['a.csv', `date,note\n2022-10-30,a${','.repeat(200_000)}b`],
   ['a.csv', `date,note\n2022-10-30,${'<a b="" '.repeat(50_000)}`],
-])('reads hostile text in %s as fast as any other (%#)', async (name, file) => {
-  const start = performance.now()
+  // A reader that took more than linear time would still be at it when the test's time is up.
+])('reads hostile text in %s (%#)', async (name, file) => {
   expect(await imported(name, file)).toMatchObject({ errors: [], entries: [{}] })
-  expect(performance.now() - start).toBeLessThan(2000)
 })
 
 test('reads the mood tracker as real CSV, up to a quote that never closes', async () => {

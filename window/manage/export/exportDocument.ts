@@ -1,30 +1,46 @@
 import { mediaAddress, pagePictureAddress } from '@shared/fileAddresses'
+import type { PreviewPage } from '@shared/frames/preview'
 import { escapeHtml } from '@shared/html/escapeHtml'
-import type { EntryV1, MediaFileV1 } from '@shared/journal/records'
-import { markdownToHtml } from '@shared/text/markdownToHtml'
 import { promiseTimeout } from '@vueuse/core'
-import { storedMedia, storedPicture } from '@window/journal/tiles/mediaSources'
+import type { DetailedEntry } from '@window/journal/entries'
+import { fileLabel } from '@window/journal/labels'
+import {
+  isPlainFile,
+  storedMedia,
+  storedPicture,
+  type MediaFile,
+} from '@window/journal/tiles/mediaSources'
 import { sanitizeHtml } from '@window/services/sanitizeHtml'
 import { entryHeader } from './entryHeader'
 
-export interface ExportEntryBundle {
-  entryV1: EntryV1
-  mediaFilesV1: MediaFileV1[]
-}
-
 const LONGEST_STRETCH_MS = 50
-const PAGE_BREAK = '<div class="pageBreak"></div>'
 
-function printedPicture(file: MediaFileV1): string {
-  const isPhoto = file.mimeType.startsWith('image/')
-  return isPhoto ? pagePictureAddress(mediaAddress(storedMedia(file))) : storedPicture(file)
+const centred = (html: string) => `<p style="text-align: center">${html}</p>`
+const photo = (address: string) =>
+  centred(`<img class="photo" alt="" src="${escapeHtml(address)}">`)
+
+async function canBeDrawn(address: string): Promise<boolean> {
+  const picture = new Image()
+  picture.src = address
+  return picture.decode().then(
+    () => true,
+    () => false,
+  )
 }
 
-function pictures(files: MediaFileV1[]): string {
-  const paragraphs = files.map(
-    (file) =>
-      `<p style="text-align: center"><img class="photo" alt="" src="${escapeHtml(printedPicture(file))}"></p>`,
-  )
+/** On paper, a recording or a document is its name, below the picture that a film or song may have. */
+async function mediaHtml(file: MediaFile): Promise<string> {
+  if (file.mimeType.startsWith('image/')) {
+    return photo(pagePictureAddress(mediaAddress(storedMedia(file))))
+  }
+  const cover = isPlainFile(file) ? '' : storedPicture(file)
+  const picture = cover && (await canBeDrawn(cover)) ? photo(cover) : ''
+  return picture + centred(escapeHtml(fileLabel(file)))
+}
+
+async function mediaSection(files: MediaFile[]): Promise<string> {
+  const paragraphs: string[] = []
+  for (const file of files) paragraphs.push(await mediaHtml(file))
   return files.length > 0 ? `${paragraphs.join('')}<p></p>` : ''
 }
 
@@ -35,24 +51,27 @@ function withoutLinkTargets(html: string): string {
   return template.innerHTML
 }
 
-/** Each text is sanitised alone, so that an unclosed element cannot swallow the entries after it. */
-function entryText({ type, text }: EntryV1): string {
-  if (!type || type === 'markdown') return sanitizeHtml(markdownToHtml(text))
-  return withoutLinkTargets(sanitizeHtml(text))
+async function pageOf(details: DetailedEntry, temperatureUnit: string): Promise<PreviewPage> {
+  const { text, type } = details.entry
+  const head = entryHeader(details, temperatureUnit) + (await mediaSection(details.media))
+  // The frame reads Markdown as the viewer does, which shows the same frame.
+  return type === 'html'
+    ? { head, type, text: withoutLinkTargets(sanitizeHtml(text ?? '')) }
+    : { head, type: 'md', text: text ?? '' }
 }
 
-/** The entries as one HTML document, each on a page of its own. The window answers meanwhile. */
-export async function buildExporterDocument(
-  bundles: ExportEntryBundle[],
+/** Each entry on a page of its own. The window answers meanwhile. */
+export async function exportPages(
+  entries: DetailedEntry[],
   temperatureUnit: string,
-): Promise<string> {
-  const pages: string[] = []
+): Promise<PreviewPage[]> {
+  const pages: PreviewPage[] = []
   let resumed = performance.now()
-  for (const { entryV1, mediaFilesV1 } of bundles) {
-    pages.push(entryHeader(entryV1, temperatureUnit) + pictures(mediaFilesV1) + entryText(entryV1))
+  for (const details of entries) {
+    pages.push(await pageOf(details, temperatureUnit))
     if (performance.now() - resumed < LONGEST_STRETCH_MS) continue
     await promiseTimeout(0)
     resumed = performance.now()
   }
-  return pages.join(PAGE_BREAK)
+  return pages
 }

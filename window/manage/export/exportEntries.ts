@@ -1,27 +1,16 @@
+import { isEntryV1 } from '@shared/journal/generation'
 import type { EntryV1 } from '@shared/journal/records'
-import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
-import { db } from '@window/services/database'
-import type { ExportEntryBundle } from './exportDocument'
+import { writtenAt, type Day } from '@window/journal/dateLabels'
+import { entriesOfDays } from '@window/journal/queries'
 
 /** Oldest first. With tags, the entries that have at least one of them. */
-export async function entriesBetween(
+export async function entriesToExport(
   linkedAccountId: string,
-  { start, end }: { start: number; end: number },
+  [first, last]: [Day, Day],
   tagIds: number[],
 ): Promise<EntryV1[]> {
-  const entries = await db.entriesV1
-    .where('[linkedAccountId+dateOfJournal]')
-    .between([linkedAccountId, start], [linkedAccountId, end], true, true)
-    .toArray()
-  if (tagIds.length === 0) return entries
-  return entries.filter(({ tagWordIds }) => tagWordIds.some((id) => tagIds.includes(id)))
-}
-
-export function loadExportMedia(entries: EntryV1[]): Promise<ExportEntryBundle[]> {
-  return Promise.all(
-    entries.map(async (entryV1) => ({
-      entryV1,
-      mediaFilesV1: await mediaFilesOfEntryV1(db, entryV1.linkedAccountId, entryV1.jId),
-    })),
-  )
+  const entries = (await entriesOfDays(linkedAccountId, first, last)).filter(isEntryV1)
+  return entries
+    .filter(({ tagWordIds }) => tagIds.length === 0 || tagWordIds.some((id) => tagIds.includes(id)))
+    .sort((a, b) => writtenAt(a) - writtenAt(b) || a.dateOfJournal - b.dateOfJournal)
 }

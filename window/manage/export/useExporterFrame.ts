@@ -1,4 +1,4 @@
-import type { PreviewFrameCommands, PreviewMessage } from '@shared/frames/preview'
+import type { PreviewFrameCommands, PreviewMessage, PreviewPage } from '@shared/frames/preview'
 import { until } from '@vueuse/core'
 import { useFrame } from '@window/kit/useFrame'
 import { OWN_DIRECTION } from '@window/services/ownDirection'
@@ -40,16 +40,16 @@ export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>)
   }
 
   /** Gives the function that opens the system's print dialog. */
-  async function preparePrint(html: string): Promise<() => void> {
-    await (await configuredPage()).setupText(html, 'html', {})
+  async function preparePrint(pages: PreviewPage[]): Promise<() => void> {
+    await (await configuredPage()).setupText(JSON.stringify(pages), 'pages', {})
     if (frame.value?.contentDocument) await untilDrawn(frame.value.contentDocument)
     return () => frame.value?.contentWindow?.print()
   }
 
   /** Gives the file as base64. */
-  async function makeDocx(html: string): Promise<string> {
+  async function makeDocx(pages: PreviewPage[]): Promise<string> {
     const page = await configuredPage()
-    await page.setupTextForExport(html, 'html', { firstPageOnly: true })
+    await page.setupTextForExport(JSON.stringify(pages), 'pages', { firstPageOnly: true })
     // The file's writer loads each picture itself, and only the first of these are in sight.
     const shown = [...(frame.value?.contentDocument?.images ?? [])]
     for (const picture of shown.slice(SHOWN_PICTURES)) picture.removeAttribute('src')

@@ -9,9 +9,11 @@ import { useMainStore } from '@window/services/mainStore'
 import { onScopeDispose, reactive, type Ref } from 'vue'
 import { showError } from '../notices'
 import { saveDialogTexts } from '../saveDialogTexts'
+import { dayOfDate } from '@window/journal/dateLabels'
+import { withDetails } from '@window/journal/entries'
 import { defaultDateRange, wholeDays } from '../selection/dateRange'
-import { buildExporterDocument } from './exportDocument'
-import { entriesBetween, loadExportMedia } from './exportEntries'
+import { exportPages } from './exportDocument'
+import { entriesToExport } from './exportEntries'
 import type { ExportKind } from './exportKinds'
 import { useExporterFrame } from './useExporterFrame'
 import { exportEntriesToZip } from './zipExport'
@@ -45,8 +47,9 @@ export function useLocalExport(
   async function chosenEntries(): Promise<EntryV1[] | undefined> {
     const { linkedAccountId, jId } = job
     if (jId) return db.entriesV1.where({ linkedAccountId, jId }).toArray()
-    const days = wholeDays(job.dates)
-    if (days.count <= MAX_DAYS) return entriesBetween(linkedAccountId, days, job.tagIds)
+    const { start, end, count } = wholeDays(job.dates)
+    const [first, last] = [start, end].map((instant) => dayOfDate(new Date(instant)))
+    if (count <= MAX_DAYS) return entriesToExport(linkedAccountId, [first!, last!], job.tagIds)
     showError(t('error.errorMessagePrintExceededDateRange', { daysCount: 365 }))
     return undefined
   }
@@ -60,14 +63,14 @@ export function useLocalExport(
 
   async function runFrameOutput(entries: EntryV1[]): Promise<boolean> {
     job.showsFrame = isInFrame = true
-    const unit = store.userInfo?.temperatureUnit ?? 'celsius'
-    const html = await buildExporterDocument(await loadExportMedia(entries), unit)
+    const details = await Promise.all(entries.map(withDetails))
+    const pages = await exportPages(details, store.temperatureUnit)
     if (job.kind === 'docx') {
-      const base64 = await makeDocx(html)
+      const base64 = await makeDocx(pages)
       isInFrame = false
       return shown.value && saveExportedDocx(base64)
     }
-    const print = await preparePrint(html)
+    const print = await preparePrint(pages)
     if (shown.value) print()
     return true
   }

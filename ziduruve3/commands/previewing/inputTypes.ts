@@ -34,6 +34,7 @@ type Reader = (input: PreviewInput) => Promise<PreviewResult>
 export const inputTypes = new Map<string, Reader>([
   ['html', readStoredHtml],
   ['md', readMarkdown],
+  ['pages', readDocumentOfPages],
   ['fountain', async (input) => (await import('./screenplay')).readScreenplay(input, 'fountain')],
   ['fdx', async (input) => (await import('./screenplay')).readScreenplay(input, 'fdx')],
 ])
@@ -42,7 +43,14 @@ async function convertHtml(html: string, mode: 'view' | 'print') {
   if (html.length < LONG_TEXT) {
     return (await import('../../formats/html/htmlToEditorHtml')).convert(html, mode)
   }
-  return (await import('./convertLongHtml')).convertLongHtml({ html, mode })
+  const { readLongPages } = await import('./readLongPages')
+  return readLongPages({ pages: [{ head: '', text: html, type: 'html' }], mode })
+}
+
+async function readDocumentOfPages({ text, mode }: PreviewInput): Promise<PreviewResult> {
+  const { readLongPages } = await import('./readLongPages')
+  const { value, metadata } = await readLongPages({ pages: JSON.parse(text), mode })
+  return { html: value, previewType: 'markdown', yaml: {}, tocs: metadata.tocs }
 }
 
 async function readStoredHtml({ text, mode }: PreviewInput): Promise<PreviewResult> {

@@ -28,6 +28,8 @@ const PROPERTIES_OF_TAGS = new Map<string, TextProperties>([
   ['strike', { strike: true }],
   ['del', { strike: true }],
   ['s', { strike: true }],
+  ['sup', { position: 'superscript' }],
+  ['sub', { position: 'subscript' }],
   ['code', { code: true }],
 ])
 

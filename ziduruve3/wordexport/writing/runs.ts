@@ -24,12 +24,17 @@ export type PictureLoader = (src: string) => Promise<Picture>
 const NOT_IN_XML = /[^\t\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
 
 function runLook(properties: TextProperties): IRunOptions {
-  const { bold, italic, strike, underline, code, color, backgroundColor: fill } = properties
+  const { bold, italic, strike, underline, position, code, color } = properties
+  const { backgroundColor: fill } = properties
   const emphasis: IRunOptions = code
     ? { style: 'HTMLCode', bold: false, italics: false, strike: false }
     : { bold, italics: italic, strike, underline: underline ? { type: 'single' } : undefined }
   const shading = fill ? { type: ShadingType.SOLID, color: fill, fill } : undefined
-  return { ...emphasis, color, shading }
+  const height = {
+    superScript: position === 'superscript' || undefined,
+    subScript: position === 'subscript' || undefined,
+  }
+  return { ...emphasis, ...height, color, shading }
 }
 
 interface DirectedText extends TextInline {

@@ -4,7 +4,7 @@ import type { Code, Definition, List, ListItem, Parents, Root, RootContent, Tabl
 import { visit } from 'unist-util-visit'
 import { element, text } from '../../html/tree'
 import type { InlineAtom } from '../inlineAtoms'
-import { asMarkup, markupTags } from './embeddedHtml'
+import { asMarkup, markupTags } from '@shared/text/embeddedHtml'
 
 interface RawHtml extends Literal {
   type: 'raw'

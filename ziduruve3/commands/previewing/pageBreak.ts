@@ -1,0 +1,2 @@
+/** As the view form writes it. */
+export const PAGE_BREAK = '<div class="pageBreak"></div>'

@@ -1,0 +1,6 @@
+import type { PagesRequest } from './readLongPages'
+import { readPages } from './readPages'
+
+onmessage = ({ data: { pages, mode } }: MessageEvent<PagesRequest>) => {
+  readPages(pages, mode).then((reply) => postMessage(reply), reportError)
+}

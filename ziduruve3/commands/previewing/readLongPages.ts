@@ -1,0 +1,19 @@
+import type { PreviewPage } from '@shared/frames/preview'
+import type { ConversionMode } from '../../formats/conversion'
+import type { readPages } from './readPages'
+
+export interface PagesRequest {
+  pages: PreviewPage[]
+  mode: ConversionMode
+}
+type PagesReply = Awaited<ReturnType<typeof readPages>>
+
+/** `readPages` in a worker: a year of entries takes seconds, during which the window would not answer. */
+export function readLongPages(request: PagesRequest): Promise<PagesReply> {
+  const worker = new Worker(new URL('./pages.worker.ts', import.meta.url), { type: 'module' })
+  return new Promise<PagesReply>((resolve, reject) => {
+    worker.onmessage = ({ data }: MessageEvent<PagesReply>) => resolve(data)
+    worker.onerror = ({ message }) => reject(new Error(message ?? 'The text cannot be read'))
+    worker.postMessage(request)
+  }).finally(() => worker.terminate())
+}
