@@ -1,10 +1,11 @@
 import { posix } from 'node:path'
 import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import type { ImportEntryContent } from '@shared/channels/import'
-import type { Root } from 'hast'
-import { matches, select, selectAll } from 'hast-util-select'
+import type { Element, Root } from 'hast'
+import { matches } from 'hast-util-select'
 import { toHtml } from 'hast-util-to-html'
 import { toText } from 'hast-util-to-text'
+import { visit } from 'unist-util-visit'
 import { entryContent, titleHeading } from '../entryContent'
 import type { ImportRun } from '../importRun'
 import { folderName } from '../members'
@@ -13,6 +14,15 @@ import { readXmlTree } from './xmlTree'
 
 async function readPage(member: ZipMember): Promise<Root> {
   return readXmlTree(await readMemberText(member))
+}
+
+/** The library's own search counts the siblings of each element, which can be many thousand. */
+function selectAll(selector: string, page: Root): Element[] {
+  const found: Element[] = []
+  visit(page, 'element', (element) => {
+    if (matches(selector, element)) found.push(element)
+  })
+  return found
 }
 
 function textOf(page: Root, selector: string): string {
@@ -31,7 +41,7 @@ export async function probeAppleJournalPage(member: ZipMember): Promise<boolean>
 function mapAppleJournalPage(page: Root): ImportEntryContent {
   const entryDate = dateOf(page)
   if (!entryDate) throw new Error('The page has no date')
-  const body = toHtml(select('.bodyText', page)?.children ?? [])
+  const body = toHtml(selectAll('.bodyText', page)[0]?.children ?? [])
   return entryContent({
     text: titleHeading(textOf(page, '.title')) + body,
     type: 'html',

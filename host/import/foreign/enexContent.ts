@@ -29,7 +29,7 @@ function placeTasks(tree: Root, tasks: EnexTask[]): void {
       if (node.type !== 'element') return
       const id = ownStyle(node, 'task-group') && ownStyle(node, 'id')
       const isOfGroup = (task: EnexTask) => task.taskGroupNoteLevelID.trim() === id
-      const group = unplaced.filter(isOfGroup)
+      const group = id ? unplaced.filter(isOfGroup) : []
       if (group.length === 0) return place(node)
       unplaced = unplaced.filter((task) => !isOfGroup(task))
       parent.children[index] = listOf(group)

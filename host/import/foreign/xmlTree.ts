@@ -3,7 +3,10 @@ import { SaxesParser } from 'saxes'
 import { createXmlRepair, isHarmless } from './repairXml'
 
 /** More than anyone nests, and few enough for a recursion. What lies deeper joins the last level. */
-const MAX_DEPTH = 500
+const MAX_DEPTH = 100
+
+/** Beyond it the parser itself would take longer and longer for each element. */
+const MAX_IGNORED_DEPTH = 10_000
 
 /** Notes are HTML at heart, where these hold nothing and may stay open. */
 const VOID_ELEMENTS = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i
@@ -33,7 +36,7 @@ export function readXmlTree(xml: string, onError = (_error: Error) => {}): Root 
     siblings().push(element)
     if (VOID_ELEMENTS.test(tagName)) return
     if (open.length < MAX_DEPTH) open.push(element)
-    else deeper++
+    else if (++deeper > MAX_IGNORED_DEPTH) throw new Error('The elements are nested too deeply')
   })
   parser.on('closetag', ({ name }) => {
     if (VOID_ELEMENTS.test(name)) return
@@ -45,6 +48,11 @@ export function readXmlTree(xml: string, onError = (_error: Error) => {}): Root 
   parser.on('error', (error) => {
     if (!isHarmless(error)) onError(error)
   })
-  parser.write(createXmlRepair()(xml, true)).close()
+  try {
+    parser.write(createXmlRepair()(xml, true)).close()
+  } catch (error) {
+    if (deeper <= MAX_IGNORED_DEPTH) throw error
+    root.children = [{ type: 'text', value: xml }]
+  }
   return root
 }
