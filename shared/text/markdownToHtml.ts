@@ -7,6 +7,7 @@ import remarkParse from 'remark-parse'
 import remarkRehype from 'remark-rehype'
 import { unified } from 'unified'
 import { visit } from 'unist-util-visit'
+import { isMostlyPadding } from './isMostlyPadding'
 import { limitMarks } from './limitMarks'
 import { asMarkup, markupTags } from './embeddedHtml'
 import { limitNesting } from './limitNesting'
@@ -37,6 +38,12 @@ function keepLineBreaks(tree: MarkdownRoot): void {
   })
 }
 
+function keepShortRows(tree: MarkdownRoot): void {
+  visit(tree, 'table', (table) => {
+    if (isMostlyPadding(table)) table.align = null
+  })
+}
+
 function markLinksAndHeaders(tree: HtmlRoot): void {
   visit(tree, 'element', (element) => {
     const { tagName, properties } = element
@@ -56,6 +63,7 @@ const converter = unified()
   })
   .use(() => keepBracketedWords)
   .use(() => keepLineBreaks)
+  .use(() => keepShortRows)
   .use(remarkRehype, { allowDangerousHtml: true })
   .use(() => markLinksAndHeaders)
   .use(rehypeStringify, { allowDangerousHtml: true })

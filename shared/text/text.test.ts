@@ -64,6 +64,7 @@ test.each([
   ['- '.repeat(60), '<hr>'],
   ['a\nb', '<p>a<br>\nb</p>'],
   ['~~a~~', '<del>a</del>'],
+  [`|${'a|'.repeat(4000)}\n|${'-|'.repeat(4000)}\n${'|b|\n'.repeat(4000)}`, '<td>b</td>\n</tr>'],
   ['see https://a.test', '<a href="https://a.test" target="_blank" rel="noopener noreferrer">'],
   ['|My day|\n|-|\n|1|', '<th id="my_day">'],
   ['- [x] done', '<input type="checkbox" checked disabled>'],

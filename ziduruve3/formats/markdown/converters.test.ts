@@ -137,3 +137,9 @@ test.each(hostile)('%j many times over is read, and saved the same twice', async
   expect(first).toMatch(/end$/)
   expect(await save(first)).toBe(first)
 })
+
+test('a table that would be mostly empty cells shows its source', async () => {
+  const wide = (cell: string) => `|${`${cell}|`.repeat(4000)}`
+  const rows = '|b|\n'.repeat(4000)
+  expect(await editorForm(`${wide('a')}\n${wide('-')}\n${rows}`)).toContain('<p>|b|</p><p>|b|</p>')
+})

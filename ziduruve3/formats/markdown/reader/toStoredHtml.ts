@@ -1,3 +1,4 @@
+import { isMostlyPadding } from '@shared/text/isMostlyPadding'
 import type { Element, ElementContent, Literal, Properties } from 'hast'
 import { toHtml } from 'hast-util-to-html'
 import type { Code, Definition, List, ListItem, Parents, Root, RootContent, Table } from 'mdast'
@@ -40,6 +41,10 @@ export function toStoredHtml(tree: Root, source: string, schema: Schema): string
 /** Each line as a paragraph of plain text. */
 export function textParagraphs(lines: string): Element[] {
   return lines.split('\n').map((line) => paragraph([text(line)]))
+}
+
+function asSource({ position }: RootContent, { source }: Context): Element[] {
+  return textParagraphs(source.slice(position?.start.offset, position?.end.offset))
 }
 
 function paragraph(children: ElementContent[]): Element {
@@ -104,10 +109,7 @@ function convert(
       })
     }
     case 'definition':
-      if (context.definitions.get(node.identifier) === node) return []
-      return textParagraphs(
-        context.source.slice(node.position?.start.offset, node.position?.end.offset),
-      )
+      return context.definitions.get(node.identifier) === node ? [] : asSource(node, context)
     case 'html':
       return embeddedHtml(node.value, parent, context)
     case 'code':
@@ -115,7 +117,7 @@ function convert(
     case 'list':
       return list(node, context)
     case 'table':
-      return table(node, context)
+      return isMostlyPadding(node) ? asSource(node, context) : table(node, context)
     case 'footnotex': {
       const content = childrenOf(node, context)
       if (context.schema === 'html') return paragraph([text(`[^${node.name}]: `), ...content])
