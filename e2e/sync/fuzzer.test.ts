@@ -1,3 +1,4 @@
+import { parseMediaFileV1Name } from '@shared/journal/ids'
 import { describe, expect, test } from 'vitest'
 import { Device, syncInTurn } from './device'
 import { contentsOf, Fuzzer, inOrder } from './fuzzer'
@@ -40,9 +41,9 @@ describe.each(SETTINGS)('three devices, $kind, encrypted: $encrypted', ({ kind, 
       items.map((entry) => ({ ...entry, files: entry.files.toSorted() }))
     expect(withoutOrder(entries)).toMatchObject(withoutOrder(inOrder(onServer)))
 
-    expect(journal.unlisted?.() ?? [], 'every photo is listed').toEqual([])
-
     const { ledger } = fuzzer
+    const unlisted = (journal.unlisted?.() ?? []).map((name) => parseMediaFileV1Name(name).jId)
+    expect(ledger.settled(unlisted), 'every photo is listed').toEqual([])
     const things = entries.flatMap(({ text, files }) =>
       ledger.mayHaveCopies(text) ? files : [text, ...files],
     )

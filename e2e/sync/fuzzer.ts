@@ -166,6 +166,11 @@ export class Fuzzer {
   private async interrupt(device: Device): Promise<void> {
     for (const entry of await device.entries()) {
       if (entry.synced === SyncState.NOT_SYNCED) this.ledger.excuse(textOf(entry))
+      // Nor what it was changed to before it was sent: the server has only the outcome.
+      if (entry.synced === SyncState.NOT_SYNCED && entry.seen?.length) {
+        this.ledger.allowCopies(textOf(entry))
+        this.ledger.unsettle(idOf(entry))
+      }
     }
     if (this.random() < 0.5) device.cancel()
     else device.restart()

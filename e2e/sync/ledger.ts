@@ -134,6 +134,10 @@ export class Ledger {
     this.unsettled.add(id)
   }
 
+  settled(ids: readonly string[]): string[] {
+    return ids.filter((id) => !this.unsettled.has(id))
+  }
+
   private mayBeThere(text: string): boolean {
     if (this.kept.has(text) || this.mayHaveCopies(text)) return true
     const wasDeleted = [...this.deleted].some((last) => this.lineOf(last).includes(text))

@@ -51,6 +51,8 @@ async function storeReceipt(
   const now = await snapshotOf(run, id)
   if (!now) return
   await db.entriesV2.update(id, { externalId, version, seen: [sent] })
+  // Also for an entry that was edited meanwhile: a tag is known by its id once it is renamed.
+  for (const tag of tags ?? []) await matchTag(run, tag)
   if (JSON.stringify(now.content) !== JSON.stringify(sent)) return
 
   const tagWordIds =
