@@ -157,9 +157,18 @@ test('malformed arguments change nothing outside and leave the host running', as
 
   const rejecting = Object.keys(answers).filter((name) => answers[name]?.includes('rejected'))
   expect(rejecting.sort()).toEqual([
+    'changesAreCopied',
+    'copiesAreWhole',
     'importEncryptedRidevaV2',
+    'keepDraft',
     'openContextMenu',
+    'openCopy',
+    'readCopiedRow',
+    'readCopy',
+    'readCopyDigests',
+    'retrieveDraft',
     'saveToStore',
+    'writeCopy',
     'zuzoRequest',
   ])
   expect(answers).toMatchObject({
