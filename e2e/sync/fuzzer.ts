@@ -225,6 +225,8 @@ export class Fuzzer {
     if (!restore) return void this.backups.set(device, await device.backUp())
     if (entries.some(({ synced }) => synced === SyncState.NOT_SYNCED)) return
     if ((await device.db.trashesV1.count()) + (await device.db.trashesV2.count()) > 0) return
+    const photos = (await Promise.all(entries.map((entry) => device.filesOf(entry)))).flat()
+    if (photos.some((file) => !('mId' in file ? file.googleFId : file.externalId))) return
     await restore()
     this.backups.delete(device)
     for (const entry of await device.entries()) {
