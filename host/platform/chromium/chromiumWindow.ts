@@ -55,10 +55,10 @@ export class ChromiumWindow implements AppWindow {
           (result) => ({ result }),
           (error) => ({ error: error instanceof Error ? error.message : String(error) }),
         )
-        return sender.call('settle', message.id, outcome)
+        return sender.settle(message.id, outcome)
       }
       case 'pathForFile':
-        return sender.call('settle', message.id, { result: await sender.pathOfFile(message.id) })
+        return sender.settle(message.id, { result: await sender.pathOfFile(message.id) })
       case 'send':
         return bridge.send(message.signal, message.payload)
       case 'openLink':

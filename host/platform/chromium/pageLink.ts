@@ -36,12 +36,23 @@ export class TopDocument {
     method: M,
     ...args: Parameters<PageAgent[M]>
   ): Promise<AgentResult<M> | undefined> {
-    return (await this.evaluate(method, args, true))?.value
+    return (await this.evaluate(method, args, true))?.result.value
+  }
+
+  /** An answer that cannot be told still ends the wait for it. */
+  async settle(id: number, outcome: Parameters<PageAgent['settle']>[1]): Promise<void> {
+    try {
+      const answer = await this.evaluate('settle', [id, outcome], true)
+      if (answer?.exceptionDetails) throw new Error('The page could not read the answer')
+    } catch (error) {
+      await this.evaluate('settle', [id, { error: String(error) }], true)
+    }
   }
 
   /** Empty for a `File` that is not on the disk. */
   async pathOfFile(requestId: number): Promise<string> {
-    const { objectId = '' } = (await this.evaluate('fileOf', [requestId], false)) ?? {}
+    const answer = await this.evaluate('fileOf', [requestId], false)
+    const objectId = answer?.result.objectId ?? ''
     try {
       const { path } = await this.session.send('DOM.getFileInfo', { objectId })
       await this.session.send('Runtime.releaseObject', { objectId })
@@ -60,7 +71,7 @@ export class TopDocument {
       userGesture: method === 'chooseFiles',
       returnByValue,
     })
-    return (await call.catch(() => undefined))?.result
+    return call.catch(() => undefined)
   }
 }
 
