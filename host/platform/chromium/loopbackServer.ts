@@ -37,17 +37,23 @@ export async function startLoopbackServer(
   handlers: Map<PrivateScheme, SchemeHandler>,
 ): Promise<LoopbackServer> {
   const token = randomBytes(32).toString('hex')
+  let isLaunched = false
 
   async function answer(incoming: IncomingMessage, outgoing: ServerResponse): Promise<unknown> {
     const { url = '/', method, headers } = incoming
+    const isTrusted = carriesToken(incoming, token)
+    isLaunched ||= isTrusted
     if (url === LAUNCH_PATH) {
       // Someone has gone back before the history could be cleared.
-      if (carriesToken(incoming, token)) return outgoing.writeHead(302, { location: '/' }).end()
-      return outgoing.writeHead(200, LAUNCH_HEADERS).end(LAUNCH_PAGE)
+      if (isTrusted) return outgoing.writeHead(302, { location: '/' }).end()
+      if (!isLaunched) return outgoing.writeHead(200, LAUNCH_HEADERS).end(LAUNCH_PAGE)
     }
+    const destination = String(headers['sec-fetch-dest'])
+    // A remote page in a frame wants to lead the window elsewhere. Without an answer it stays.
+    if (!isTrusted && destination === 'document') return outgoing.writeHead(204).end()
     const isMedia = url.startsWith(FILES_PATH)
-    const isMediaAsCode = isMedia && CODE_DESTINATIONS.test(String(headers['sec-fetch-dest']))
-    if (!carriesToken(incoming, token) || isMediaAsCode) return outgoing.writeHead(403).end()
+    const isMediaAsCode = isMedia && CODE_DESTINATIONS.test(destination)
+    if (!isTrusted || isMediaAsCode) return outgoing.writeHead(403).end()
 
     const handler = handlers.get(isMedia ? 'rideva-files' : 'rideva-assets')
     if (!handler) return outgoing.writeHead(404).end('not_found')
