@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { chmod, rm } from 'node:fs/promises'
+import { chmod, mkdtemp, rm, symlink } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { json, text } from 'node:stream/consumers'
 import { z } from 'zod'
 
@@ -12,10 +12,25 @@ const LONGEST_SOCKET_PATH = 100
 const ENDING = 'ending'
 
 function socketPath(userDataFolder: string): string {
-  const name = `rideva-${createHash('sha256').update(userDataFolder).digest('hex').slice(0, 24)}`
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
-  const inside = join(userDataFolder, 'instance.sock')
-  return Buffer.byteLength(inside) <= LONGEST_SOCKET_PATH ? inside : join(tmpdir(), name)
+  if (process.platform !== 'win32') return join(userDataFolder, 'instance.sock')
+  const digest = createHash('sha256').update(userDataFolder).digest('hex')
+  return `\\\\.\\pipe\\rideva-${digest.slice(0, 24)}`
+}
+
+/**
+ * Lends a path that is short enough for a socket. It leads to the same place: anywhere else, others
+ * could take the socket's name first.
+ */
+async function withShortPath<T>(path: string, use: (path: string) => Promise<T>): Promise<T> {
+  if (Buffer.byteLength(path) <= LONGEST_SOCKET_PATH) return use(path)
+  const folder = await mkdtemp(join(tmpdir(), 'rideva-'))
+  try {
+    const link = join(folder, 'to')
+    await symlink(dirname(path), link)
+    return await use(join(link, basename(path)))
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
 }
 
 async function canListen(server: Server, path: string): Promise<boolean> {
@@ -63,8 +78,8 @@ export async function requestSingleInstance(
       })
   })
 
-  while (!(await canListen(server, path))) {
-    const answer = await handOver(path, args)
+  while (!(await withShortPath(path, (short) => canListen(server, short)))) {
+    const answer = await withShortPath(path, (short) => handOver(short, args))
     if (answer === 'taken') return false
     // A process that has ended leaves its socket behind.
     if (answer === 'nobody') await rm(path, { force: true })
