@@ -80,6 +80,8 @@ async function asPage(response: Response, configJson: string): Promise<Response>
   const headers = {
     'content-type': 'text/html; charset=utf-8',
     'content-security-policy': CONTENT_SECURITY_POLICY,
+    // Whoever keeps an entry's picture need not learn what shows it.
+    'referrer-policy': 'no-referrer',
     'cache-control': 'no-store',
   }
   return new Response(html, { status: response.status, headers })
