@@ -10,6 +10,7 @@ export const views = {
     driveError: 'هناك شيء خاطئ في حساب Google Drive الخاص بك.',
     entriesEmpty: 'لا توجد مدخلات لعرضها.',
     noEntriesSelected: 'لم يتم تحديد أي إدخالات.',
+    entryCannotBeShown: 'لا يمكن عرض هذا الإدخال.',
     nearLocation: 'بالقرب من {location}',
     processingFile: 'جاري معالجة الملف. حاول مرة أخرى لاحقا.',
     throwback: 'رجوع إلى الوراء',

@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Mit Ihrem Google Drive-Konto stimmt etwas nicht.',
     entriesEmpty: 'Keine Einträge vorhanden.',
     noEntriesSelected: 'Keine Einträge ausgewählt.',
+    entryCannotBeShown: 'Dieser Eintrag kann nicht angezeigt werden.',
     nearLocation: 'In der Nähe von {location}',
     processingFile: 'Die Datei wird verarbeitet. Versuchen Sie es später erneut.',
     throwback: 'Rückblick',

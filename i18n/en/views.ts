@@ -10,6 +10,7 @@ export const views = {
     driveError: "There's something wrong with your Google Drive account.",
     entriesEmpty: 'No entries to display.',
     noEntriesSelected: 'No entries selected.',
+    entryCannotBeShown: 'This entry cannot be shown.',
     nearLocation: 'Near {location}',
     processingFile: 'Processing file. Try again later.',
     throwback: 'Throwback',

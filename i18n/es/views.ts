@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Hay un problema con tu cuenta de Google Drive.',
     entriesEmpty: 'No hay entradas para mostrar.',
     noEntriesSelected: 'No hay entradas seleccionadas.',
+    entryCannotBeShown: 'Esta entrada no se puede mostrar.',
     nearLocation: 'Cerca de {location}',
     processingFile: 'Procesando el archivo. Intenta de nuevo más tarde.',
     throwback: 'Retroceso',

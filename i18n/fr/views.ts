@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Il y a un problème avec votre compte Google Drive.',
     entriesEmpty: 'Aucune entrée à afficher.',
     noEntriesSelected: 'Aucune entrée sélectionnée.',
+    entryCannotBeShown: 'Cette entrée ne peut pas être affichée.',
     nearLocation: 'Près de {location}',
     processingFile: 'Traitement du fichier en cours. Réessayez plus tard.',
     throwback: 'Rétrospective',

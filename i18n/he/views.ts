@@ -10,6 +10,7 @@ export const views = {
     driveError: 'יש בעיה כלשהי עם חשבון ה-Google Drive שלך.',
     entriesEmpty: 'אין רשומות להצגה.',
     noEntriesSelected: 'לא נבחרו רשומות.',
+    entryCannotBeShown: 'לא ניתן להציג את הרשומה הזו.',
     nearLocation: 'ליד {location}',
     processingFile: 'הקובץ בעיבוד. נסה שוב מאוחר יותר.',
     throwback: 'חזרה לעבר',

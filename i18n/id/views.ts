@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Ada yang salah dengan akun Google Drive Anda.',
     entriesEmpty: 'Tidak ada entri untuk ditampilkan.',
     noEntriesSelected: 'Tidak ada entri yang dipilih.',
+    entryCannotBeShown: 'Entri ini tidak dapat ditampilkan.',
     nearLocation: 'Dekat {location}',
     processingFile: 'Berkas sedang diproses. Coba lagi nanti.',
     throwback: 'Kenangan Masa Lalu',

@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Qualcosa non va con il tuo account Google Drive.',
     entriesEmpty: 'Nessuna voce da visualizzare.',
     noEntriesSelected: 'Nessuna voce selezionata.',
+    entryCannotBeShown: 'Questa voce non può essere visualizzata.',
     nearLocation: 'Vicino a {location}',
     processingFile: 'Elaborazione del file in corso. Riprova più tardi.',
     throwback: 'Ritorno al passato',

@@ -10,6 +10,7 @@ export const views = {
     driveError: 'あなたのGoogle Driveアカウントに問題があります。',
     entriesEmpty: '表示するエントリーがありません。',
     noEntriesSelected: 'エントリーが選択されていません。',
+    entryCannotBeShown: 'このエントリーは表示できません。',
     nearLocation: '{location}の近く',
     processingFile: 'ファイルを処理しています。後でもう一度試してください。',
     throwback: 'スローバック',

@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Google Drive 계정에 문제가 있습니다.',
     entriesEmpty: '아니요, 표시할 항목들이 없습니다.',
     noEntriesSelected: '선택된 항목들이 없습니다.',
+    entryCannotBeShown: '이 항목을 표시할 수 없습니다.',
     nearLocation: '{location} 근처',
     processingFile: '파일을 처리하고 있습니다. 나중에 다시 시도해보세요.',
     throwback: '추억 돌아보기',

@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Há algo errado com sua conta do Google Drive.',
     entriesEmpty: 'Nenhuma entrada para exibir.',
     noEntriesSelected: 'Nenhuma entrada selecionada.',
+    entryCannotBeShown: 'Não é possível exibir esta entrada.',
     nearLocation: 'Perto de {location}',
     processingFile: 'Processando arquivo. Tente novamente mais tarde.',
     throwback: 'Retrocesso',

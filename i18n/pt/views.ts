@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Existe um problema com a sua conta do Google Drive.',
     entriesEmpty: 'Sem entradas para apresentar.',
     noEntriesSelected: 'Nenhuma entrada selecionada.',
+    entryCannotBeShown: 'Não é possível apresentar esta entrada.',
     nearLocation: 'Perto de {location}',
     processingFile: 'A processar o ficheiro. Tente novamente mais tarde.',
     throwback: 'Recordação',

@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Возникла проблема с вашим аккаунтом Google Drive.',
     entriesEmpty: 'Нет записей для показа.',
     noEntriesSelected: 'Записи не выбраны.',
+    entryCannotBeShown: 'Эту запись невозможно показать.',
     nearLocation: 'Рядом с {location}',
     processingFile: 'Файл обрабатывается. Попробуйте позже.',
     throwback: 'Ностальгия',

@@ -10,6 +10,7 @@ export const views = {
     driveError: 'Något är fel med ditt Google Drive-konto.',
     entriesEmpty: 'Inga poster att visa.',
     noEntriesSelected: 'Inga poster har valts.',
+    entryCannotBeShown: 'Den här posten kan inte visas.',
     nearLocation: 'Nära {location}',
     processingFile: 'Filen bearbetas. Försök igen senare.',
     throwback: 'Tillbakablick',

@@ -10,6 +10,7 @@ export const views = {
     driveError: 'มีบางอย่างผิดปกติกับบัญชี Google Drive ของคุณ',
     entriesEmpty: 'ไม่มีรายการที่จะแสดง',
     noEntriesSelected: 'ไม่ได้เลือกรายการใดๆ',
+    entryCannotBeShown: 'ไม่สามารถแสดงรายการนี้ได้',
     nearLocation: 'ใกล้ {location}',
     processingFile: 'กำลังประมวลผลไฟล์ ลองอีกครั้งในภายหลัง',
     throwback: 'ระลอกอดีต',

@@ -10,6 +10,7 @@ export const views = {
     driveError: '您的 Google Drive 账户出现问题。',
     entriesEmpty: '没有条目可显示。',
     noEntriesSelected: '未选择任何条目。',
+    entryCannotBeShown: '无法显示此条目。',
     nearLocation: '在 {location} 附近',
     processingFile: '正在处理文件。请稍后再试。',
     throwback: '怀旧',

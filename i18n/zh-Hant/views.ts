@@ -10,6 +10,7 @@ export const views = {
     driveError: '您的Google Drive帳戶出了點問題。',
     entriesEmpty: '沒有可顯示的項目。',
     noEntriesSelected: '未選擇任何項目。',
+    entryCannotBeShown: '無法顯示此項目。',
     nearLocation: '在 {location} 附近',
     processingFile: '正在處理檔案。請稍後再試。',
     throwback: '回顧',

@@ -12,7 +12,7 @@ import type {
   TrashV1,
   TrashV2,
 } from './records'
-import { readEntryV1, readEntryV2, readMediaFile, readTag } from './storedRows'
+import { readEntryV1, readEntryV2, readMediaFile, readTagV1, readTagV2 } from './storedRows'
 
 const DATE_TOKENS = 'yearToken, monthToken, dayToken, hourToken, minuteToken'
 
@@ -70,7 +70,8 @@ export class JournalDatabase extends FollowedDatabase {
     this.version(1).stores(SCHEMA)
     this.entriesV1.hook('reading', readEntryV1)
     this.entriesV2.hook('reading', readEntryV2)
-    this.tagWordsV2.hook('reading', readTag)
+    this.tagWordsV1.hook('reading', readTagV1)
+    this.tagWordsV2.hook('reading', readTagV2)
     this.mediaFilesV2.hook('reading', readMediaFile)
   }
 }

@@ -1,6 +1,7 @@
 // Rows can hold what servers and other programs once sent, unchecked. They are read by the types on
 // which every view relies.
-import type { EntryV1, EntryV2, MediaFileV2, TagWordV2 } from './records'
+import { boundedLine } from './boundedLine'
+import type { EntryV1, EntryV2, MediaFileV2, TagWordV1, TagWordV2 } from './records'
 
 interface FieldType {
   fits(value: unknown): boolean
@@ -9,7 +10,12 @@ interface FieldType {
 
 const text: FieldType = {
   fits: (value) => typeof value === 'string',
-  mend: (value) => (typeof value === 'number' ? String(value) : ''),
+  mend: (value) => (['string', 'number'].includes(typeof value) ? String(value) : ''),
+}
+/** Text that is drawn in one piece. */
+const line: FieldType = {
+  fits: (value) => typeof value === 'string' && boundedLine(value) === value,
+  mend: (value) => boundedLine(text.mend(value) as string),
 }
 const number: FieldType = {
   fits: (value) => typeof value === 'number',
@@ -37,13 +43,13 @@ function reader<Row extends object>(types: { [Name in keyof Row]?: FieldType }) 
 
 const entryFields = {
   previewText: text,
-  type: text,
-  timezone: text,
-  address: text,
-  musicArtist: optional(text),
-  musicTitle: optional(text),
-  weatherIcon: optional(text),
-  weatherPlace: optional(text),
+  type: line,
+  timezone: line,
+  address: line,
+  musicArtist: optional(line),
+  musicTitle: optional(line),
+  weatherIcon: optional(line),
+  weatherPlace: optional(line),
   weatherId: optional(number),
   weatherDegreeC: optional(number),
   sentiment: optional(number),
@@ -53,7 +59,7 @@ const entryFields = {
 export const readEntryV1 = reader<EntryV1>({
   ...entryFields,
   text,
-  weatherDesc: optional(text),
+  weatherDesc: optional(line),
   lon: optional(number),
   mood: optional(number),
 })
@@ -61,10 +67,11 @@ export const readEntryV1 = reader<EntryV1>({
 export const readEntryV2 = reader<EntryV2>({
   ...entryFields,
   text: optional(text),
-  weatherDescription: optional(text),
+  weatherDescription: optional(line),
   lng: optional(number),
   activity: optional(number),
 })
 
-export const readTag = reader<TagWordV2>({ title: text })
-export const readMediaFile = reader<MediaFileV2>({ fileName: text, mimeType: text, ext: text })
+export const readTagV1 = reader<TagWordV1>({ titleLower: line })
+export const readTagV2 = reader<TagWordV2>({ title: line })
+export const readMediaFile = reader<MediaFileV2>({ fileName: line, mimeType: line, ext: line })

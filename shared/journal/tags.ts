@@ -1,3 +1,4 @@
+import { boundedLine } from './boundedLine'
 import type { JournalDatabase } from './database'
 import type { EntryV1, EntryV2 } from './records'
 
@@ -18,7 +19,7 @@ export function tagIdsV1(
   titles: readonly string[],
 ): Promise<number[]> {
   return findOrAddTags(
-    titles.map((title) => ({ linkedAccountId, titleLower: title.toLowerCase() })),
+    titles.map((title) => ({ linkedAccountId, titleLower: boundedLine(title.toLowerCase()) })),
     (tag) => db.tagWordsV1.get(tag),
     (tag) => db.tagWordsV1.add(tag),
   )
@@ -30,7 +31,7 @@ export function tagIdsV2(
   titles: readonly string[],
 ): Promise<number[]> {
   return findOrAddTags(
-    titles.map((title) => ({ linkedAccountId, title })),
+    titles.map((title) => ({ linkedAccountId, title: boundedLine(title) })),
     (tag) => db.tagWordsV2.get(tag),
     (tag) => db.tagWordsV2.add({ ...tag, externalId: '' }),
   )

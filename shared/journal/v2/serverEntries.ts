@@ -1,4 +1,5 @@
 import { diffLists } from '../../values'
+import { boundedLine } from '../boundedLine'
 import type { JournalDatabase } from '../database'
 import { entryDateTokens } from '../dates'
 import { boundedPreview, previewOf } from '../entryFields'
@@ -71,7 +72,7 @@ function fieldsOf(server: ServerEntry) {
 export const serverContentOf = (server: ServerEntry) =>
   contentOf(
     fieldsOf(server),
-    (server.tags ?? []).map(({ name }) => name),
+    (server.tags ?? []).map(({ name }) => boundedLine(name)),
   )
 
 /** Leaves out records without an id: looking up "" would find some row that is not uploaded yet. */
@@ -121,7 +122,9 @@ async function rowsOf(
   idKey: IdKey,
 ) {
   const tagsOf = (entry: ServerEntry) => withExternalIds(entry.tags, idKey)
-  const titles = new Map(entries.flatMap(tagsOf).map((tag) => [tag.externalId, tag.name]))
+  const titles = new Map(
+    entries.flatMap(tagsOf).map((tag) => [tag.externalId, boundedLine(tag.name)]),
+  )
   const tagIds = new Map(
     await Promise.all(
       [...titles].map(async ([externalId, title]) => {

@@ -1,3 +1,4 @@
+import { boundedLine } from '@shared/journal/boundedLine'
 import { entryDateTokens } from '@shared/journal/dates'
 import { previewOf } from '@shared/journal/entryFields'
 import { ABSENT_V1 } from '@shared/journal/generation'
@@ -62,7 +63,7 @@ function parseEntryFile(content: string) {
     weatherPlace: json.weather.place,
     ...entryDateTokens(json.date_journal, timezone),
   } satisfies Partial<EntryV1>
-  return { fields, tags: json.tags.map((tag) => tag.toLowerCase()) }
+  return { fields, tags: json.tags.map((tag) => boundedLine(tag.toLowerCase())) }
 }
 
 /** Tells a file that holds no entry from an answer that is not the file. */
