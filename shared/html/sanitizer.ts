@@ -1,3 +1,5 @@
+import { isDrawingBomb } from './drawingBomb'
+
 const words = (text: string) => text.trim().split(/\s+/)
 
 const TAGS = words(`
@@ -40,10 +42,11 @@ export function allowedAttributeValue(name: string, value: string): string | nul
   switch (name) {
     case 'href':
       return LINK_ADDRESS.test(value) ? value : null
-    case 'src':
     case 'srcset':
+      return value.split(/\s+/).some(isDrawingBomb) || !MEDIA_ADDRESS.test(value) ? null : value
+    case 'src':
     case 'poster':
-      return MEDIA_ADDRESS.test(value) ? value : null
+      return MEDIA_ADDRESS.test(value) && !isDrawingBomb(value) ? value : null
     case 'id':
     case 'name':
       // A named element is a global, and a frame takes these two for a native host.

@@ -1,0 +1,94 @@
+declare const atob: (text: string) => string
+
+/** In characters of markup. Charts repeat the drawings of their letters, which is far less. */
+const MOST_REPEATED = 5_000_000
+
+const DATA_ADDRESS = /data:image\/svg[^,]*/i
+const REFERENCE = /#([^\s"')]+)/g
+const ID = /\sid\s*=\s*["']([^"']*)/
+
+/** An element with an id, and all within it that has none of its own. */
+interface Part {
+  length: number
+  /** The ids of what it shows or encloses. */
+  shown: string[]
+}
+
+/** It looks at each piece between two "<", which no value of an attribute can hold. */
+function partsOf(svg: string): Map<string, Part> {
+  const root: Part = { length: 0, shown: [] }
+  const parts = new Map([['', root]])
+  const open = [root]
+  for (const piece of svg.split('<')) {
+    const part = open.at(-1) ?? root
+    if (piece.startsWith('/')) {
+      open.pop()
+      continue
+    }
+    const tag = /^[^\s/>]*(?:"[^"]*"|'[^']*'|[^"'>])*/.exec(piece)?.[0] ?? ''
+    const id = ID.exec(tag)?.[1]
+    const own = id ? (parts.get(id) ?? { length: 0, shown: [] }) : part
+    if (id) {
+      parts.set(id, own)
+      part.shown.push(id)
+    }
+    own.length += piece.length
+    for (const [, shown = ''] of tag.matchAll(REFERENCE)) own.shown.push(shown)
+    if (!tag.endsWith('/') && !/^[!?]/.test(tag)) open.push(own)
+  }
+  return parts
+}
+
+function drawnLength(parts: Map<string, Part>): number {
+  const lengths = new Map<string, number>()
+  function lengthOf(id: string, depth: number): number {
+    const known = lengths.get(id)
+    if (known !== undefined) return known
+    if (depth > 1000) return Infinity
+    // What shows itself is not drawn.
+    lengths.set(id, 0)
+    const { length, shown } = parts.get(id) ?? { length: 0, shown: [] }
+    const whole = shown.reduce((sum, each) => sum + lengthOf(each, depth + 1), length)
+    lengths.set(id, whole)
+    return whole
+  }
+  return lengthOf('', 0)
+}
+
+function textIn(address: string): string {
+  const [header = ''] = DATA_ADDRESS.exec(address) ?? []
+  const content = address.slice(header.length + 1).replace(/%([\da-f]{2})/gi, (_, code) => {
+    return String.fromCharCode(parseInt(code, 16))
+  })
+  if (!/;\s*base64\s*$/i.test(header)) return content
+  try {
+    return atob(content)
+  } catch {
+    return ''
+  }
+}
+
+/** Characters by their numbers, except those that would look like markup only here. */
+function withoutNumbers(svg: string): string {
+  return svg.replace(/&#(x?)([\da-f]{1,6});/gi, (_, hex, code) => {
+    const character = String.fromCharCode(parseInt(code, hex ? 16 : 10))
+    return /[<>"']/.test(character) ? ' ' : character
+  })
+}
+
+/**
+ * Whether an address holds a drawing that repeats its parts, and these theirs, until the window has
+ * no more time or memory for it.
+ */
+export function isDrawingBomb(address: string): boolean {
+  if (!/^[^,]{0,1000}data:/i.test(address)) return false
+  // Browsers pass over such blanks in an address.
+  const whole = address.replace(/[\t\n\r]/g, '')
+  const start = whole.search(DATA_ADDRESS)
+  if (start < 0) return false
+  // Any encoding of the letters that matter here reads the same without its zeros.
+  const svg = withoutNumbers(textIn(whole.slice(start)).replaceAll('\0', ''))
+  // An entity could hold whole elements.
+  if (/<!ENTITY[^>]*[<&]/i.test(svg)) return true
+  return drawnLength(partsOf(svg)) - svg.length > MOST_REPEATED
+}
