@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { expect, ORIGIN, test } from '../harness'
 import { HostProcess } from '../harness/hostProcess'
@@ -109,6 +109,8 @@ test('a long folder name with blanks works; one too long for a database is refus
       }),
   )
   expect(await app.launchAgain()).toBe(0)
+  // Elsewhere, others could take its name.
+  expect(statSync(join(app.userData, 'instance.sock')).isSocket()).toBe(true)
   await expect(launch({ folder: join(segment, segment, segment) })).rejects.toThrow(/400 bytes/)
 })
 

@@ -1,4 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, ORIGIN, test } from '../harness'
 
@@ -71,6 +74,37 @@ test('a link in a frame cannot put another own page in the place of the applicat
     })
   })
   expect(isRefused).toBe(true)
+})
+
+test('a remote page in a frame cannot lead the window away, not even to an error', async ({
+  page,
+}) => {
+  const remote = createServer((_request, response) => {
+    const links = ['/launching', '/calendar', '/ziduruve3/none'].map(
+      (path) => `<p><a href="${ORIGIN}${path}" target="_top">${path}</a>`,
+    )
+    response.setHeader('content-type', 'text/html').end(links.join(''))
+  })
+  await once(remote.listen(0, '127.0.0.1'), 'listening')
+  const { port } = remote.address() as AddressInfo
+  await page.evaluate((src) => {
+    const frame = Object.assign(document.createElement('iframe'), { id: 'remote', src })
+    frame.style.cssText = 'position: fixed; inset: 0; z-index: 9999; background: white'
+    document.body.append(frame)
+  }, `http://127.0.0.1:${port}/`)
+
+  for (const link of await page.frameLocator('#remote').getByRole('link').all()) {
+    const answer = page.waitForResponse((response) => response.url().startsWith(ORIGIN))
+    await link.click()
+    expect((await answer).status()).toBe(204)
+  }
+  await expect(page.frameLocator('#remote').getByRole('link')).toHaveCount(3)
+  remote.close()
+})
+
+test('nobody else can read the plain copies in a folder that is open to others', ({ app }) => {
+  expect(statSync(app.userData).mode & 0o55).not.toBe(0)
+  expect(statSync(join(app.userData, 'cachedFiles')).mode & 0o77).toBe(0)
 })
 
 test('a link that the system hands back to this browser opens once, apart from the journal', async ({

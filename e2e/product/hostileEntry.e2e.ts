@@ -7,6 +7,7 @@ import { chooseImport, openItem } from '../data/dataTab'
 import { editEntry } from '../editor/entryEditor'
 import { ORIGIN, type App } from '../harness'
 import { expect, test } from '../standins'
+import { seedEntries } from '../views/seed'
 import { item, items, viewerText } from '../views/viewsPage'
 import {
   HOSTILE_DETAILS,
@@ -156,4 +157,29 @@ test('a synced hostile entry runs nothing, shown, edited or cited in a chat', as
   await check('chat')
 
   await showEverywhere(app, date, check)
+})
+
+test('an entry that cannot be drawn says so, harms no other, and can be deleted', async ({
+  page,
+}) => {
+  await seedEntries(page, [
+    { date: Date.now(), text: '<p>Sound</p>' },
+    { date: Date.now(), text: '<p>Broken</p>' },
+  ])
+  await page.addInitScript(() => {
+    const { startsWith } = String.prototype
+    String.prototype.startsWith = function (...search) {
+      if (String(this) === 'Broken') throw new Error('It cannot be drawn')
+      return startsWith.apply(this, search)
+    }
+  })
+  await page.goto(`${ORIGIN}/calendar`)
+  await expect(page.locator('.calendarDay').first()).toBeVisible()
+  await expect(page.getByRole('dialog', { name: 'Oh Snap!' })).toHaveCount(0)
+  await page.goto(ORIGIN)
+  const broken = item(page, 'This entry cannot be shown.')
+  await expect(item(page, 'Sound')).toBeVisible()
+  await broken.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Delete Forever' }).click()
+  await expect(items(page)).toHaveCount(1)
 })

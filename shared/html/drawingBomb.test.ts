@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { isDrawingBomb } from './drawingBomb'
 
+declare const btoa: (binary: string) => string
+
 const drawing = (content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`
 
