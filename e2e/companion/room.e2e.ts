@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
@@ -68,6 +69,37 @@ test('furnishes the room and finds it after a restart', async ({ app, page, stan
   await expect(onStage(reopened, 'picture-frame').locator('[src*="photoTotems"]')).toBeVisible()
   await expect(reopened.locator('.pageWallpaper')).toHaveCSS('background-image', /meadow/)
   expect(app.errors).toEqual([])
+})
+
+test('totems whose saves are still under way are kept over a change of page and a restart', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  test.slow()
+  const user = await openRoom(app, standIns)
+  const hanging = standIns.faults.stall('/zuzo/update')
+  await openEditor(page, 'Furniture')
+  const added = ['Armchair', 'Floor lamp', 'Paper plane', 'Window']
+  for (const name of added) await button(page, `Add "${name}"`).click()
+  await hanging.reached
+  await closeEditor(page)
+  const ids = ['armchair', 'floor-lamp', 'paper-plane', 'window']
+  const expectAll = async (shown: Page) => {
+    await goTo(shown, 'Zuzo')
+    for (const id of ids) await expect(onStage(shown, id)).toBeVisible()
+  }
+  await goTo(page, 'Timeline')
+  await expectAll(page)
+
+  const reopened = await app.restart()
+  hanging.release()
+  await expectAll(reopened)
+  await expect.poll(() => savedTotems(standIns, user)).toEqual(ids)
+  savedRoom(standIns, user)?.instances.push({ id: 'elsewhere', totemId: 'sunflower' })
+  await openEditor(reopened, 'Furniture')
+  await button(reopened, 'Add "Armchair"').click()
+  await expect.poll(() => savedTotems(standIns, user)).toEqual([...ids, 'armchair', 'sunflower'])
 })
 
 test('a room is kept when the catalogue names none of its totems', async ({

@@ -3,7 +3,7 @@ import { callCatalogue } from '../core/functionsClient'
 
 const text = z.string().trim()
 
-const bookSchema = z.object({
+export const bookSchema = z.object({
   id: text.regex(/^[a-z0-9-]{1,128}$/),
   title: text.min(1),
   author: text.min(1),

@@ -8,7 +8,10 @@ const service = vi.hoisted(() => ({ getCatalogue: vi.fn(), postAsUser: vi.fn() }
 const errorNotice = vi.hoisted(() => vi.fn())
 vi.mock('../core/functionsClient', () => ({
   callCatalogue: async (_: string, schema: z.ZodType) => schema.parse(await service.getCatalogue()),
-  callAsUser: service.postAsUser,
+  callerFor: async (uid: string) => {
+    if (uid !== user.uid) throw new Error('Another user')
+    return service.postAsUser
+  },
 }))
 vi.mock('../core/notices', () => ({ errorNotice }))
 vi.mock('@window/services/i18n', () => ({ t: (key: string) => key }))
@@ -16,9 +19,7 @@ vi.mock('@window/services/i18n', () => ({ t: (key: string) => key }))
 const book = (id: string) => ({ id, title: id, author: id, cover: 'https://covers.invalid' })
 const catalogue = { books: ['a', 'b', 'c'].map(book), maxSelectedBooks: 2 }
 const savedIds = () =>
-  service.postAsUser.mock.calls.map(([, , { body }]) =>
-    body.books.map(({ id }: { id: string }) => id),
-  )
+  service.postAsUser.mock.calls.map(([, , { books }]) => books.map(({ id }: { id: string }) => id))
 
 const user = { uid: '' }
 let books: Books
@@ -27,7 +28,7 @@ beforeEach(() => {
   vi.resetAllMocks()
   service.getCatalogue.mockResolvedValue(catalogue)
   service.postAsUser.mockResolvedValue({})
-  user.uid = 'ann'
+  user.uid = crypto.randomUUID()
   effectScope().run(() => (books = useBooks(user)))
 })
 
@@ -49,7 +50,7 @@ test('saved books that came before the catalogue are fitted to it', async () => 
   expect(books.selection).toEqual(['c', 'a'])
 })
 
-test('saves run in turn, and go on after one that fails', async () => {
+test('saves run in turn, and one that fails is made good by the next', async () => {
   await books.loadBookCatalogue()
   let fail = () => {}
   service.postAsUser.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
@@ -58,13 +59,24 @@ test('saves run in turn, and go on after one that fails', async () => {
   fail()
   await Promise.all(toggles)
   expect(savedIds()).toEqual([['c'], ['a', 'c']])
-  expect(errorNotice).toHaveBeenCalledOnce()
+  expect(errorNotice).not.toHaveBeenCalled()
 })
 
-test("a waiting save does not land in the next user's account", async () => {
+test("a waiting choice outlasts the page, and does not land in the next user's account", async () => {
   await books.loadBookCatalogue()
-  const toggled = books.toggleBook({ id: 'a' })
+  let answer = (_: object) => {}
+  service.postAsUser.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const toggled = ['a', 'b'].map((id) => books.toggleBook({ id }))
+  await vi.waitFor(() => expect(savedIds()).toEqual([['a']]))
+  const { uid } = user
   user.uid = 'bob'
-  await toggled
-  expect(savedIds()).toEqual([])
+  answer({})
+  await Promise.all(toggled)
+  expect(savedIds()).toEqual([['a']])
+
+  user.uid = uid
+  effectScope().run(() => (books = useBooks(user)))
+  books.applySavedBooks([book('a')])
+  expect(books.selection).toEqual(['a', 'b'])
+  await vi.waitFor(() => expect(savedIds()).toEqual([['a'], ['a', 'b']]))
 })

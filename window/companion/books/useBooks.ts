@@ -1,21 +1,33 @@
-import { t } from '@window/services/i18n'
+import { z } from '@shared/zodWithoutEval'
 import { notRefused } from '@window/services/remote/replySchemas'
-import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { fieldsOf, listOf, textOf } from '../core/checks'
-import { callAsUser } from '../core/functionsClient'
-import { errorNotice } from '../core/notices'
-import { fetchBookCatalogue, type Book } from './bookCatalogue'
+import { callerFor } from '../core/functionsClient'
+import { createUnsentChanges } from '../core/unsentChanges'
+import { useUnsentChanges } from '../core/useUnsentChanges'
+import { bookSchema, fetchBookCatalogue, type Book } from './bookCatalogue'
 
 // These two outlast the page.
 const catalogue = shallowRef<Book[]>([])
 const maximum = ref(0)
 
+const unsentChoices = createUnsentChanges({
+  key: 'rideva_zuzo_unsent_books',
+  schema: z.array(bookSchema.omit({ cover: true })),
+  merge: (_, later) => later,
+  async send(uid, books) {
+    const call = await callerFor(uid)
+    return call('/zoroz/zedazev/books', notRefused, { books })
+  },
+})
+
 /** The books that shape the companion's prompts. Every change of the choice is saved at once. */
 export function useBooks(user: { uid: string }) {
   /** May be known before the catalogue is. */
   const chosenIds = shallowRef<string[]>([])
-  let saves = Promise.resolve()
-  let isPageThere = true
+  const { send, save } = useUnsentChanges(unsentChoices, user)
+  /** What was on its way when the service was asked, whose answer may lack it. */
+  let sentMeanwhile: unknown
 
   const selection = computed(() =>
     chosenIds.value
@@ -32,24 +44,26 @@ export function useBooks(user: { uid: string }) {
     maximum.value = loaded.maxSelectedBooks
   }
 
-  function applySavedBooks(books: unknown) {
+  function show(books: unknown) {
     chosenIds.value = [...new Set(listOf(books).flatMap((book) => textOf(fieldsOf(book).id) ?? []))]
   }
 
-  /** One after another, so that the last to reach the service carries the last choice. */
-  function saveBooks(ids: string[]): Promise<void> {
-    const { uid } = user
+  function startAfresh() {
+    sentMeanwhile = unsentChoices.of(user.uid)
+    show(sentMeanwhile)
+  }
+
+  function applySavedBooks(books: unknown) {
+    show(unsentChoices.of(user.uid) ?? sentMeanwhile ?? books)
+    void send()
+  }
+
+  async function saveBooks(ids: string[]): Promise<void> {
+    if (!user.uid) return
     const books = catalogue.value
       .filter(({ id }) => ids.includes(id))
       .map(({ id, title, author }) => ({ id, title, author }))
-    saves = saves.then(async () => {
-      // The call carries the token of whoever is signed in by now.
-      if (!uid || user.uid !== uid) return
-      await callAsUser('/zoroz/zedazev/books', notRefused, { body: { books } }).catch(() => {
-        if (isPageThere && user.uid === uid) errorNotice(t('zuzo.errors.preferencesSaveFailed'))
-      })
-    })
-    return saves
+    await save(books)
   }
 
   async function toggleBook({ id }: Pick<Book, 'id'>) {
@@ -60,8 +74,6 @@ export function useBooks(user: { uid: string }) {
     await saveBooks(chosenIds.value)
   }
 
-  onScopeDispose(() => (isPageThere = false))
-
   return reactive({
     catalogue,
     maximum,
@@ -69,6 +81,7 @@ export function useBooks(user: { uid: string }) {
     selection,
     isFull,
     loadBookCatalogue,
+    startAfresh,
     applySavedBooks,
     toggleBook,
   })

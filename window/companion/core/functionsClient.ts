@@ -34,14 +34,11 @@ export async function callAsUser<Reply>(
   return callService(addressOf(path), schema, await withToken({ body, ...call }))
 }
 
-/** For a call that waits its turn. The token is taken now, since the user may change meanwhile. */
-export function prepareCallAsUser<Reply>(
-  path: string,
-  schema: z.ZodType<Reply>,
-  body: object,
-): () => Promise<Reply> {
-  const call = withToken({ body })
-  // A failure belongs to the call, and is reported when it is made.
-  call.catch(() => {})
-  return async () => callService(addressOf(path), schema, await call)
+/** For calls that belong together, or had to wait: they all reach the account of `uid`, or none does. */
+export async function callerFor(uid: string) {
+  const user = accountService.currentUser
+  if (user?.uid !== uid) throw new Error(t('zuzo.errors.authRequired'))
+  const headers = { Authorization: `Bearer ${await user.getIdToken()}` }
+  return <Reply>(path: string, schema: z.ZodType<Reply>, body: object) =>
+    callService(addressOf(path), schema, { client: userClient, headers, body })
 }

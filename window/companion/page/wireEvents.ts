@@ -51,7 +51,7 @@ function wireMascot(companion: Companion) {
   })
   events.on('reloading', () => {
     mascots.activateMascot()
-    books.applySavedBooks([])
+    books.startAfresh()
   })
   events.on('phaseReached', greeting.setConversationPhase)
   events.on('conversationReset', greeting.resetGreeting)

@@ -1,6 +1,7 @@
 import type { z } from '@shared/zodWithoutEval'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { HttpError } from '@window/services/remote/http'
 import { errorNotice } from '../core/notices'
 import { createScope } from '../core/scope'
 import { useWallet } from '../gems/useWallet'
@@ -23,11 +24,12 @@ vi.mock('../core/notices', () => ({ errorNotice: vi.fn() }))
 vi.mock('@window/services/i18n', () => ({ t: String }))
 vi.mock('../core/functionsClient', () => ({
   callAsUser: async (_: string, schema: z.ZodType) => schema.parse(await service.get()),
-  prepareCallAsUser:
-    (_: string, schema: z.ZodType, body: { preference: ZuzoPreference }) => async () =>
-      schema.parse(await service.update(body.preference)),
+  callerFor: async () => async (path: string, schema: z.ZodType, body: Sent) =>
+    schema.parse(await (path.endsWith('/get') ? service.get() : service.update(body.preference))),
   callCatalogue: service.findTotems,
 }))
+
+type Sent = { preference: ZuzoPreference }
 
 const chairAt = (x: number) => ({
   instances: [{ id: 'a', totemId: 'chair' }],
@@ -39,6 +41,8 @@ const existing = (x: number) => ({
 })
 const sent = () => service.update.mock.calls.map(([preference]) => preference)
 const storage = new Map<string, string>()
+let uid = ''
+let startPreferences = usePreferences
 
 async function loaded(knows = () => true) {
   const totems = useTotems()
@@ -48,7 +52,7 @@ async function loaded(knows = () => true) {
   onTestFinished(() => page.stop())
   const dependencies = {
     scope,
-    drive: { uid: 'ada' },
+    drive: { uid },
     totems,
     room,
     wallet: useWallet(),
@@ -61,13 +65,14 @@ async function loaded(knows = () => true) {
       activateMascot: () => {},
     },
   }
-  const preferences = page.run(() => usePreferences(dependencies)) ?? expect.unreachable()
+  const preferences = page.run(() => startPreferences(dependencies)) ?? expect.unreachable()
   await preferences.loadZuzoPreference()
-  return { room, preferences, scope, totems }
+  return { room, preferences, totems, leave: () => page.stop() }
 }
 
 beforeEach(() => {
   storage.clear()
+  uid = crypto.randomUUID()
   vi.clearAllMocks()
   vi.stubGlobal('window', globalThis)
   service.update.mockReset().mockResolvedValue({ tokenBalance: 1 })
@@ -76,6 +81,7 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', {
     getItem: storage.get.bind(storage),
     setItem: storage.set.bind(storage),
+    removeItem: storage.delete.bind(storage),
   })
 })
 
@@ -88,7 +94,7 @@ test.each([
   [{ exists: true, preference: { mascotId: 'owl', totems: 'busy' } }],
   [{ exists: 'no' }],
 ])('after the reply %j the offline copy is shown, and nothing is saved anywhere', async (reply) => {
-  writeOfflineRoom('ada', chairAt(1), 5)
+  writeOfflineRoom(uid, chairAt(1), 5)
   const copy = new Map(storage)
   service.get.mockResolvedValue(reply)
   const { room, preferences } = await loaded()
@@ -114,7 +120,7 @@ test('a room that waits for its mascot is not saved over, and keeps its section 
 test('a room is kept when the catalogue knows none of its totems, but not held up by one', async () => {
   const instances = ['lamp', 'shelf'].map((totemId) => ({ id: totemId, totemId }))
   const preference = buildZuzoPreference('owl', { instances, positions: {} }, 5)
-  writeOfflineRoom('ada', { instances, positions: {} }, 5)
+  writeOfflineRoom(uid, { instances, positions: {} }, 5)
   const copy = new Map(storage)
   service.get.mockResolvedValue({ exists: true, preference })
   service.findTotems.mockResolvedValueOnce({ totems: [] })
@@ -143,9 +149,9 @@ test('an empty answer retires no totem, though the others are known', async () =
   expect(preferences.resolved).toBe(false)
 })
 
-test('a room whose totems were all retired stays saved until it is furnished anew', async () => {
+test('retired totems stay saved, in case they return', async () => {
   const retired = { instances: [{ id: 'a', totemId: 'gone' }], positions: {} }
-  writeOfflineRoom('ada', retired, 5)
+  writeOfflineRoom(uid, retired, 5)
   const copy = new Map(storage)
   const preference = buildZuzoPreference('owl', retired, 5)
   service.get.mockResolvedValue({ exists: true, preference })
@@ -153,19 +159,19 @@ test('a room whose totems were all retired stays saved until it is furnished ane
   expect(errorNotice).toHaveBeenCalledExactlyOnceWith('zuzo.errors.preferencesLoadFailed')
   expect(storage).toEqual(copy)
 
-  room.instances = chairAt(0).instances
+  room.instances = [{ id: 'b', totemId: 'chair' }]
   await preferences.saveZuzoPreference()
-  expect(sent()).toMatchObject([{ totems: { activeIds: ['chair'] } }])
+  expect(sent()).toMatchObject([{ totems: { activeIds: ['chair', 'gone'] } }])
 })
 
 test('the offline copy becomes the first preference', async () => {
-  writeOfflineRoom('ada', chairAt(1), 8)
+  writeOfflineRoom(uid, chairAt(1), 8)
   service.get.mockResolvedValue({ exists: false })
   await loaded()
   await expect.poll(sent).toEqual([existing(1).preference])
 })
 
-test('saves go one after another, each as it was, past one that fails', async () => {
+test('saves go one after another, and one that fails is made good by the next', async () => {
   service.get.mockResolvedValue(existing(0))
   const { room, preferences } = await loaded()
   let fail = () => {}
@@ -175,9 +181,10 @@ test('saves go one after another, each as it was, past one that fails', async ()
     return preferences.saveZuzoPreference()
   })
   await expect.poll(sent).toHaveLength(1)
+  expect(preferences.saving).toBe(true)
   fail()
   await Promise.all(saves)
-  expect(sent().map(({ totems }) => totems.instancePositions.a?.x)).toEqual([1, 2, 3])
+  expect(sent().map(({ totems }) => totems.instancePositions.a?.x)).toEqual([1, 3])
   expect(preferences.saving).toBe(false)
 })
 
@@ -192,19 +199,57 @@ test.each([{ status: 'error' }, 'Sign in', null])(
   },
 )
 
-test('a reload reads the room only after the saves before it, and tells of one that failed', async () => {
+const place = (id: string) => ({ id, totemId: 'chair' })
+
+test.each(['before the next visit', 'during it', 'after a restart'])(
+  'totems whose save is answered %s are kept, with those of another device',
+  async (answered) => {
+    let saved = buildZuzoPreference('owl', chairAt(0), 5)
+    const held: (() => void)[] = []
+    service.get.mockImplementation(async () => ({ exists: true, preference: saved }))
+    service.update.mockImplementation(async (preference) => {
+      await new Promise<void>((resolve) => held.push(resolve))
+      saved = JSON.parse(JSON.stringify(preference))
+      return { tokenBalance: 1 }
+    })
+    const ids = ({ instances }: { instances: { id: string }[] }) => instances.map(({ id }) => id)
+    const first = await loaded()
+    for (const id of ['b', 'c', 'd']) {
+      first.room.instances = [...first.room.instances, place(id)]
+      void first.preferences.saveZuzoPreference()
+    }
+    await expect.poll(() => held.length).toBe(1)
+    first.leave()
+    if (answered === 'before the next visit') held.pop()?.()
+    if (answered === 'after a restart') {
+      vi.resetModules()
+      const restarted = await import('./usePreferences')
+      startPreferences = restarted.usePreferences
+      onTestFinished(() => void (startPreferences = usePreferences))
+    }
+
+    const { room, preferences } = await loaded()
+    expect(ids(room)).toEqual(['a', 'b', 'c', 'd'])
+    const answering = setInterval(() => held.pop()?.())
+    onTestFinished(() => clearInterval(answering))
+    await expect.poll(() => preferences.saving).toBe(false)
+    saved.totems.instances.push(place('elsewhere'))
+    room.instances = [...room.instances.filter(({ id }) => id !== 'c'), place('e')]
+    await preferences.saveZuzoPreference()
+    expect(ids(saved.totems)).toEqual(['a', 'b', 'd', 'e', 'elsewhere'])
+  },
+)
+
+test('a change that the service refuses twice no longer stands in the way of others', async () => {
   service.get.mockResolvedValue(existing(0))
-  const { preferences, scope } = await loaded()
-  let fail = () => {}
-  service.update.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)))
-  void preferences.saveZuzoPreference()
-  scope.drive.next()
-  preferences.resetRoomState()
-  const reload = preferences.loadZuzoPreference()
-  await expect.poll(sent).toHaveLength(1)
-  expect(service.get).toHaveBeenCalledTimes(1)
-  fail()
-  await reload
-  expect(preferences.resolved).toBe(true)
-  expect(errorNotice).toHaveBeenCalledExactlyOnceWith('zuzo.errors.preferencesSaveFailed')
+  service.update.mockRejectedValue(new HttpError('Refused', 'status', 400))
+  const { room, preferences } = await loaded()
+  room.instances = [...room.instances, place('refused')]
+  await preferences.saveZuzoPreference()
+  const next = await loaded()
+  await expect.poll(() => next.preferences.saving).toBe(false)
+  service.update.mockReset().mockResolvedValue({ tokenBalance: 1 })
+  const last = await loaded()
+  expect(last.room.instances).toHaveLength(1)
+  expect(sent()).toEqual([])
 })

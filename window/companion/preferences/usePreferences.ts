@@ -1,28 +1,22 @@
 import { t } from '@window/services/i18n'
-import { computed, onScopeDispose, reactive, ref } from 'vue'
-import { fieldsOf, ID_PATTERN, matching, type Fields } from '../core/checks'
-import { callAsUser, prepareCallAsUser } from '../core/functionsClient'
+import { computed, reactive, ref } from 'vue'
+import { fieldsOf, ID_PATTERN, matching, textOf, type Fields } from '../core/checks'
+import { callAsUser } from '../core/functionsClient'
 import { errorNotice } from '../core/notices'
 import type { IsCurrent, Scope } from '../core/scope'
-import { usePause } from '../core/usePause'
+import { useUnsentChanges } from '../core/useUnsentChanges'
 import type { Wallet } from '../gems/useWallet'
 import { photoSchema } from '../room/roomRecords'
 import type { Room } from '../room/useRoom'
 import { DEFAULT_WALLPAPER_ID } from '../totems/totem'
 import type { Totems } from '../totems/useTotems'
 import { readOfflineRoom, writeOfflineRoom } from './offlineRoom'
-import { loadAnswer, saveAnswer } from './preferenceAnswers'
-import {
-  buildZuzoPreference,
-  checkRoom,
-  savedRoomOf,
-  totemIdsOf,
-  type SavedRoom,
-} from './preferenceCodec'
+import { loadAnswer } from './preferenceAnswers'
+import { checkRoom, totemIdsOf, type SavedRoom } from './preferenceCodec'
+import { applyChange, changeBetween, type KnownRoom } from './roomChange'
+import { PREFERENCES_PATH, savedRoomIn, unsentRooms } from './unsentRooms'
 
-const PATH = '/user/preferences/zuzo'
-/** A save has no time-out, and one that hangs must not hold the page for ever. */
-const SAVES_WAIT_MS = 10_000
+const EMPTY_ROOM: KnownRoom = { ids: [], positions: {} }
 
 /** The mascot's side of the preferences. No id stands for the default mascot. */
 export interface MascotChoice {
@@ -56,20 +50,20 @@ interface PendingPreference {
   isCurrent: IsCurrent
 }
 
-/** Loads and saves the mascot and the room. What the service has always wins. */
+/** Loads and saves the mascot and the room: what the service has, with what it has yet to be told. */
 export function usePreferences(dependencies: Dependencies) {
   const { scope, drive, totems, room, wallet, mascots, books } = dependencies
   const loading = ref(false)
-  const queuedSaves = ref(0)
   /**
-   * Whether the room on show is the one that the service has. A save sends the whole room, so
-   * until then it would replace the user's room with an empty or an outdated one.
+   * Whether the room on show comes from the service. Until then nobody knows what a change of it
+   * would do to the user's room.
    */
   const resolved = ref(false)
   let pending: PendingPreference | undefined
-  let saveQueue: Promise<unknown> = Promise.resolve()
-  let isPageThere = true
-  const pause = usePause()
+  /** The room of the latest save, or as it came. The next save sends what differs from it. */
+  let known = EMPTY_ROOM
+  // The room is the user's, whichever journal is selected by the time of the answer.
+  const { send, save } = useUnsentChanges(unsentRooms, drive, wallet.takeBalance)
 
   const reportLoadFailure = () => errorNotice(t('zuzo.errors.preferencesLoadFailed'))
   const reportSaveFailure = () => errorNotice(t('zuzo.errors.preferencesSaveFailed'))
@@ -87,18 +81,16 @@ export function usePreferences(dependencies: Dependencies) {
     if (!drive.uid) return
     if (!resolved.value) return reportSaveFailure()
     writeOfflineCopy()
-    const { uid } = drive
-    // The room is the user's, whichever journal is selected by the time of the answer.
-    const isCurrent = () => isPageThere && drive.uid === uid
-    const preference = buildZuzoPreference(mascots.activeId(), room.furnishing, totems.sectionCount)
-    const send = prepareCallAsUser(`${PATH}/update`, saveAnswer, { preference })
-    queuedSaves.value++
-    saveQueue = saveQueue.then(send).then(
-      (reply) => isCurrent() && wallet.takeBalance(reply),
-      () => isCurrent() && reportSaveFailure(),
-    )
-    await saveQueue
-    queuedSaves.value--
+    const { furnishing } = room
+    const mascotId = mascots.activeId()
+    const change = {
+      ...changeBetween(known, furnishing),
+      mascotId: mascotId === known.mascotId ? undefined : mascotId,
+      sectionCount: totems.sectionCount,
+    }
+    const ids = furnishing.instances.map(({ id }) => id)
+    known = { ids, positions: furnishing.positions, mascotId }
+    await save(change)
   }
 
   /** Answers whether it is known which totems of the room there are. */
@@ -117,13 +109,20 @@ export function usePreferences(dependencies: Dependencies) {
       const photo = photoSchema.safeParse(record).data
       if (photo) room.photos.set(photoId, photo)
     }
+    if (reply.exists) {
+      // Also a second wallpaper, which is not shown, and so goes with the next change. What the
+      // catalogue lacks stays, in case it returns.
+      const entries = saved.instances.filter(({ totemId }) => totems.find(textOf(totemId) ?? ''))
+      const ids = entries.flatMap(({ id }) => textOf(id) ?? [])
+      known = { ids, positions: room.furnishing.positions, mascotId: mascots.activeId() }
+    }
     resolved.value = true
     books.applySavedBooks(reply.books)
     const isAllRetired = saved.instances.length > 0 && room.instances.length === 0
-    // The saved room is left alone, in case its totems return, until the user furnishes it anew.
     if (isAllRetired) reportLoadFailure()
     else if (reply.exists) writeOfflineCopy()
-    else void saveZuzoPreference()
+    else return void saveZuzoPreference()
+    void send()
   }
 
   async function applyPendingPreference(): Promise<void> {
@@ -149,16 +148,17 @@ export function usePreferences(dependencies: Dependencies) {
   async function loadZuzoPreference(): Promise<void> {
     const isCurrent = scope.drive.capture()
     loading.value = true
-    // A read that overtook them would show an older room, which the next change would then save.
-    if (queuedSaves.value > 0) await Promise.race([saveQueue, pause(SAVES_WAIT_MS)])
-    const reply = await callAsUser(`${PATH}/get`, loadAnswer).catch(() => undefined)
+    // The answer may be older than a save that ends before it.
+    const unsent = unsentRooms.of(drive.uid)
+    const reply = await callAsUser(`${PREFERENCES_PATH}/get`, loadAnswer).catch(() => undefined)
     if (!isCurrent()) return
     if (reply) wallet.takeHoldings(reply)
     else reportLoadFailure()
 
     const preference = reply?.exists ? fieldsOf(reply.preference) : undefined
-    const mascotId = matching(preference?.mascotId, ID_PATTERN)
-    const saved = preference ? savedRoomOf(preference) : readOfflineRoom(drive.uid)
+    const mascotId = matching(unsent?.mascotId ?? preference?.mascotId, ID_PATTERN)
+    const found = savedRoomIn(reply, drive.uid)
+    const saved = reply && unsent ? applyChange(found, unsent) : found
     await mascots.loadMascot(mascotId)
     if (!isCurrent()) return
     pending = { reply, mascotId, saved, isCurrent }
@@ -176,17 +176,16 @@ export function usePreferences(dependencies: Dependencies) {
     pending = undefined
     resolved.value = false
     loading.value = false
+    known = EMPTY_ROOM
     room.clear()
     wallet.clear()
     if (drive.uid && totems.head) show(readOfflineRoom(drive.uid))
   }
 
-  onScopeDispose(() => (isPageThere = false))
-
   return reactive({
     loading,
     resolved,
-    saving: computed(() => queuedSaves.value > 0),
+    saving: computed(() => unsentRooms.isSending(drive.uid)),
     loadZuzoPreference,
     applyPendingPreference,
     resolveRoom,

@@ -1,23 +1,28 @@
 import { z } from '@shared/zodWithoutEval'
+import { number } from '@window/services/remote/replySchemas'
+import { ID_PATTERN } from '../core/checks'
 import { pictureAddress, type Totem } from '../totems/totem'
 
 export const ROTATION_STEP = 15
 
-export interface TotemInstance {
-  id: string
-  totemId: string
-  photoId?: string
-  growthStage?: number
-  growthUpdatedAt?: number
-}
+export const instanceSchema = z.object({
+  id: z.string().regex(ID_PATTERN),
+  totemId: z.string(),
+  photoId: z.string().optional().catch(undefined),
+  growthStage: z.number().optional().catch(undefined),
+  growthUpdatedAt: z.number().optional().catch(undefined),
+})
 
 /** From the room's centre: `x` in stage sections, `y` in heights of the scene. */
-export interface TotemPosition {
-  x: number
-  y: number
-  rotation?: number
-  flipped?: boolean
-}
+export const positionSchema = z.object({
+  x: number,
+  y: number,
+  rotation: z.number().optional().catch(undefined),
+  flipped: z.boolean().optional().catch(undefined),
+})
+
+export type TotemInstance = z.infer<typeof instanceSchema>
+export type TotemPosition = z.infer<typeof positionSchema>
 
 export interface Furnishing {
   /** In drawing order. */
