@@ -17,6 +17,10 @@ test.each([
     { text: '', transcription: 'Hello', audioNames: ['clip.wav'] },
   ],
   [
+    { text: 'Listen', attachmentMetadata },
+    { text: 'Listen', transcription: '', audioNames: ['clip.wav'] },
+  ],
+  [
     { text: 'Listen', transcription: 'clip.wav:\nHello\n\n\n\nBye', attachmentMetadata },
     { text: 'Listen', transcription: 'Hello\n\nBye' },
   ],

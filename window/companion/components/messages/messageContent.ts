@@ -48,11 +48,12 @@ export function userMessageContent(
   const pdfNames = pdfAttachmentNames(message.text)
   const transcription = messageTranscription(message)
   const typed = typedTextOf(message.text)
+  const spoken = displayedTranscription(transcription, audioNames)
   // The text of a voice message may become its transcription, which must not show twice.
-  const showsText = audioNames.length === 0 || (transcription && transcription !== typed.trim())
+  const isSpoken = [transcription, spoken].includes(typed.trim())
   return {
-    text: showsText ? typed : '',
-    transcription: displayedTranscription(transcription, audioNames),
+    text: isSpoken ? '' : typed,
+    transcription: spoken,
     imagePreviews: messageImagePreviews(message, thumbnails),
     pdfNames,
     audioNames,
