@@ -65,6 +65,26 @@ test('a failed message is awaited until the companion has let go of it', () => {
   expect(live.visibleMessages).toMatchObject([{ id: 'mine' }])
 })
 
+test('after a minute without a sign of the service the user can go on', () => {
+  vi.useFakeTimers()
+  const { live, write, notices } = openFakeSession()
+  write('messages', { mine: { role: 'user' } })
+  write('metadata', { status: 'thinking', activeMessageId: 'mine' })
+  live.awaitAnswerTo('mine')
+  vi.advanceTimersByTime(50_000)
+  write('metadata', { status: 'reading', activeMessageId: 'mine' })
+  vi.advanceTimersByTime(50_000)
+  expect(live.working).toBe(true)
+  vi.advanceTimersByTime(10_000)
+  expect([live.working, live.companionBusy]).toEqual([false, false])
+  expect(notices).toEqual(['Rideva could not complete this message.'])
+
+  write('messages', { mine: { role: 'user' }, agent_mine: { text: 'At last' } })
+  expect(live.visibleMessages).toHaveLength(2)
+  live.closeLiveSession()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
 type Session = ReturnType<typeof openFakeSession>
 
 test.each<[string, (session: Session) => unknown]>([

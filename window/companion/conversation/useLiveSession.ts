@@ -14,6 +14,8 @@ import { listenToLiveValue, type ListenToValue } from './liveDatabase'
 import { answerIdOf, isSoundReply, messagesOf, reactionsOf, visibleItems } from './messageOrder'
 
 const READY_LIMIT_MS = 10_000
+/** An answer that takes longer tells in between what the companion is doing. */
+const SILENCE_LIMIT_MS = 60_000
 const WORKING_STATES = ['queued', 'reading', 'thinking', 'typing']
 
 /** One conversation as the realtime database tells it, and the answer that is awaited in it. */
@@ -27,6 +29,9 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
   const metadataReady = ref(false)
   const liveError = shallowRef<Error>()
   const pendingReplyId = ref('')
+  /** The service has not been heard of for so long that its last state no longer counts. */
+  const silent = ref(false)
+  let silence: ReturnType<typeof setTimeout> | undefined
   const arrivals = createArrivals()
   const closers = new Set<() => void>()
 
@@ -36,8 +41,9 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
   const sessionVersion = computed(() => conversationMetadata.value?.sessionVersion)
   const companionBusy = computed(() => {
     const { activeMessageId, status = '' } = conversationMetadata.value ?? {}
-    return !!activeMessageId || WORKING_STATES.includes(status)
+    return !silent.value && (!!activeMessageId || WORKING_STATES.includes(status))
   })
+  const working = computed(() => companionBusy.value || !!pendingReplyId.value)
   const visibleMessages = computed(() =>
     visibleItems(
       [...liveMessages.value, ...localMessages.value, ...liveReactions.value],
@@ -58,6 +64,23 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
     if (!failed && !hasMessage(answerIdOf(id))) return
     pendingReplyId.value = ''
     events.emit('replySettled')
+  }
+
+  /** The user can go on, and an answer that comes after all is still shown. */
+  function stopWaiting() {
+    if (pendingReplyId.value) {
+      pendingReplyId.value = ''
+      events.emit('replySettled')
+    }
+    clearTimeout(silence)
+    silent.value = true
+    errorNotice(t('zuzo.errors.messageIncomplete'))
+  }
+
+  function noteSignOfLife() {
+    clearTimeout(silence)
+    silent.value = false
+    if (working.value) silence = setTimeout(stopWaiting, SILENCE_LIMIT_MS)
   }
 
   function awaitAnswerTo(messageId: string) {
@@ -172,7 +195,11 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
     })
   }
 
-  onScopeDispose(closeLiveSession)
+  watch([liveMessages, conversationMetadata, pendingReplyId], noteSignOfLife, { flush: 'sync' })
+  onScopeDispose(() => {
+    closeLiveSession()
+    clearTimeout(silence)
+  })
 
   return reactive({
     liveMessages,
@@ -184,7 +211,7 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
     companionBusy,
     pendingReplyId,
     /** The companion is at work, or an answer is awaited. */
-    working: computed(() => companionBusy.value || !!pendingReplyId.value),
+    working,
     hasMessage,
     awaitAnswerTo,
     silenceAnswerTo: arrivals.silenceAnswerTo,
