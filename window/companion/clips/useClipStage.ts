@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive, watch } from 'vue'
+import { reactive, watch } from 'vue'
 import type { ZuzoMessage } from '../core/records'
 import { useFrameRequest } from '../core/useFrameRequest'
 import { isActionClip, isClipOf, isTalkClip, type Mascot } from '../mascot/mascotRecord'
@@ -185,7 +185,6 @@ export function useClipStage(dependencies: Dependencies) {
 
   watch([thinking, () => mascot()?.playback.think], updateThinkClip)
   watch(muted, players.followMuting)
-  onScopeDispose(disposeClipPlayers)
 
   return reactive({
     currentClip,
