@@ -1,7 +1,7 @@
 import { HttpError } from '@window/services/remote/http'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, reactive, ref } from 'vue'
-import { useZedazevChat } from './useZedazevChat'
+import { createZedazevChat } from './useZedazevChat'
 
 const store = reactive({ user: { uid: 'me' }, selectedLinkedAccountId: '' })
 const post = vi.fn()
@@ -30,7 +30,7 @@ beforeEach(() => {
 function openChat() {
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  return scope.run(useZedazevChat) ?? expect.unreachable()
+  return scope.run(createZedazevChat) ?? expect.unreachable()
 }
 
 test.each(['sendZedazevQuestion', 'confirmZedazevTerms', 'reportZedazevConversation'] as const)(

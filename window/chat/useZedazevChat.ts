@@ -1,3 +1,4 @@
+import { createGlobalState } from '@vueuse/core'
 import { logFailure, refusalOf } from '@window/accounts/clients/requests'
 import { signedInClient } from '@window/accounts/remote/remoteDrive'
 import { createCounter } from '@window/companion/core/scope'
@@ -33,8 +34,12 @@ function freshConversation() {
   }
 }
 
-/** The conversation lives only here. Whatever returns after it was reset is dropped. */
-export function useZedazevChat() {
+function closeViewer() {
+  bus.emit(AppEvent.OPEN_TIMELINE, { entryId: null, mediaFileId: null })
+}
+
+/** Whatever returns after the conversation was reset is dropped. */
+export function createZedazevChat() {
   const store = useMainStore()
   const accounts = useLiveQuery(() => db.linkedAccounts.toArray(), [])
   const journal = computed(() =>
@@ -121,19 +126,27 @@ export function useZedazevChat() {
     if (isCurrent()) resetZedazevConversation()
   }
 
-  function resetZedazevConversation(): void {
+  function forget(): void {
     conversation.next()
     Object.assign(state, freshConversation())
-    bus.emit(AppEvent.OPEN_TIMELINE, { entryId: null, mediaFileId: null })
   }
 
-  watch([() => journal.value?.linkedAccountId, () => store.user?.uid], resetZedazevConversation, {
-    flush: 'sync',
-  })
+  function resetZedazevConversation(): void {
+    // What was typed while the last answer came is the next conversation's.
+    const question = isFull.value ? state.question : ''
+    forget()
+    state.question = question
+    closeViewer()
+  }
+
+  const owner = () => `${store.user?.uid} ${journal.value?.linkedAccountId}`
+  watch(owner, forget, { flush: 'sync' })
   onScopeDispose(conversation.next)
 
   return reactive({
     ...toRefs(state),
+    owner,
+    isFull,
     syncDriveId,
     /** The next question may be written while the answer comes. */
     canType: computed(() => !state.agreeing && !isFull.value),
@@ -145,4 +158,13 @@ export function useZedazevChat() {
   })
 }
 
-export type ZedazevChat = ReturnType<typeof useZedazevChat>
+export type ZedazevChat = ReturnType<typeof createZedazevChat>
+
+/** The conversation outlasts the page, but not the window: it is stored nowhere. */
+const chatOfWindow = createGlobalState(createZedazevChat)
+
+export function useZedazevChat(): ZedazevChat {
+  const chat = chatOfWindow()
+  watch(chat.owner, closeViewer)
+  return chat
+}
