@@ -47,7 +47,8 @@ async function prepareImageAttachment(file: File) {
 
 async function preparePdfAttachment(file: File) {
   const { readPdfPages } = await import('./pdfText')
-  const pages = await readPdfPages(file)
+  // A damaged or locked file has none either.
+  const pages = await readPdfPages(file).catch(() => [])
   const text = pages.filter(Boolean).join('\n\n')
   if (!text) throw new Error(t('zuzo.errors.pdfNoText'))
   return { kind: 'pdf' as const, contentType: 'application/pdf', text, pages: pages.length }
