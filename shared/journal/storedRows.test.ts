@@ -19,3 +19,13 @@ test('a row that holds the wrong types is read by the right ones', async () => {
   expect(await db.entriesV2.where({ linkedAccountId: 'sync-1' }).toArray()).toMatchObject([sound])
   expect(await db.entriesV2.get(-1)).toBeUndefined()
 })
+
+test('a tag and an address without end are cut, and the tag is found again', async () => {
+  const { db, files } = emptyJournal()
+  const long = `${'a'.repeat(999)}${'😀'.repeat(100_000)}`
+  const entry = input({ tags: [long], address: long })
+  const first = await saveEntryV2(db, 'sync-1', null, entry, files)
+  await saveEntryV2(db, 'sync-1', null, entry, files)
+  expect(await db.tagWordsV2.toArray()).toMatchObject([{ title: 'a'.repeat(999) }])
+  expect(await db.entriesV2.get(first)).toMatchObject({ address: 'a'.repeat(999) })
+})
