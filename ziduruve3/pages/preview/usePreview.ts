@@ -7,6 +7,7 @@ import { directBlocks } from '../../ui/directBlocks'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { prepareTableMask } from '../../ui/tableMask'
 import { useFrameLook } from '../../ui/useFrameLook'
+import { breakLongWords } from './breakLongWords'
 import { replaceDiagramBlocks } from './embedFrames'
 
 const FALLBACK_FONT_FAMILY =
@@ -47,6 +48,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     content.innerHTML = sanitizeHtml(html)
     dropLayoutBlanks(content)
     directBlocks(content)
+    breakLongWords(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     state.previewType = previewType
     state.printFormat = printFormat ?? 'screenplay'
