@@ -82,6 +82,20 @@ test('a tag that is being typed while the editor loads stays whole', async ({ ap
   await expect(editor.text).toBeFocused()
 })
 
+test('a tag stays whole while the user looks something up in another window', async ({ app }) => {
+  const editor = await startEntry(app)
+  await editor.button('Tags').click()
+  const field = app.page.getByLabel('Add a tag')
+  await field.pressSequentially('New ')
+  // As a window does that loses the focus: the field stays the active one.
+  await field.dispatchEvent('blur')
+  await expect(editor.button('Tags: new')).toBeVisible()
+  await field.dispatchEvent('focus')
+  await field.pressSequentially('York')
+  await field.press('Enter')
+  await expect(editor.button('Tags: new york')).toBeVisible()
+})
+
 test('closing the window with unsaved text asks, and Save & Exit keeps the text', async ({
   app,
   page,

@@ -91,6 +91,11 @@ test('a window that is closed at the first key keeps it', async ({ app, page }) 
   await editor.type('b')
   await page.close({ runBeforeUnload: true })
   await app.host.exited
-  await app.start()
-  await expect((await new EntryEditor(app).ready()).text).toHaveText('ab')
+
+  const reopened = await app.start()
+  const kept = await new EntryEditor(app).ready()
+  await kept.type('c')
+  await expect(kept.text).toHaveText('abc')
+  await reopened.close({ runBeforeUnload: true })
+  await kept.answer('Unsaved Changes', 'Cancel')
 })

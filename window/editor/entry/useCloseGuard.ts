@@ -13,7 +13,8 @@ function guardWindow(unsaved: boolean): void {
 
 /** Keeps the window from closing while `unsaved` holds. */
 export function useCloseGuard(unsaved: Readonly<Ref<boolean>>) {
-  watch(unsaved, guardWindow, { flush: 'sync' })
+  // An entry that opens from its draft is unsaved from the start.
+  watch(unsaved, guardWindow, { flush: 'sync', immediate: true })
   onScopeDispose(() => guardWindow(false))
 
   return { closeWindow: () => tellHost({ key: 'safeToClose' }) }
