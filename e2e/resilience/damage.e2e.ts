@@ -151,6 +151,32 @@ test('an editor saves its text although the browser has deleted the journal', as
   expect(await texts(app)).toEqual(['Earlier', 'Later'])
 })
 
+test('what an earlier release wrote into an empty journal joins what was lost before', async ({
+  app,
+}) => {
+  await add(app, 'Earlier')
+  // As its database looks once this release has opened it.
+  await app.page.evaluate(async () => {
+    const opening = indexedDB.open('main')
+    await new Promise((resolve) => (opening.onsuccess = resolve))
+    const writing = opening.result.transaction(['entriesV1', 'changes'], 'readwrite')
+    const entries = writing.objectStore('entriesV1')
+    const reading = entries.getAll()
+    reading.onsuccess = () => {
+      entries.clear()
+      entries.add({ ...reading.result[0], jId: 'another', text: 'Later' })
+      writing.objectStore('changes').clear()
+      writing.objectStore('changes').add({ id: 2, table: '', keys: [] })
+    }
+    await new Promise((resolve) => (writing.oncomplete = resolve))
+    opening.result.close()
+  })
+  await app.quit('SIGKILL')
+  await app.start()
+  await acceptNotice(app)
+  expect(await texts(app)).toEqual(['Earlier', 'Later'])
+})
+
 test('when the copy is lost too, no empty journal takes its place', async ({ app }) => {
   await add(app, 'Earlier')
   await app.quit()

@@ -81,6 +81,28 @@ test('a database that an earlier release wrote is right, and so are its deletion
   expect(existsSync(path('journalCopies'))).toBe(false)
 })
 
+test('until there is a copy, a lost database comes back from what an earlier release kept', async () => {
+  const { start, path, platform } = createInstallation()
+  const { databaseFolder } = platform.app
+  const keep = (date: number) => {
+    mkdirSync(path('journalCopies', `spare-${date}`, 'leveldb'), { recursive: true })
+    writeFileSync(path('journalCopies', `spare-${date}`, 'leveldb', 'log'), `kept ${date}`)
+  }
+  const log = () => readFileSync(join(databaseFolder, 'leveldb', 'log'), 'utf8')
+  keep(1)
+  keep(2)
+  rmSync(databaseFolder, { recursive: true })
+  let host = await start()
+  expect(log()).toBe('kept 2')
+
+  // The browser finds damage in that one, and begins an empty database.
+  await expect(host.open(0)).rejects.toThrow('Start Rideva again')
+  await host.quit()
+  host = await start()
+  expect(log()).toBe('kept 1')
+  await expect(host.open(0)).rejects.toThrow('and so is its copy')
+})
+
 test.each<[string, (content: Buffer) => Buffer]>([
   ['cut short', (content) => content.subarray(0, content.length / 2)],
   ['emptied', () => Buffer.alloc(0)],

@@ -7,6 +7,7 @@ import { safeSegment } from '@host/disk/safeSegment'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import type { CopiedRow, OpenedCopy } from '@shared/channels/journal'
 import { z } from 'zod'
+import { EarlierCopies } from './earlierCopies'
 import { FormerFiles } from './formerFiles'
 import { JournalCopy } from './journalCopy'
 
@@ -27,14 +28,20 @@ export async function startJournal(context: HostContext): Promise<void> {
   const folder = join(context.userDataFolder, 'journal')
   const copy = new JournalCopy(join(folder, 'rows.mdb'))
   const formerFiles = new FormerFiles(app.databaseFolder, folder)
-  /** What earlier releases keep in place of this copy. Where it exists, one has run since. */
-  const earlierCopies = join(context.userDataFolder, 'journalCopies')
+  const earlierCopies = new EarlierCopies(
+    join(context.userDataFolder, 'journalCopies'),
+    app.databaseFolder,
+  )
+  /** Tells the next start that the browser has begun an empty database. */
+  const lostMark = join(folder, 'lost')
   /** Tells that a database once had rows, should both it and the copy come up empty. */
   const markOf = (name: string) => join(folder, `${safeSegment(name)}.begun`)
   let isDeleted = false
   let isClosing = false
   let onCopied = () => {}
   let former: Promise<string> | undefined
+  if (existsSync(lostMark) || !existsSync(app.databaseFolder)) await earlierCopies.putBack()
+  await rm(lostMark, { force: true })
   await formerFiles.hold()
 
   async function open(name: string, number: number): Promise<OpenedCopy | null> {
@@ -46,16 +53,19 @@ export async function startJournal(context: HostContext): Promise<void> {
       former ??= formerFiles.keep()
       return { run, copied, isWhole: true, lost: { date, folder: await former, highestIds } }
     }
-    const hasSpare = existsSync(earlierCopies)
-    const hadRows = existsSync(markOf(name)) || (hasSpare && name === 'main')
+    const hadRows = existsSync(markOf(name)) || (earlierCopies.exist && name === 'main')
     if (number === 0 && copied === 0 && hadRows) {
       const left = (await formerFiles.keep()) || folder
-      const message = `The journal is damaged, and so is its copy. What is left of both is in ${left}. Restore ${context.userDataFolder} from a backup, or move it away to start with an empty journal.`
+      const canRestore = await earlierCopies.hasSpare()
+      if (canRestore) await writeAtomically(lostMark, '')
+      const message = canRestore
+        ? `The journal is damaged. What is left of it is in ${left}. Start Rideva again to bring it back from the last copy.`
+        : `The journal is damaged, and so is its copy. What is left of both is in ${left}. Restore ${context.userDataFolder} from a backup, or move it away to start with an empty journal.`
       void app.abort(message)
       throw new Error(message)
     }
     const isNew = number === 0
-    return { run, copied, isWhole: isNew || (copied > 0 && !hasSpare), lost: null }
+    return { run, copied, isWhole: isNew || (copied > 0 && !earlierCopies.exist), lost: null }
   }
 
   const { channels } = context
@@ -98,7 +108,7 @@ export async function startJournal(context: HostContext): Promise<void> {
   )
   channels.handle('renderer->main:copiesAreWhole', { argument: z.void() }, async () => {
     await formerFiles.release()
-    await rm(earlierCopies, { recursive: true, force: true })
+    await earlierCopies.delete()
   })
   channels.handle('renderer->main:changesAreCopied', { argument: z.void() }, () => onCopied())
   app.beforeClose(async () => {
@@ -111,7 +121,8 @@ export async function startJournal(context: HostContext): Promise<void> {
   context.onReset(async () => {
     isDeleted = true
     await copy.delete()
-    for (const path of [folder, earlierCopies]) await rm(path, { recursive: true, force: true })
+    await rm(folder, { recursive: true, force: true })
+    await earlierCopies.delete()
   })
   context.onQuit(() => copy.close())
 }

@@ -1,8 +1,11 @@
 // @ts-check
 // Plain JavaScript, because tests start the process that keeps the journal's copy as it stands.
 
-/** The number of a database that an earlier release has filled. An empty one has 1, a new one 0. */
+/** The number of a database that an earlier release has filled. A new one has 0. */
 export const EARLIER_RELEASE = 2
+
+/** That of a database which an earlier release began, and which holds nothing of the copy. */
+export const BEGUN_ANEW = 1
 
 /** The changes of a run are numbered from `run * CHANGES_PER_RUN`. */
 export const CHANGES_PER_RUN = 2 ** 32

@@ -1,5 +1,5 @@
 import { Dexie, type DBCore, type DBCoreMutateRequest, type DBCoreTable } from 'dexie'
-import { EARLIER_RELEASE } from './copyRules.js'
+import { BEGUN_ANEW, EARLIER_RELEASE } from './copyRules.js'
 
 export type RowKey = string | number
 
@@ -35,7 +35,7 @@ export class FollowedDatabase extends Dexie {
       .upgrade(async (transaction) => {
         const tables = this.tables.map(({ name }) => transaction.table(name))
         const counts = await Promise.all(tables.map((table) => table.count()))
-        const id = counts.some((count) => count > 0) ? EARLIER_RELEASE : 1
+        const id = counts.some((count) => count > 0) ? EARLIER_RELEASE : BEGUN_ANEW
         await transaction.table(CHANGES).add({ id, table: '', keys: [] })
       })
     this.use({

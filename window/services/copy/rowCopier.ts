@@ -1,5 +1,10 @@
 import type { CopiedRow, OpenedCopy, RestoredJournal } from '@shared/channels/journal'
-import { CHANGES_PER_RUN, textDigest } from '@shared/journal/copyRules.js'
+import {
+  BEGUN_ANEW,
+  CHANGES_PER_RUN,
+  EARLIER_RELEASE,
+  textDigest,
+} from '@shared/journal/copyRules.js'
 import { CHANGES, type FollowedDatabase, type RowKey } from '@shared/journal/followedDatabase'
 import { createCodec } from '@shared/structuredText'
 import { promiseTimeout } from '@vueuse/core'
@@ -60,12 +65,18 @@ export class RowCopier {
 
   private async open(): Promise<void> {
     const { storage, name: database } = this.db
-    const number = await lastChange(storage)
+    let number = await lastChange(storage)
+    if (number === EARLIER_RELEASE && (await this.holdsNothingCopied())) {
+      number = BEGUN_ANEW
+      // Kept, because a refill that is cut short leaves rows of the copy.
+      await beginRun(storage, number, EARLIER_RELEASE)
+    }
     const opened = await bridge.invoke('renderer->main:openCopy', { database, number })
     this.run = opened?.run ?? 0
     if (!opened) return
     this.copied = opened.copied
     this.isWhole = opened.isWhole
+    if (opened.lost && number === BEGUN_ANEW) await this.copy(await this.rowsNotCopied())
     if (opened.lost) await this.restore(opened.lost)
     const start = opened.run * CHANGES_PER_RUN
     if (opened.lost || number < start) {
@@ -74,6 +85,38 @@ export class RowCopier {
       if (opened.lost) await begun
     }
     this.follow()
+  }
+
+  /**
+   * Whether an earlier release, which knows of no copy, began this database after the browser had
+   * lost the journal. What it lacks was not deleted then.
+   */
+  private async holdsNothingCopied(): Promise<boolean> {
+    let copied = 0
+    for (const table of tableNames(this.db.storage)) {
+      const digests = await this.readDigests(table)
+      const keys = await keysIn(this.db.storage, table)
+      // Numbers are given out anew in each database.
+      if (keys.some((key) => typeof key === 'string' && digests.has(key))) return false
+      copied += digests.size
+    }
+    return copied > 0
+  }
+
+  private async rowsNotCopied(): Promise<Touched> {
+    const touched: Touched = new Map()
+    for (const table of tableNames(this.db.storage)) {
+      if (table === CHANGES) continue
+      const digests = await this.readDigests(table)
+      const keys = await keysIn(this.db.storage, table)
+      touched.set(table, new Set(keys.filter((key) => !digests.has(key))))
+    }
+    return touched
+  }
+
+  private async readDigests(table: string): Promise<Map<RowKey, string>> {
+    const database = this.db.name
+    return new Map(await bridge.invoke('renderer->main:readCopyDigests', { database, table }))
   }
 
   private async restore(lost: NonNullable<OpenedCopy['lost']>): Promise<void> {
@@ -182,10 +225,8 @@ export class RowCopier {
   }
 
   private async compareTable(name: string): Promise<void> {
-    const { storage, name: database } = this.db
-    const digests = new Map(
-      await bridge.invoke('renderer->main:readCopyDigests', { database, table: name }),
-    )
+    const { storage } = this.db
+    const digests = await this.readDigests(name)
     const keys = await keysIn(storage, name)
     for (let start = 0; start < keys.length; start += COMPARED_AT_ONCE) {
       await idle()
