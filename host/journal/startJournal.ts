@@ -100,8 +100,9 @@ export async function startJournal(context: HostContext): Promise<void> {
         await writeAtomically(markOf(database), '')
       }
       // The window sends the next changes once it has this answer, and its own timers nearly stand
-      // still while it is out of sight.
-      const pause = isClosing ? null : delay(PAUSE_MS)
+      // still while it is out of sight. A copy that is still being made has no number: there the
+      // next rows are ready.
+      const pause = isClosing || number === null ? null : delay(PAUSE_MS)
       await Promise.all([copy.call('write', database, run, number, rows), pause])
       return true
     },

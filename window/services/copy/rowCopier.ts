@@ -16,7 +16,8 @@ import { UNREADABLE } from './storage'
 
 type Touched = Map<string, Set<RowKey>>
 
-const COMPARED_AT_ONCE = 500
+/** So few that reading, comparing and copying them never holds up someone who types. */
+const COMPARED_AT_ONCE = 50
 const LONGEST_WAIT_MS = 5 * 60_000
 
 const codec = createCodec()
@@ -234,9 +235,12 @@ export class RowCopier {
       const trans = storage.transaction([name], 'readonly')
       const rows = await readRows(storage.table(name), trans, some)
       const unreadable = some.filter((key) => rows.get(key) === UNREADABLE)
-      const differing = some.filter(
-        (key) => textDigest(codec.encode(rows.get(key))) !== digests.get(key),
-      )
+      const differing = some.filter((key) => {
+        const row = rows.get(key)
+        if (row === UNREADABLE) return false
+        const digest = digests.get(key)
+        return digest === undefined || digest !== textDigest(codec.encode(row))
+      })
       if (unreadable.length > 0) await this.repair(name, unreadable)
       if (differing.length > 0) await this.copy(new Map([[name, new Set(differing)]]))
       for (const key of some) digests.delete(key)
