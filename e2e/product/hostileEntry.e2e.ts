@@ -8,8 +8,9 @@ import { editEntry } from '../editor/entryEditor'
 import { ORIGIN, type App } from '../harness'
 import { expect, test } from '../standins'
 import { seedEntries } from '../views/seed'
-import { item, items, viewerText } from '../views/viewsPage'
+import { chooseAction, item, items, viewerText } from '../views/viewsPage'
 import {
+  ENDLESS_ENTRIES,
   HOSTILE_DETAILS,
   HOSTILE_HTML,
   HOSTILE_MARKDOWN,
@@ -157,6 +158,44 @@ test('a synced hostile entry runs nothing, shown, edited or cited in a chat', as
   await check('chat')
 
   await showEverywhere(app, date, check)
+})
+
+const endlessEntries = () =>
+  Object.entries(ENDLESS_ENTRIES).map(([name, entry], index) => {
+    const dateOfJournal = new Date(Date.now() - index * 60_000).toISOString()
+    return [name, { ...entry, dateOfJournal, timezone: 'UTC' }] as const
+  })
+
+/** Starts anew with such entries, opens, edits and finds each, and deletes it. */
+async function outlastAll(app: App): Promise<void> {
+  const page = await app.restart()
+  await page.goto(`${ORIGIN}/search/results?query=Details`)
+  await expect(items(page)).toHaveCount(1)
+  await page.goto(ORIGIN)
+  for (const name of Object.keys(ENDLESS_ENTRIES)) {
+    await item(page, name).click()
+    await expect(viewerText(page)).toContainText(name)
+    const editor = await editEntry(app, name)
+    await expect(editor.text).toContainText(name)
+    await editor.done()
+    await chooseAction(page, 'Delete')
+    await page.getByRole('button', { name: 'Delete Forever' }).click()
+    await expect(item(page, name)).toHaveCount(0)
+  }
+  await expect(items(page)).toHaveCount(0)
+}
+
+test('imported entries without end can be read, edited, found and deleted', async ({ app }) => {
+  test.slow()
+  const files = endlessEntries().map(([name, entry]) => [
+    `${name}/${name}.json`,
+    JSON.stringify({ schemaVersion: 2, ...entry }),
+  ])
+  const archive = await zipOf(Object.fromEntries(files))
+  const { dialog, confirm } = await chooseImport(app, 'endless.zip', archive)
+  await confirm.click()
+  await expect(dialog).toBeHidden({ timeout: 60_000 })
+  await outlastAll(app)
 })
 
 test('an entry that cannot be drawn says so, harms no other, and can be deleted', async ({

@@ -38,6 +38,30 @@ export const HOSTILE_DETAILS = {
   },
 }
 
+const repeatedDrawing = `<svg xmlns="http://www.w3.org/2000/svg"><rect id="l0" width="9" height="9"/>${Array.from(
+  { length: 10 },
+  (_, level) => `<g id="l${level + 1}">${`<use href="#l${level}"/>`.repeat(10)}</g>`,
+).join('')}</svg>`
+
+/** By their first word, entries that the window would never be done with if it drew them as they are. */
+export const ENDLESS_ENTRIES = {
+  Numbers: { type: 'markdown', text: `Numbers\n\n${'1. '.repeat(3000)}x` },
+  Marks: { type: 'markdown', text: `Marks ${'*_'.repeat(10_000)}x${'_*'.repeat(10_000)}` },
+  Boxes: { type: 'html', text: `<p>Boxes</p>${'<div>'.repeat(20_000)}` },
+  Colour: { type: 'html', text: `<p style="color:${'a'.repeat(400_000)}">Colour</p>` },
+  Drawing: {
+    type: 'html',
+    text: `<p>Drawing <img src="data:image/svg+xml;base64,${btoa(repeatedDrawing)}"></p>`,
+  },
+  Details: {
+    type: 'html',
+    text: '<p>Details</p>',
+    tags: ['t'.repeat(200_000)],
+    address: 'a'.repeat(200_000),
+    music: { artist: 'm'.repeat(200_000), title: 'n'.repeat(200_000) },
+  },
+} as const
+
 /** An ENEX file: another product's markup is stored as it comes, and its attachments are of any kind. */
 export function hostileNotes(date: Date): string {
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" onload="${RUN}"/>`
