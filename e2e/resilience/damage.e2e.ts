@@ -125,6 +125,25 @@ test('a long text whose file is missing comes back, and harms no other entry', a
   expect((await texts(app)).sort()).toEqual(['Short', words.join(' ')].sort())
 })
 
+test('long texts that no view has read come back as well', async ({ app }) => {
+  const long = Array.from({ length: 30_000 }, () => Math.random().toString(36).slice(2, 9)).join(
+    ' ',
+  )
+  const days = Array.from({ length: 40 }, (_, day) => ({
+    date: Date.UTC(2020, 0, day + 1),
+    text: day < 3 ? `${day} ${long}` : `Day ${day}`,
+  }))
+  await seedEntries(app.page, days)
+  await add(app, 'Latest')
+  const before = await texts(app)
+  await app.quit()
+  journalFiles(app, /\.blob[/\\]/).forEach((path) => rmSync(path))
+  await app.start()
+  // Until then the table cannot be read as a whole.
+  await expect.poll(() => texts(app).catch(() => []), { timeout: 40_000 }).toEqual(before)
+  await expect(app.page.getByText('Latest')).toBeVisible()
+})
+
 test('damage deep in the database shows as soon as the browser reads it, and is mended', async ({
   app,
 }) => {
