@@ -94,7 +94,7 @@ test('a remote page in a frame cannot lead the window away, not even to an error
   }, `http://127.0.0.1:${port}/`)
 
   for (const link of await page.frameLocator('#remote').getByRole('link').all()) {
-    const answer = page.waitForResponse((response) => response.url().startsWith(ORIGIN))
+    const answer = page.waitForResponse(ORIGIN + (await link.textContent()))
     await link.click()
     expect((await answer).status()).toBe(204)
   }

@@ -102,7 +102,9 @@ test('an imported hostile entry runs nothing, shown, edited or exported', async 
   const printed: string = await page.evaluate(() => Reflect.get(window, 'printed'))
   expect(printed).toMatch(/Trap/)
   expect(printed).toMatch(/Lure/)
-  expect(printed).not.toMatch(/<(?:script|object|meta)|class="planted"| on[a-z]+="|="javascript:/)
+  expect(printed).not.toMatch(/<(?:script|object|meta)/)
+  // Within a tag: as words of the entry they are harmless.
+  expect(printed).not.toMatch(/<[^>]*(?:class="planted"| on[a-z]+="|="javascript:)/)
   const parts = await contentsOf(wordFile)
   expect(parts['word/document.xml']).toContain('Snare')
   expect(parts['word/_rels/document.xml.rels']).not.toContain('javascript:')
