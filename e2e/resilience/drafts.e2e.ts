@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { cp, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -86,7 +87,8 @@ test('reloading the frame leaves the text as it was', async ({ app, page }) => {
 test('a window that is closed at the first key keeps it', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('a')
-  // As when the question on closing comes too late.
+  // The guard is up before the draft is written. Without it, the question on closing comes too late.
+  await expect.poll(() => existsSync(join(app.userData, 'draftFiles', 'entry.bin'))).toBe(true)
   await app.invoke('renderer->main:handle', { key: 'setClosable', closable: true })
   await editor.type('b')
   await page.close({ runBeforeUnload: true })
