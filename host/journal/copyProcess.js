@@ -27,7 +27,7 @@ let copy
  * Not at the start of the process: the host takes a process that ends for the work of a damaged file,
  * and must hear of every other reason as an error.
  */
-async function connect() {
+async function openFile() {
   const { open } = await import('lmdb')
   copy ??= open({
     path: String(process.argv[2]),
@@ -61,6 +61,9 @@ function checkedText(stored) {
 const opened = new Set()
 
 const functions = {
+  /** Opens the file, as every call does. */
+  connect() {},
+
   /** @param {string} database @param {number} number */
   open(database, number) {
     const before = stateOf(database)
@@ -142,4 +145,4 @@ const functions = {
 
 /** @typedef {typeof functions} CopyFunctions */
 
-answerCalls(functions, connect)
+answerCalls(functions, openFile)

@@ -43,6 +43,8 @@ export async function startJournal(context: HostContext): Promise<void> {
   if (existsSync(lostMark) || !existsSync(app.databaseFolder)) await earlierCopies.putBack()
   await rm(lostMark, { force: true })
   await formerFiles.hold()
+  // While the browser starts, so that the window need not wait. It will hear of any failure.
+  copy.call('connect').catch(() => {})
 
   async function open(name: string, number: number): Promise<OpenedCopy | null> {
     // Until the window has deleted the databases as well, they must not be copied again.
