@@ -34,6 +34,18 @@ export function ensureBrowser() {
   process.exit(1)
 }
 
+/** Linux has desktops only where one of these names a display. */
+export function requireDisplay() {
+  const { DISPLAY, WAYLAND_DISPLAY, RIDEVA_HEADLESS } = process.env
+  if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY || RIDEVA_HEADLESS === '1') return
+  console.error(
+    'There is no display to open the window on. Run this in a desktop session, or without one by:\n\n' +
+      '  xvfb-run npm start\n\n' +
+      'which needs the packages xvfb and xauth.',
+  )
+  process.exit(1)
+}
+
 /** For the scenarios with a real window and real keys. Without these programs they are skipped. */
 export function ensureDisplay() {
   if (!isRootOnDebian || spawnSync('which', ['Xvfb', 'xdotool']).status === 0) return

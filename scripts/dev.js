@@ -1,9 +1,10 @@
 // Opens a development build, on a user-data folder of its own, whose window reloads as you edit.
 import { join } from 'node:path'
-import { ensureBrowser } from './browser.js'
+import { ensureBrowser, requireDisplay } from './browser.js'
 import { installPackages } from './install.js'
 import { projectRoot, run } from './run.js'
 
+requireDisplay()
 ensureBrowser()
 installPackages()
 run('node', ['scripts/build.js', 'host', 'ziduruve3'])

@@ -1,11 +1,12 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { parseEnv } from 'node:util'
+// Named, a function that an old Node lacks would fail before its version is checked.
+import util from 'node:util'
 import { projectRoot } from './run.js'
 
 function readEnvFile(name) {
   const path = join(projectRoot, name)
-  return existsSync(path) ? parseEnv(readFileSync(path, 'utf8')) : {}
+  return existsSync(path) ? util.parseEnv(readFileSync(path, 'utf8')) : {}
 }
 
 /** The settings that `.env.example` lists, with their values from the environment or `.env`. */

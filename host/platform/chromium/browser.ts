@@ -119,13 +119,15 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   await settlePreferences(join(profile, 'Default', 'Preferences'))
 
   const args = switchesFor(profile, options)
+  const { DISPLAY } = process.env
+  const place = DISPLAY && !isHeadless ? ` on the display ${DISPLAY}` : ''
   const failures: string[] = []
   for (const path of findBrowsers()) {
     try {
       return await start(path, args)
     } catch (error) {
       const reason = `its own messages are above (${(error as Error).message})`
-      failures.push(`${path} could not be started; ${reason}`)
+      failures.push(`${path} could not be started${place}; ${reason}`)
     }
   }
   throw new Error(
