@@ -52,6 +52,13 @@ const SCHEMA = {
   filesToDownloadV1: `++id, linkedAccountId, ${withinJournal('googleFId')}`,
 }
 
+/**
+ * The order in which entries are read back: by what the clocks showed where each was written, then by
+ * the instant, then by the key.
+ */
+export const BY_CLOCK =
+  '[linkedAccountId+yearToken+monthToken+dayToken+hourToken+minuteToken+dateOfJournal]'
+
 /** The database `main`. The window and the sync worker each open their own connection. */
 export class JournalDatabase extends FollowedDatabase {
   declare linkedAccounts: Table<LinkedAccount, string>
@@ -68,6 +75,10 @@ export class JournalDatabase extends FollowedDatabase {
   constructor(name = 'main') {
     super(name)
     this.version(1).stores(SCHEMA)
+    this.version(3).stores({
+      entriesV1: `${SCHEMA.entriesV1}, ${BY_CLOCK}`,
+      entriesV2: `${SCHEMA.entriesV2}, ${BY_CLOCK}`,
+    })
     this.entriesV1.hook('reading', readEntryV1)
     this.entriesV2.hook('reading', readEntryV2)
     this.tagWordsV1.hook('reading', readTagV1)

@@ -4,7 +4,8 @@ import type { EntryV1, EntryV2, TagWordV1, TagWordV2 } from '@shared/journal/rec
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { db } from '@window/services/database'
-import type { Table } from 'dexie'
+import { cmp, type Table } from 'dexie'
+import { writtenAt } from './dateLabels'
 import type { MediaFile } from './tiles/mediaSources'
 
 export type Entry = EntryV1 | EntryV2
@@ -25,7 +26,6 @@ export interface DetailedEntry {
 }
 
 export const entryIdOf = (entry: Entry): EntryId => (isEntryV1(entry) ? entry.jId : entry.id)
-export const instantOf = (entry: Entry) => new Date(entry.dateOfJournal).getTime()
 export const activityOf = (entry: Entry) => (isEntryV1(entry) ? entry.mood : entry.activity)
 export const mediaIdOf = (file: MediaFile) => ('mId' in file ? file.mId : file.id)
 
@@ -81,8 +81,13 @@ export async function readEntry(id: EntryId): Promise<DetailedEntry | null> {
   return entry ? withDetails(entry) : null
 }
 
-export function newestFirst(entries: Entry[]): Entry[] {
-  return entries.toSorted((a, b) => instantOf(b) - instantOf(a))
+/** An entry's place in the order of `BY_CLOCK`. */
+export const momentOf = (entry: Entry) =>
+  [writtenAt(entry), entry.dateOfJournal, entryIdOf(entry)] as const
+export type Moment = ReturnType<typeof momentOf>
+
+export function newestFirst([clock, instant, id]: Moment, other: Moment): number {
+  return other[0] - clock || cmp(other[1], instant) || cmp(other[2], id)
 }
 
 /** The file that best stands for the others: a picture, or else a video's first frame. */

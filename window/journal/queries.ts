@@ -1,7 +1,8 @@
+import { BY_CLOCK } from '@shared/journal/database'
 import { isSecondGeneration } from '@shared/journal/generation'
 import { Dexie } from 'dexie'
 import type { Day } from './dateLabels'
-import { entriesTable, entryIdOf, newestFirst, type Entry, type EntryId } from './entries'
+import { entriesTable, type Entry, type EntryId } from './entries'
 
 export interface Area {
   south: number
@@ -10,55 +11,48 @@ export interface Area {
   east: number
 }
 
-const BY_DATE = '[linkedAccountId+dateOfJournal]'
-const BY_DAY = '[linkedAccountId+yearToken+monthToken+dayToken]'
-
-function byDate(journal: string) {
+/** The journal's entries from the first moment to the last, both included and each as exact as wished. */
+function inOrder(journal: string, first: number[] = [], last = first) {
   return entriesTable(journal)
-    .where(BY_DATE)
-    .between([journal, Dexie.minKey], [journal, Dexie.maxKey])
+    .where(BY_CLOCK)
+    .between([journal, ...first], [journal, ...last, Dexie.maxKey])
 }
 
 export function newestEntries(journal: string, limit: number): Promise<Entry[]> {
-  return byDate(journal).reverse().limit(limit).toArray()
+  return inOrder(journal).reverse().limit(limit).toArray()
 }
 
 /** Newest first, from the index alone. */
 export async function timelineIds(journal: string, limit?: number): Promise<EntryId[]> {
-  if (limit) return byDate(journal).reverse().limit(limit).primaryKeys()
+  if (limit) return inOrder(journal).reverse().limit(limit).primaryKeys()
   // Some browsers read keys backwards one by one, but forwards all in one request.
-  return (await byDate(journal).primaryKeys()).toReversed()
+  return (await inOrder(journal).primaryKeys()).toReversed()
 }
 
-export async function entriesOfDay(journal: string, { year, month, day }: Day): Promise<Entry[]> {
-  const found = entriesTable(journal).where(BY_DAY).equals([journal, year, month, day])
-  return newestFirst(await found.toArray())
+const tokensOf = ({ year, month, day }: Day) => [year, month, day]
+
+/** Newest first. */
+export async function entriesOfDay(journal: string, day: Day): Promise<Entry[]> {
+  return (await inOrder(journal, tokensOf(day)).toArray()).toReversed()
 }
 
-/** From the first day to the last, both included. */
-export function entriesOfDays(journal: string, first: Day, last: Day): Promise<Entry[]> {
-  const keyOf = ({ year, month, day }: Day) => [journal, year, month, day]
-  return entriesTable(journal)
-    .where(BY_DAY)
-    .between(keyOf(first), keyOf(last), true, true)
-    .toArray()
-}
-
+/** Newest first. */
 export async function entriesOfMonth(journal: string, year: number, month: number) {
-  const days = [1, 31].map((day) => ({ year, month, day })) as [Day, Day]
-  return newestFirst(await entriesOfDays(journal, ...days))
+  return (await inOrder(journal, [year, month]).toArray()).toReversed()
+}
+
+/** Oldest first, from the first day to the last, both included. */
+export function entriesOfDays(journal: string, first: Day, last: Day): Promise<Entry[]> {
+  return inOrder(journal, tokensOf(first), tokensOf(last)).toArray()
 }
 
 /** Every entry's day, newest first, from the index alone. */
 export async function entryDays(journal: string): Promise<(Day & { id: EntryId })[]> {
   const days: (Day & { id: EntryId })[] = []
-  await entriesTable(journal)
-    .where(BY_DAY)
-    .between([journal, Dexie.minKey], [journal, Dexie.maxKey])
-    .eachKey((key, { primaryKey }) => {
-      const [, year, month, day] = key as unknown as [string, number, number, number]
-      days.push({ id: primaryKey, year, month, day })
-    })
+  await inOrder(journal).eachKey((key, { primaryKey }) => {
+    const [, year, month, day] = key as unknown as [string, number, number, number]
+    days.push({ id: primaryKey, year, month, day })
+  })
   return days.reverse()
 }
 
@@ -90,5 +84,5 @@ export async function idsInArea(journal: string, area: Area): Promise<EntryId[]>
 }
 
 export async function idsOfDay(journal: string, day: Day): Promise<EntryId[]> {
-  return (await entriesOfDay(journal, day)).map(entryIdOf)
+  return (await inOrder(journal, tokensOf(day)).primaryKeys()).toReversed()
 }

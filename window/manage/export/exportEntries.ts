@@ -1,6 +1,6 @@
 import { isEntryV1 } from '@shared/journal/generation'
 import type { EntryV1 } from '@shared/journal/records'
-import { writtenAt, type Day } from '@window/journal/dateLabels'
+import type { Day } from '@window/journal/dateLabels'
 import { entriesOfDays } from '@window/journal/queries'
 
 /** Oldest first. With tags, the entries that have at least one of them. */
@@ -10,7 +10,7 @@ export async function entriesToExport(
   tagIds: number[],
 ): Promise<EntryV1[]> {
   const entries = (await entriesOfDays(linkedAccountId, first, last)).filter(isEntryV1)
-  return entries
-    .filter(({ tagWordIds }) => tagIds.length === 0 || tagWordIds.some((id) => tagIds.includes(id)))
-    .sort((a, b) => writtenAt(a) - writtenAt(b) || a.dateOfJournal - b.dateOfJournal)
+  return entries.filter(
+    ({ tagWordIds }) => tagIds.length === 0 || tagWordIds.some((id) => tagIds.includes(id)),
+  )
 }

@@ -1,7 +1,15 @@
 import { sentimentLevel } from '@shared/journal/display'
 import { isSecondGeneration } from '@shared/journal/generation'
-import { activityOf, entriesTable, entryIdOf, instantOf } from '@window/journal/entries'
-import type { Entry, EntryId } from '@window/journal/entries'
+import {
+  activityOf,
+  entriesTable,
+  entryIdOf,
+  momentOf,
+  newestFirst,
+  type Entry,
+  type EntryId,
+  type Moment,
+} from '@window/journal/entries'
 import { newestEntries } from '@window/journal/queries'
 import { db } from '@window/services/database'
 import { cmp, Dexie, type IndexableType } from 'dexie'
@@ -108,15 +116,12 @@ export async function searchEntries(
     if (first.length > 0) await onFirst?.(first.map(entryIdOf))
   }
 
-  const found = new Map<EntryId, number>()
+  const found = new Map<EntryId, Moment>()
   const keepMatch = (entry: Entry) => {
     if (entry.linkedAccountId === journal && matches(entry))
-      found.set(entryIdOf(entry), instantOf(entry))
+      found.set(entryIdOf(entry), momentOf(entry))
   }
   if (tagged) await visitEntries(journal, tagged, keepMatch, signal)
   else await scanEntries(journal, keepMatch, signal)
-  // The timeline's order: entries of one instant go by their keys.
-  return [...found]
-    .sort(([a, aTime], [b, bTime]) => bTime - aTime || (a < b ? 1 : -1))
-    .map(([id]) => id)
+  return [...found.values()].sort(newestFirst).map(([, , id]) => id)
 }

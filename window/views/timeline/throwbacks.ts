@@ -1,5 +1,11 @@
 import type { Day } from '@window/journal/dateLabels'
-import { entriesTable, newestFirst, withDetails, type DetailedEntry } from '@window/journal/entries'
+import {
+  entriesTable,
+  momentOf,
+  newestFirst,
+  withDetails,
+  type DetailedEntry,
+} from '@window/journal/entries'
 import { entriesOfDay } from '@window/journal/queries'
 import { t } from '@window/services/i18n'
 
@@ -16,7 +22,9 @@ export async function findThrowbacks(journal: string, today: Day): Promise<Throw
   const sameDay = await entriesTable(journal)
     .where({ linkedAccountId: journal, monthToken: month, dayToken: day })
     .toArray()
-  const earlierYears = newestFirst(sameDay.filter(({ yearToken }) => yearToken < year))
+  const earlierYears = sameDay
+    .filter(({ yearToken }) => yearToken < year)
+    .sort((a, b) => newestFirst(momentOf(a), momentOf(b)))
   const details = await Promise.all([...monthAgo, ...earlierYears].map(withDetails))
   return details.map((found) => {
     const { yearToken, monthToken } = found.entry
