@@ -193,6 +193,7 @@ test('malformed arguments change nothing outside and leave the host running', as
   expect(rejecting.sort()).toEqual([
     'changesAreCopied',
     'copiesAreWhole',
+    'databasesDoNotOpen',
     'importEncryptedRidevaV2',
     'keepDraft',
     'openContextMenu',

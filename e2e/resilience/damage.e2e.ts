@@ -40,6 +40,8 @@ async function acceptNotice(app: App): Promise<void> {
 const DAMAGES: Record<string, (app: App) => void> = {
   'a torn page': (app) => tearPage(journalFiles(app, /\d\.log$/).at(-1)!, 0.98),
   'an empty pointer': (app) => writeFileSync(journalFiles(app, /CURRENT$/)[0]!, ''),
+  'a missing list of files': (app) =>
+    journalFiles(app, /MANIFEST-/).forEach((path) => rmSync(path)),
   'another browser': (app) => rmSync(profile(app), { recursive: true }),
 }
 

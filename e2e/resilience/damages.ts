@@ -49,6 +49,7 @@ export const DAMAGES: Record<string, Damage> = {
   'a damaged table': toFiles(TABLE, flipBit),
   'missing tables': toFiles(TABLE, (path) => rmSync(path)),
   'an empty pointer': toFiles(/CURRENT$/, (path) => writeFileSync(path, '')),
+  'a missing list of files': toFiles(/MANIFEST-/, (path) => rmSync(path)),
   'missing long texts': toFiles(/\.blob[/\\]/, (path) => rmSync(path)),
   'a torn page of the other format': toFiles(OTHER, tearPage),
   'another browser': (app) => rmSync(profile(app), { recursive: true }),

@@ -40,9 +40,18 @@ export class FormerFiles {
 
   /** Keeps the files, and answers where; "" if there were none. */
   async keep(): Promise<string> {
-    if (!existsSync(this.links)) return ''
+    return existsSync(this.links) ? this.moveAside(this.links) : ''
+  }
+
+  /** Lets the browser begin new databases where it can neither read nor replace its own. */
+  async clearTheWay(): Promise<string> {
+    await this.release()
+    return this.moveAside(this.databaseFolder)
+  }
+
+  private async moveAside(folder: string): Promise<string> {
     const name = `former-${new Date().toISOString().replaceAll(/\W/g, '-')}`
-    await rename(this.links, join(this.folder, name))
+    await rename(folder, join(this.folder, name))
     return join(this.folder, name)
   }
 }

@@ -57,7 +57,7 @@ export async function startJournal(context: HostContext): Promise<void> {
     }
     const hadRows = existsSync(markOf(name)) || (earlierCopies.exist && name === 'main')
     if (number === 0 && copied === 0 && hadRows) {
-      const left = (await formerFiles.keep()) || folder
+      const left = (await (former ?? formerFiles.keep())) || folder
       const canRestore = await earlierCopies.hasSpare()
       if (canRestore) await writeAtomically(lostMark, '')
       const message = canRestore
@@ -71,6 +71,10 @@ export async function startJournal(context: HostContext): Promise<void> {
   }
 
   const { channels } = context
+  channels.handle('renderer->main:databasesDoNotOpen', { argument: z.void() }, async () => {
+    former = formerFiles.clearTheWay()
+    await former
+  })
   channels.handle(
     'renderer->main:openCopy',
     { argument: z.object({ database, number }) },

@@ -40,12 +40,19 @@ async function repeatedly(step: () => Promise<unknown>): Promise<void> {
   }
 }
 
+/** Some damage keeps the browser from opening its databases, and yet it begins no new ones. */
+const makeSureTheyOpen = () =>
+  repeatedly(() => indexedDB.databases()).catch(() =>
+    bridge.invoke('renderer->main:databasesDoNotOpen', undefined),
+  )
+
 async function settle(): Promise<void> {
   const copiers = [db, coachDb, miscDb].map((database) => new RowCopier(database, events))
   bridge.on('main->renderer:copyChanges', async () => {
     await Promise.allSettled(copiers.map((copier) => copier.copyChanges()))
     await bridge.invoke('renderer->main:changesAreCopied', undefined)
   })
+  await makeSureTheyOpen()
   await repeatedly(() => db.open())
   if (copiers[0]?.isWhole) await promiseTimeout(COMPARED_AFTER_MS)
   for (const copier of copiers) await repeatedly(() => copier.compare())
