@@ -2,10 +2,14 @@ import { DateTime, IANAZone } from 'luxon'
 import { logError } from '../runtime'
 import type { DateTokens } from './records'
 
-/** A zone that is missing or unknown counts as UTC. */
+/**
+ * A zone that is missing or unknown counts as UTC, and a date that no clock shows as the first of all:
+ * without numbers here, the entry would be missing from the journal's order, and so from every view.
+ */
 export function entryDateTokens(instant: number | string, zone?: string | null): DateTokens {
   const named = IANAZone.create(zone || 'UTC')
-  const local = DateTime.fromJSDate(new Date(instant), { zone: named.isValid ? named : 'utc' })
+  const date = DateTime.fromJSDate(new Date(instant), { zone: named.isValid ? named : 'utc' })
+  const local = Number.isNaN(date.minute) ? DateTime.fromMillis(0, { zone: 'utc' }) : date
   return {
     yearToken: local.year,
     monthToken: local.month,
