@@ -4,7 +4,7 @@ import { bridge } from '@window/services/host/bridge'
 import { draftsKept } from '@window/services/host/drafts'
 import { hasUnfinishedWork, locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
-import { keepViewedEntry } from '@window/views/list/viewerState'
+import { keepPlaces } from '@window/views/list/readerPlaces'
 import { nextTick, watch } from 'vue'
 import type { DialogManager } from '../dialogs/dialogManager'
 import { useAutoLock } from './useAutoLock'
@@ -35,9 +35,9 @@ export function useLock(dialogs: DialogManager, { isAway, isWorkReported }: Wind
 
   async function lock(): Promise<void> {
     if (locked.value) return
-    keepViewedEntry()
     endPlayback()
     locked.value = true
+    keepPlaces()
     dialogs.closeAll()
     await nextTick()
     // A reload under someone who is back already would swallow half a passcode.

@@ -5,19 +5,6 @@ import { shallowRef, watch, type Ref } from 'vue'
 /** What the viewer pane shows. The pane writes it on `OPEN_TIMELINE`; the lists mark it. */
 export const viewedEntry = shallowRef<{ entryId: EntryId; mediaFileId?: EntryId | null }>()
 
-const KEPT_ENTRY = 'rideva_viewed_entry'
-
-/** For the page that shows the journal again after a lock. */
-export function keepViewedEntry(): void {
-  if (viewedEntry.value) sessionStorage.setItem(KEPT_ENTRY, JSON.stringify(viewedEntry.value))
-}
-
-export function reopenViewedEntry(): void {
-  const kept = sessionStorage.getItem(KEPT_ENTRY)
-  sessionStorage.removeItem(KEPT_ENTRY)
-  if (kept) viewedEntry.value = JSON.parse(kept)
-}
-
 /** The entry that the pane's confirmation was last asked for. */
 export const deletionRequest = shallowRef<[linkedAccountId: string, entryId: EntryId]>()
 

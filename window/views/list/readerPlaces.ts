@@ -1,0 +1,68 @@
+import { locked } from '@window/services/lock'
+import { useMainStore } from '@window/services/mainStore'
+import { computed, watch } from 'vue'
+import { useRoute, type RouteLocationNormalizedLoaded } from 'vue-router'
+
+const KEPT_PLACES = 'rideva_reader_places'
+const MOST_PLACES = 100
+
+let known: Map<string, unknown> | undefined
+
+function places(): Map<string, unknown> {
+  if (!known) {
+    known = new Map(JSON.parse(sessionStorage.getItem(KEPT_PLACES) ?? '[]'))
+    sessionStorage.removeItem(KEPT_PLACES)
+  }
+  return known
+}
+
+/** For the page that shows the journal again after a lock. */
+export function keepPlaces(): void {
+  sessionStorage.setItem(KEPT_PLACES, JSON.stringify([...places()]))
+}
+
+function remember(page: string, place: unknown): void {
+  places().delete(page)
+  places().set(page, place)
+  const [oldest] = places().keys()
+  if (places().size > MOST_PLACES) places().delete(oldest!)
+}
+
+/** Each search is a page of its own; elsewhere the query only says what to open. */
+function addressOf({ path, query }: RouteLocationNormalizedLoaded): string {
+  return path.startsWith('/search/') ? path + JSON.stringify({ ...query, time: '' }) : path
+}
+
+/**
+ * Keeps a part of what the reader sees on each page of each journal, for when they come back to it.
+ * One component may show several pages, one after the other.
+ */
+export function useReaderPlace<Place>(
+  part: string,
+  leave: () => Place,
+  /** Without a place on the first visit. */
+  arrive: (place: Place | undefined, isNewJournal: boolean) => void,
+): void {
+  const store = useMainStore()
+  const route = useRoute()
+  const journal = () => store.selectedLinkedAccountId
+  const page = computed(() =>
+    locked.value ? 'locked' : JSON.stringify([part, journal(), addressOf(route)]),
+  )
+  let shown = journal()
+
+  const arriveAt = (name: string) => {
+    arrive(places().get(name) as Place | undefined, journal() !== shown)
+    shown = journal()
+  }
+  arriveAt(page.value)
+  // Before the component is updated or taken away for the next page.
+  watch(
+    page,
+    (next, previous) => {
+      remember(previous, leave())
+      arriveAt(next)
+    },
+    { flush: 'sync' },
+  )
+}

@@ -1,0 +1,102 @@
+import { useVirtualizer, type VirtualItem, type Virtualizer } from '@tanstack/vue-virtual'
+import { computed, nextTick, watch } from 'vue'
+import { useReaderPlace } from './readerPlaces'
+
+type RowKey = string | number
+type List = Virtualizer<HTMLElement, Element>
+
+interface Place {
+  /** How far the list is scrolled. */
+  offset: number
+  /** Those near the screen, as they lie there. */
+  rows: VirtualItem[]
+}
+
+interface RowsOptions {
+  keys: () => readonly RowKey[]
+  /** A guess; rows are measured once they are drawn. */
+  rowHeight: () => number
+  viewport: () => HTMLElement | null
+  headerHeight: () => number
+}
+
+/** Keeps a row that is scrolled to clear of the app bar. */
+const APP_BAR_CLEARANCE = 56
+
+/**
+ * The rows of a long list near the screen. The one that is being read stays where it is on the screen,
+ * whatever comes, goes or grows above it, and the reader finds it there when they return to the page.
+ * At the top of the list nothing is held, so that a new first row is seen.
+ */
+export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions) {
+  let drawn: VirtualItem[] = []
+  let left: Place | undefined
+  let isMoving = false
+
+  useReaderPlace<Place>(
+    'list',
+    () => ({ offset: viewport()?.scrollTop ?? 0, rows: drawn }),
+    (place) => {
+      left = place?.offset ? place : undefined
+      drawn = []
+      viewport()?.scrollTo({ top: 0, behavior: 'instant' })
+    },
+  )
+
+  const virtualizer = useVirtualizer(
+    computed(() => {
+      const [rowKeys, estimate] = [keys(), rowHeight()]
+      return {
+        count: rowKeys.length,
+        getItemKey: (index: number) => rowKeys[index] ?? index,
+        estimateSize: () => estimate,
+        // By their sizes the list lies as it did when it was left.
+        initialMeasurementsCache: left?.rows,
+        getScrollElement: viewport,
+        paddingStart: headerHeight(),
+        scrollPaddingStart: APP_BAR_CLEARANCE,
+        overscan: 4,
+      }
+    }),
+  )
+
+  /** By a row's lower edge, since the heading of its day comes and goes above it. */
+  function shiftSince({ offset, rows }: Place, list: List): number | undefined {
+    const hovered = viewport()?.querySelector<HTMLElement>('.row:hover')?.dataset.index
+    const visible = rows.filter(({ end }) => end > offset)
+    const pointedAt = visible.filter(({ index }) => String(index) === hovered)
+    for (const { key, index, end } of [...pointedAt, ...visible]) {
+      const place = keys()[index] === key ? index : keys().indexOf(key as RowKey)
+      const row = list.measurementsCache[place]
+      if (row) return row.end - end
+    }
+    return undefined
+  }
+
+  function hold(list: List): void {
+    // Also measures the rows.
+    const isEmpty = list.getTotalSize() === 0
+    const place = left ?? { offset: list.scrollOffset ?? 0, rows: drawn }
+    const shift = isMoving || isEmpty || place.offset <= 0 ? undefined : shiftSince(place, list)
+    if (shift !== undefined && (shift || left)) {
+      const top = place.offset + shift
+      left = undefined
+      list.scrollOffset = top
+      // The page is not yet as high as the list.
+      void nextTick(() => viewport()?.scrollTo({ top, behavior: 'instant' }))
+    }
+    drawn = list.getVirtualItems()
+  }
+
+  virtualizer.value.shouldAdjustScrollPositionOnItemSizeChange = ({ start }, _change, list) =>
+    isMoving && start < (list.scrollOffset ?? 0)
+  watch(virtualizer, hold)
+
+  function scrollToRow(index: number): void {
+    // Until the list has arrived, its own measuring leads it there.
+    isMoving = true
+    virtualizer.value.scrollToIndex(index, { onSettled: () => (isMoving = false) })
+  }
+
+  return { virtualizer, scrollToRow }
+}
