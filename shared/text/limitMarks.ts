@@ -1,30 +1,110 @@
-import type { Construct, Effects, Extension, State } from 'micromark-util-types'
+import type { Code, Construct, Effects, Extension, Resolver, State } from 'micromark-util-types'
 
-const MARKS = '*_~[]!`<&$'
+const SINGLE_MARKS = '[]!<&'
+/** Of these, a whole run is one mark to a parser, but as many to whoever pairs them. */
+const REPEATED_MARKS = '*_~`$'
 const MOST_MARKS = 1000
+const BACKSLASH = 92
+const MEANINGFUL = new Set<Code>(
+  [...SINGLE_MARKS, ...REPEATED_MARKS].map((mark) => mark.charCodeAt(0)).concat(BACKSLASH),
+)
 const UNDERLINES = '=-'
 const MOST_UNDERLINES = 1000
 
-const forEach = (characters: string, construct: Construct) =>
-  Object.fromEntries([...characters].map((character) => [character.charCodeAt(0), construct]))
+const forEach = (characters: string, construct: (character: string) => Construct) =>
+  Object.fromEntries(
+    [...characters].map((character) => [character.charCodeAt(0), construct(character)]),
+  )
 
-/** The rest of the line as a paragraph of its own. */
-export function lineParagraph(effects: Effects, ok: State): State {
-  const inside: State = (code) => {
-    // The codes below -2 are line endings.
-    if (code !== null && code >= -2) {
+/** The codes below -2 are line endings. */
+const isLineEnd = (code: Code) => code === null || code < -2
+
+const PUNCTUATION = /[!-/:-@[-`{-~]/
+const BLANKS: Code[] = [32, -1, -2]
+
+/** A line without marks, the most of any text, in a few of the parser's many steps. */
+const plainLine: Construct = {
+  tokenize(effects, ok, nok) {
+    const inside =
+      (isBlank: boolean): State =>
+      (code) => {
+        if (isLineEnd(code)) {
+          // A blank there would be dropped, or break the line.
+          if (isBlank) return nok(code)
+          effects.exit('data')
+          effects.exit('paragraph')
+          return ok(code)
+        }
+        if (MEANINGFUL.has(code)) return nok(code)
+        effects.consume(code)
+        return BLANKS.includes(code) ? afterBlank : afterWord
+      }
+    const afterBlank = inside(true)
+    const afterWord = inside(false)
+    return (code) => {
+      effects.enter('paragraph')
+      effects.enter('data')
+      return afterWord(code)
+    }
+  },
+}
+
+const markedLine: Construct = {
+  tokenize(effects, ok) {
+    const inside: State = (code) => {
+      if (isLineEnd(code)) {
+        effects.exit('chunkText')
+        effects.exit('paragraph')
+        return ok(code)
+      }
       effects.consume(code)
       return inside
     }
-    effects.exit('chunkText')
-    effects.exit('paragraph')
-    return ok(code)
-  }
-  return (code) => {
-    effects.enter('paragraph')
-    effects.enter('chunkText', { contentType: 'text' })
-    return inside(code)
-  }
+    return (code) => {
+      effects.enter('paragraph')
+      effects.enter('chunkText', { contentType: 'text' })
+      return inside(code)
+    }
+  },
+}
+
+/** The rest of the line as a paragraph of its own. */
+export function lineParagraph(effects: Effects, ok: State): State {
+  return effects.attempt([plainLine, markedLine], ok, ok)
+}
+
+/** Joined at once: a paragraph's end would take each such piece out of the whole list by itself. */
+const joinData: Resolver = (events) => {
+  const [before, , data] = events.slice(-3)
+  if (before?.[0] !== 'exit' || before[1].type !== 'data' || !data) return events
+  before[1].end = data[1].end
+  events.length -= 2
+  return events
+}
+
+/** One that escapes nothing, with the words after it. */
+const plainBackslash: Construct = {
+  name: 'plainBackslash',
+  resolveTo: joinData,
+  tokenize(effects, ok, nok) {
+    const words: State = (code) => {
+      if (isLineEnd(code) || MEANINGFUL.has(code)) {
+        effects.exit('data')
+        return ok(code)
+      }
+      effects.consume(code)
+      return words
+    }
+    const after: State = (code) => {
+      const escapes = isLineEnd(code) || PUNCTUATION.test(String.fromCharCode(code ?? 0))
+      return escapes ? nok(code) : words(code)
+    }
+    return (code) => {
+      effects.enter('data')
+      effects.consume(code)
+      return after
+    }
+  },
 }
 
 /** Whether more than `most` have been tried in one place. */
@@ -44,17 +124,33 @@ function counter(most: number): (place: object) => boolean {
 export function limitMarks(): Extension {
   const hasManyMarks = counter(MOST_MARKS)
   const hasManyUnderlines = counter(MOST_UNDERLINES)
-  const mark: Construct = {
-    name: 'countedMark',
-    tokenize(effects, ok, nok) {
-      if (!hasManyMarks(this)) return nok
-      return (code) => {
-        effects.enter('data')
-        effects.consume(code)
-        effects.exit('data')
-        return ok
-      }
-    },
+  const countedMark = (mark: string, isRepeated: boolean): Construct => {
+    const code = mark.charCodeAt(0)
+    return {
+      name: 'countedMark',
+      resolveTo: joinData,
+      tokenize(effects, ok, nok) {
+        const isEscaped = this.events.at(-1)?.[1].type === 'characterEscape'
+        const isInRun = isRepeated && this.previous === code && !isEscaped
+        if (isInRun) return nok
+        let isWord = false
+        const end: State = (next) => {
+          effects.exit('data')
+          return isWord ? ok(next) : nok(next)
+        }
+        const inside: State = (next) => {
+          // Many small pieces would take long to join. Only an escape still has a meaning.
+          if (isWord ? isLineEnd(next) || next === BACKSLASH : next !== code) return end(next)
+          isWord ||= hasManyMarks(this)
+          effects.consume(next)
+          return isWord || isRepeated ? inside : end
+        }
+        return (first) => {
+          effects.enter('data')
+          return inside(first)
+        }
+      },
+    }
   }
   const underline: Construct = {
     name: 'countedUnderline',
@@ -62,5 +158,12 @@ export function limitMarks(): Extension {
       return hasManyUnderlines(this.parser) ? lineParagraph(effects, ok) : nok
     },
   }
-  return { text: forEach(MARKS, mark), flow: forEach(UNDERLINES, underline) }
+  return {
+    text: {
+      [BACKSLASH]: plainBackslash,
+      ...forEach(SINGLE_MARKS, (mark) => countedMark(mark, false)),
+      ...forEach(REPEATED_MARKS, (mark) => countedMark(mark, true)),
+    },
+    flow: forEach(UNDERLINES, () => underline),
+  }
 }

@@ -1,5 +1,6 @@
 import type { Root as HtmlRoot } from 'hast'
 import { toText } from 'hast-util-to-text'
+import type { Construct, Extension } from 'micromark-util-types'
 import type { PhrasingContent, Root as MarkdownRoot } from 'mdast'
 import rehypeStringify from 'rehype-stringify'
 import remarkGfm from 'remark-gfm'
@@ -55,11 +56,23 @@ function markLinksAndHeaders(tree: HtmlRoot): void {
   })
 }
 
+const isLinkSearch = ({ name }: Construct) => name?.endsWith('Autolink') ?? false
+
+/** It looks back over the whole paragraph at each word, and the tree's links are found afterwards. */
+function withoutLinkSearch({ text, ...others }: Extension): Extension {
+  const kept = Object.entries(text ?? {}).map(([code, constructs]) => [
+    code,
+    [constructs ?? []].flat().filter((construct) => !isLinkSearch(construct)),
+  ])
+  return { ...others, text: Object.fromEntries(kept) }
+}
+
 const converter = unified()
   .use(remarkParse)
   .use(remarkGfm, { singleTilde: false })
   .use(function () {
-    this.data('micromarkExtensions', [...(this.data('micromarkExtensions') ?? []), limitMarks()])
+    const extensions = this.data('micromarkExtensions') ?? []
+    this.data('micromarkExtensions', [...extensions.map(withoutLinkSearch), limitMarks()])
   })
   .use(() => keepBracketedWords)
   .use(() => keepLineBreaks)

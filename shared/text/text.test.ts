@@ -60,17 +60,26 @@ test.each(['> ', '- ', '>', '+ ', '1. ', '- 2) ', '> + '])(
   },
 )
 
+test.each(['a ', 'a\\a\\*', '- [ ] a@b.c ', '[^a]: '])(
+  '%j many times over, below a bracket that nothing closes, hides no other text',
+  (piece) => {
+    const markdown = `[\n${piece.repeat(300_000 / piece.length)}\n\nend`
+    expect(markdownToHtml(markdown)).toContain('<p>end</p>')
+  },
+)
+
 test.each([
   ['- '.repeat(60), '<hr>'],
   ['a\nb', '<p>a<br>\nb</p>'],
   ['~~a~~', '<del>a</del>'],
   [`|${'a|'.repeat(4000)}\n|${'-|'.repeat(4000)}\n${'|b|\n'.repeat(4000)}`, '<td>b</td>\n</tr>'],
+  ['[see me@a.test', '[see <a href="mailto:me@a.test" target="_blank"'],
   ['see https://a.test', '<a href="https://a.test" target="_blank" rel="noopener noreferrer">'],
   ['|My day|\n|-|\n|1|', '<th id="my_day">'],
   ['- [x] done', '<input type="checkbox" checked disabled>'],
   ['> a\n\n> b', '</blockquote>\n<blockquote>'],
   ['<SCRIPT src=x>\na()\n</script>', '<p>&#x3C;SCRIPT src=x><br>\na()<br>\n&#x3C;/script></p>'],
   ['Dear <husband>, List<String> <b>x</b>', 'Dear &#x3C;husband>, List&#x3C;String> <b>x</b>'],
-])('the Markdown %j gives %j', (markdown, html) => {
+])('the Markdown %.60j gives %j', (markdown, html) => {
   expect(markdownToHtml(markdown)).toContain(html)
 })

@@ -77,6 +77,10 @@ test.each([
   ['<div>a<br></div><div><br></div><dt>b</dt><dt>c</dt>', '<p>a</p><p></p><p>b</p><p>c</p>'],
   ['<blockquote><hr>a</blockquote>', '<hr><blockquote><p>a</p></blockquote>'],
   ['<pre>a<br><div>b</div>c</pre>', '<pre><code>a\nb\nc</code></pre>'],
+  [
+    '<pre>a <picture><img src="b"><pre>c</pre></picture></pre>',
+    '<pre><code>a c</code></pre><p><picture><img src="b"></picture></p>',
+  ],
   ['<div><en-todo checked="true"/>a<br><en-todo/>b</div>', checklist],
   ['<ol><li style="--en-checked:true">a</li><li style="--en-checked:false">b</li></ol>', checklist],
   ['<ul><li><p><input type="checkbox" checked> a</p></li><li>b</li></ul>', checklist],
@@ -138,10 +142,10 @@ test.each(['<div>a ', '<b><p>a ', '<ul><li>a ', '<blockquote>a ', '<table><tr><t
 )
 
 /** To search them twice at each level would take years. */
-test.each(['blockquote', 'h1><div', 'ul', 'table><tr><td', 'li><h2'])(
+test.each(['blockquote', 'h1><div', 'ul', 'table><tr><td', 'li><h2', 'template', 'pre><picture'])(
   'ends with many nested <%s> in which nothing stands',
   async (tags) => {
-    const { value } = await present(`<${tags}>`.repeat(90), 'edit')
+    const { value } = await present(`<${tags}>`.repeat(tags === 'template' ? 20_000 : 90), 'edit')
     expect(value).not.toContain('undefined')
   },
 )

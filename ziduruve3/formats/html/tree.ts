@@ -21,6 +21,8 @@ export function parseHtml(html: string): Root {
 
 /** Cuts far below the limit, so that what is kept of the structure never meets it again. */
 function limitDepth(parent: ParsedParent, depth = 0): void {
+  // Never shown, and nested in a way of its own.
+  if ('content' in parent) parent.content.childNodes = []
   if (depth === MAX_HALF_DEPTH) {
     if (isDeeperThan(MAX_HALF_DEPTH, parent)) parent.childNodes = flattened(parent)
   } else {

@@ -128,7 +128,20 @@ test('what the HTML schema lacks is loaded as its source', async () => {
   expect(await editorForm(lines.join('\n'), 'html')).toBe(lines.map(p).join(''))
 })
 
-const hostile = ['*a', '[a](', '[a]: ', '<a ', '> ', '+ ', '1. ', '- 1) ', 'a\n===\n']
+const hostile = [
+  '*',
+  '*a',
+  '[a](',
+  '[a](b)',
+  '\\**',
+  '[a]: ',
+  '<a ',
+  '> ',
+  '+ ',
+  '1. ',
+  '- 1) ',
+  'a\n===\n',
+]
 
 test.each(hostile)('%j many times over is read, and saved the same twice', async (piece) => {
   const text = `x\n${piece.repeat(60_000 / piece.length)}end`

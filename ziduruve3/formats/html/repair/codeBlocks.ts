@@ -10,11 +10,23 @@ export function codeParts(block: Element): Element[] {
   }
   const code = parts.find((part) => isTag(part, 'code')) ?? element('code')
   const source = text(codeText(block.children).replace(/\n$/, ''))
-  const pictures = parts.filter((part) => isTag(part, 'img', 'picture'))
+  const pictures = picturesIn(block)
   return [
     { ...block, children: [{ ...code, children: [source] }] },
     ...(pictures.length > 0 ? [element('p', {}, pictures)] : []),
   ]
+}
+
+/** A picture left open holds all that follows, whose text is in the code already. */
+function picturesIn({ children }: Element): Element[] {
+  return children.flatMap((child) => {
+    if (child.type !== 'element') return []
+    if (isTag(child, 'img')) return [child]
+    if (!isTag(child, 'picture')) return picturesIn(child)
+    const own = child.children.filter((node) => isTag(node, 'source', 'img'))
+    const others = child.children.filter((node) => !isTag(node, 'source', 'img'))
+    return [{ ...child, children: own }, ...picturesIn({ ...child, children: others })]
+  })
 }
 
 function descendants({ children }: Element): Element[] {
