@@ -3,6 +3,7 @@ import { createDriveKeys } from '@window/accounts/keys/driveKeys'
 import { signIn, unlock } from '../accounts/signedIn'
 import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
+import { expectSteadyMemory } from '../harness/memory'
 import { expect, test } from '../standins'
 import { button, composer, goTo, messageList, openCompanion, say } from './companionPage'
 
@@ -77,6 +78,26 @@ test('leaving the page leaves no listener, timer or connection', async ({
   await expect.poll(() => lastingListeners(page)).toEqual(listenersBefore)
   await expect.poll(waitingTimers).toEqual([])
   await expect(page).not.toHaveTitle('Zuzo')
+})
+
+test('a visit leaves nothing in memory', async ({ app, page, standIns }) => {
+  // The clips play in real time.
+  test.slow()
+  const { conversation } = await openCompanion(app, standIns)
+  for (let count = 0; count < 30; count++) conversation.answer('Well done!')
+  const restedClips = () =>
+    page
+      .locator('.clipLayer')
+      .evaluateAll((clips) =>
+        clips.some((clip) => clip instanceof HTMLVideoElement && clip.paused && clip.played.length),
+      )
+  await expectSteadyMemory(page, 5, async () => {
+    await goTo(page, 'Zuzo')
+    await expect(messageList(page)).toContainText('Well done!')
+    await expect.poll(restedClips).toBe(true)
+    await goTo(page, 'Timeline')
+    await expect(messageList(page)).toBeHidden()
+  })
 })
 
 test('the page leads from signing in, past an encrypted drive, to the chat', async ({

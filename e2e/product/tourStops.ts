@@ -8,7 +8,7 @@ const ENTRY = '[role=option]'
 const UNREACHABLE = 'main [role=alert]'
 
 /** Each address, with something that is there once its page has loaded. */
-const PAGES = {
+export const PAGES = {
   '/calendar': '.calendarDay img',
   [`/calendar/${new Date().toLocaleDateString('sv')}`]: ENTRY,
   '/media': '.mediaTile',

@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Settings } from '@shared/config/publicConfig'
 import { launch, type Browser } from 'puppeteer-core'
 import { DICTIONARY_HOST, allowsDictionaryDownloads } from '../system/dictionaries'
+import { UNWANTED_VIDEO_FEATURE } from '../system/engineFeatures'
 import type { Size } from '../window'
 import { findBrowsers } from './findBrowser.js'
 import { HOST_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
@@ -28,7 +29,7 @@ const QUIET_SWITCHES = [
   '--disable-extensions',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,NetworkTimeServiceQuerying,BackForwardCache',
+  `--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,NetworkTimeServiceQuerying,BackForwardCache,${UNWANTED_VIDEO_FEATURE}`,
   // No switch turns these callers off; the browser refuses to connect to this port.
   '--gaia-url=https://127.0.0.1:9',
   '--component-updater=url-source=https://127.0.0.1:9',

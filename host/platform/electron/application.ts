@@ -5,6 +5,7 @@ import type { Settings } from '@shared/config/publicConfig'
 import { app, dialog, nativeTheme, shell } from 'electron'
 import type { Application } from '../desktopPlatform'
 import { allowsDictionaryDownloads } from '../system/dictionaries'
+import { UNWANTED_VIDEO_FEATURE } from '../system/engineFeatures'
 import { appFolder, operatingSystem } from '../system/installation'
 
 function settleUserDataFolder({ RIDEVA_USER_DATA }: Settings): string {
@@ -20,6 +21,7 @@ function settleUserDataFolder({ RIDEVA_USER_DATA }: Settings): string {
 function prepareSystem({ RIDEVA_GOOGLE_API_KEY }: Settings): void {
   // Keeps the engine from deleting the journal on a nearly full disk.
   app.commandLine.appendSwitch('unlimited-storage')
+  app.commandLine.appendSwitch('disable-features', UNWANTED_VIDEO_FEATURE)
   if (operatingSystem === 'win32') {
     app.commandLine.appendSwitch('enable-features', 'WinrtGeolocationImplementation')
     app.setAppUserModelId(app.name || 'Rideva Desktop')
