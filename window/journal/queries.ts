@@ -1,8 +1,9 @@
 import { BY_CLOCK } from '@shared/journal/database'
 import { isSecondGeneration } from '@shared/journal/generation'
+import { db } from '@window/services/database'
 import { Dexie } from 'dexie'
 import type { Day } from './dateLabels'
-import { entriesTable, type Entry, type EntryId } from './entries'
+import { entriesTable, entryIdOf, momentOf, newestFirst, type Entry, type EntryId } from './entries'
 
 export interface Area {
   south: number
@@ -27,6 +28,46 @@ export async function timelineIds(journal: string, limit?: number): Promise<Entr
   if (limit) return inOrder(journal).reverse().limit(limit).primaryKeys()
   // Some browsers read keys backwards one by one, but forwards all in one request.
   return (await inOrder(journal).primaryKeys()).toReversed()
+}
+
+const PLACE_FIELDS = BY_CLOCK.slice(1, -1).split('+') as (keyof Entry)[]
+
+async function idBelow(entry: Entry): Promise<EntryId | undefined> {
+  const journal = entry.linkedAccountId
+  const place = PLACE_FIELDS.map((field) => entry[field])
+  const table = entriesTable(journal).where(BY_CLOCK)
+  const samePlace = await table.equals(place).primaryKeys()
+  const below = samePlace[samePlace.indexOf(entryIdOf(entry)) - 1]
+  if (below !== undefined) return below
+  return (await table.between([journal], place).reverse().limit(1).primaryKeys())[0]
+}
+
+/**
+ * The timeline's ids after these entries have been written or deleted, or undefined when others have
+ * been as well.
+ */
+export function placeAgain(
+  journal: string,
+  ids: readonly EntryId[],
+  changed: readonly EntryId[],
+): Promise<readonly EntryId[] | undefined> {
+  if (changed.length === 0) return Promise.resolve(ids)
+  const table = entriesTable(journal)
+  return db.transaction('r', table, async () => {
+    const rows = (await table.bulkGet([...changed])).filter((row) => row !== undefined)
+    const isChanged = new Set(changed)
+    const placed = ids.filter((id) => !isChanged.has(id))
+    const oldestFirst = rows
+      .filter((row) => row.linkedAccountId === journal)
+      .sort((one, other) => newestFirst(momentOf(other), momentOf(one)))
+    for (const entry of oldestFirst) {
+      const below = await idBelow(entry)
+      const place = below === undefined ? placed.length : placed.indexOf(below)
+      if (place < 0) return undefined
+      placed.splice(place, 0, entryIdOf(entry))
+    }
+    return placed
+  })
 }
 
 const tokensOf = ({ year, month, day }: Day) => [year, month, day]
@@ -74,13 +115,12 @@ export async function entryPlaces(journal: string, south = -90, north = 90) {
 }
 
 /** An area whose west lies east of its east spans the antimeridian. */
-export async function idsInArea(journal: string, area: Area): Promise<EntryId[]> {
+export async function idsInArea(journal: string, area: Area): Promise<Set<EntryId>> {
   const { south, west, north, east } = area
   const isInside = (lng: number) =>
     west <= east ? lng >= west && lng <= east : lng >= west || lng <= east
   const places = await entryPlaces(journal, south, north)
-  const inside = new Set(places.filter(({ lng }) => isInside(lng)).map(({ id }) => id))
-  return (await timelineIds(journal)).filter((id) => inside.has(id))
+  return new Set(places.filter(({ lng }) => isInside(lng)).map(({ id }) => id))
 }
 
 export async function idsOfDay(journal: string, day: Day): Promise<EntryId[]> {

@@ -1,5 +1,4 @@
 import type { EntryId } from '@window/journal/entries'
-import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { useMainStore } from '@window/services/mainStore'
 import { Map as MapLibre, setWorkerUrl, type LngLatLike } from 'maplibre-gl'
 import workerAddress from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
@@ -14,16 +13,13 @@ export interface Place {
   id: EntryId
   lat: number
   lng: number
-  cover?: MediaFile
 }
 
 /** One entry or a cluster of them, at its position on the screen. */
 export interface Pin {
   area: Area
-  /** One of its entries. */
-  id: EntryId
-  count: number
-  cover?: MediaFile
+  /** Its entries. */
+  ids: EntryId[]
   x: number
   y: number
 }
@@ -58,8 +54,7 @@ export function useAtlasMap(
     return clusterPlaces(places.value ?? [], size).map((cluster) => {
       const area = areaAround(cluster)
       const center: [number, number] = [(area.west + area.east) / 2, (area.south + area.north) / 2]
-      const { id, cover } = cluster.find((place) => place.cover) ?? cluster[0]!
-      return { area, center, id, cover, count: cluster.length }
+      return { area, center, ids: cluster.map(({ id }) => id) }
     })
   })
 

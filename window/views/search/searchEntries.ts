@@ -1,16 +1,9 @@
 import { sentimentLevel } from '@shared/journal/display'
 import { isSecondGeneration } from '@shared/journal/generation'
-import {
-  activityOf,
-  entriesTable,
-  entryIdOf,
-  momentOf,
-  newestFirst,
-  type Entry,
-  type EntryId,
-  type Moment,
-} from '@window/journal/entries'
+import { activityOf, entriesTable, entryIdOf } from '@window/journal/entries'
+import type { Entry, EntryId } from '@window/journal/entries'
 import { newestEntries } from '@window/journal/queries'
+import { orderedIds } from '@window/journal/timelineOrder'
 import { db } from '@window/services/database'
 import { cmp, Dexie, type IndexableType } from 'dexie'
 import type { LocationQuery } from 'vue-router'
@@ -60,6 +53,9 @@ function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => 
     (!text || holdsPhrase(entry.text ?? entry.previewText, entry.type))
 }
 
+const asksOnlyForTags = ({ text, favourite, activities, sentiments }: SearchCriteria) =>
+  !text && !favourite && activities.length + sentiments.length === 0
+
 async function visitEntries(
   journal: string,
   ids: EntryId[],
@@ -106,22 +102,25 @@ export async function searchEntries(
   { onFirst, signal }: SearchOptions = {},
 ): Promise<EntryId[]> {
   const tagIds = await localTagIds(journal, criteria.tags)
-  const matches = matcher(criteria, tagIds)
   const tagged =
     criteria.tags.length > 0 &&
     (await entriesTable(journal).where('tagWordIds').anyOf(tagIds).distinct().primaryKeys())
+  const inOrder = async (found: Set<EntryId>) =>
+    (await orderedIds(journal)).filter((id) => found.has(id))
+  if (tagged && asksOnlyForTags(criteria)) return inOrder(new Set(tagged))
+
+  const matches = matcher(criteria, tagIds)
   // A short answer comes whole as fast as its head.
   if (!tagged || tagged.length > BATCH) {
     const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
     if (first.length > 0) await onFirst?.(first.map(entryIdOf))
   }
 
-  const found = new Map<EntryId, Moment>()
+  const found = new Set<EntryId>()
   const keepMatch = (entry: Entry) => {
-    if (entry.linkedAccountId === journal && matches(entry))
-      found.set(entryIdOf(entry), momentOf(entry))
+    if (entry.linkedAccountId === journal && matches(entry)) found.add(entryIdOf(entry))
   }
   if (tagged) await visitEntries(journal, tagged, keepMatch, signal)
   else await scanEntries(journal, keepMatch, signal)
-  return [...found.values()].sort(newestFirst).map(([, , id]) => id)
+  return inOrder(found)
 }

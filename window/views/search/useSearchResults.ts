@@ -1,9 +1,8 @@
 import { until } from '@vueuse/core'
 import type { EntryId } from '@window/journal/entries'
+import { useEntryChanges } from '@window/journal/useEntryChanges'
 import { AppEvent, bus } from '@window/services/bus'
-import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
-import { Dexie, type ObservabilitySet } from 'dexie'
 import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { searchEntries, type SearchCriteria } from './searchEntries'
 
@@ -52,11 +51,10 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
   }
 
   /** A search is left to finish, or none would while a sync keeps writing. */
-  function followChanges(changed: ObservabilitySet): void {
-    if (!Object.keys(changed).some((part) => part.startsWith(`idb://${db.name}/entries`))) return
+  useEntryChanges(() => {
     if (searching.value) isOutdated = true
-    else Dexie.ignoreTransaction(() => void search())
-  }
+    else void search()
+  })
 
   watch(
     [criteria, () => store.selectedLinkedAccountId],
@@ -69,11 +67,7 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     { immediate: true },
   )
 
-  Dexie.on.storagemutated.subscribe(followChanges)
-  onScopeDispose(() => {
-    Dexie.on.storagemutated.unsubscribe(followChanges)
-    running?.abort()
-  })
+  onScopeDispose(() => running?.abort())
 
   return { ids, searching, onListed: () => (listed.value = true) }
 }
