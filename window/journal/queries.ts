@@ -34,7 +34,7 @@ const PLACE_FIELDS = BY_CLOCK.slice(1, -1).split('+') as (keyof Entry)[]
 
 async function idBelow(entry: Entry): Promise<EntryId | undefined> {
   const journal = entry.linkedAccountId
-  const place = PLACE_FIELDS.map((field) => entry[field])
+  const place = PLACE_FIELDS.map((field) => entry[field] as string | number)
   const table = entriesTable(journal).where(BY_CLOCK)
   const samePlace = await table.equals(place).primaryKeys()
   const below = samePlace[samePlace.indexOf(entryIdOf(entry)) - 1]

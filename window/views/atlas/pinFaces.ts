@@ -1,5 +1,6 @@
 import { coverOf, entriesTable, mediaWithId, type EntryId } from '@window/journal/entries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
+import { db } from '@window/services/database'
 
 /** What a pin shows of its entries. */
 export interface PinFace {
@@ -7,16 +8,21 @@ export interface PinFace {
   address?: string
 }
 
-const AT_ONCE = 20
-
-/** That of the first entry with a picture, or else of the first. */
-export async function readPinFace(journal: string, ids: EntryId[]): Promise<PinFace> {
+async function readFace(journal: string, ids: EntryId[]): Promise<PinFace> {
   const addressOf = async (id: EntryId) => (await entriesTable(journal).get(id))?.address
-  for (let from = 0; from < ids.length; from += AT_ONCE) {
-    const some = ids.slice(from, from + AT_ONCE)
-    const media = await Promise.all(some.map((id) => mediaWithId(journal, id)))
-    const at = media.findIndex(coverOf)
-    if (at >= 0) return { cover: coverOf(media[at]!), address: await addressOf(some[at]!) }
+  // Nearly always one of the first has a picture.
+  for (let [from, count] = [0, 1]; from < ids.length; from += count, count *= 2) {
+    const some = ids.slice(from, from + count)
+    const covers = (await Promise.all(some.map((id) => mediaWithId(journal, id)))).map(coverOf)
+    const at = covers.findIndex(Boolean)
+    if (at >= 0) return { cover: covers[at], address: await addressOf(some[at]!) }
   }
   return { address: await addressOf(ids[0]!) }
+}
+
+/** For each pin that of its first entry with a picture, or else of its first. */
+export function readPinFaces(journal: string, pins: EntryId[][]): Promise<PinFace[]> {
+  return db.transaction('r', db.tables, () =>
+    Promise.all(pins.map((ids) => readFace(journal, ids))),
+  )
 }
