@@ -196,6 +196,26 @@ test('a change by someone who has not heard of it brings no old tag back', async
   }
 })
 
+test('a tag that is renamed or deleted during an upload does not come back with it', async () => {
+  const { here, there, drive, stored, journal } = await syncDrive()
+  await here.write('first', { tags: ['work', 'old'] })
+  await syncInTurn(here, there)
+  const [work = '', old = ''] = drive.tags.all().map((tag) => tag.id)
+  await here.save(await here.only(), 'second', { tags: ['work', 'old', 'new'] })
+  const upload = journal.standIns.faults.stall(journal.calls.writeEntry)
+  const run = syncInTurn(here)
+  await upload.reached
+  drive.renameTag(work, 'job')
+  drive.deleteTag(old)
+  upload.release()
+  await run
+  await syncInTurn(there)
+  expect(stored()).toMatchObject([{ text: 'second', tags: ['job', 'new'] }])
+  for (const device of [here, there]) {
+    expect(await device.tagsOf(await device.only())).toEqual(['job', 'new'])
+  }
+})
+
 test('a photo that the service missed is sent again, and its entry waits for it', async () => {
   const { here, drive, stored, server, calls } = await syncDrive()
   await here.write('first', { added: ['a.jpg'] })

@@ -1,5 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
-import type { EntryContent } from '@shared/journal/records'
+import type { EntryContent, TagWordV2 } from '@shared/journal/records'
 import { contentOf, IN_STEP, sending } from '@shared/journal/standing'
 import { deleteUnusedTags, findOrAddTags } from '@shared/journal/tags'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
@@ -11,7 +11,9 @@ import { decryptEntry, encryptEntry } from '../entryCipher'
 import type { JournalRun } from '../journalRun'
 import { StatusCode, SyncFailure } from '../statusCodes'
 import type { Connection } from './connection'
+import { pullDeletions } from './deletions'
 import { detachFromServer, hasUnsentEdit, matchTag } from './localState'
+import { pullTags } from './pull'
 import { takeOver } from './takeOver'
 import { unlinkedFiles } from './uploadMedia'
 
@@ -68,6 +70,33 @@ async function storeReceipt(
   await deleteUnusedTags(db, 'V2', now.entry.tagWordIds)
 }
 
+/**
+ * Tags travel by title, so one that was renamed or deleted while the upload was on its way comes back
+ * as another of its old title.
+ */
+async function namesOldTag({ db, linkedAccountId }: JournalRun, { tags = [] }: EntryReceipt) {
+  for (const { id, name: title } of tags) {
+    const known = await db.tagWordsV2.where({ linkedAccountId, title }).toArray()
+    const isOther = ({ externalId }: TagWordV2) => externalId && externalId !== id
+    if (known.length > 0 && known.every(isOther)) return true
+  }
+  return false
+}
+
+/** The new time has the entry sent again, with its tags as they are by then. */
+async function renewTags(
+  connection: Connection,
+  id: number,
+  sent: EntryContent,
+  { id: externalId, version }: EntryReceipt,
+) {
+  const dateModified = new Date().toISOString()
+  const { db } = connection.run
+  await db.entriesV2.update(id, { externalId, version, seen: [sent], dateModified })
+  await pullDeletions(connection)
+  await pullTags(connection)
+}
+
 function explainRefusal(error: unknown): never {
   if (refusalOf(error) !== 'entries_limit_exceeded') throw error
   throw new SyncFailure(StatusCode.ENTRIES_LIMIT, 'The drive takes no more entries')
@@ -100,7 +129,10 @@ async function uploadEntry(
       ? await client.updateEntry(externalId, version, upload)
       : await client.createEntry(alias ?? '', upload).catch(explainRefusal)
     if (receipt?.existed) await catchUp(connection, id, receipt.id)
-    else if (receipt) return await run.transaction(() => storeReceipt(run, id, content, receipt))
+    // Once is enough: a tag can also be unknown because its deletion was missed long ago.
+    else if (receipt && attempts === MAX_ATTEMPTS && (await namesOldTag(run, receipt))) {
+      await renewTags(connection, id, content, receipt)
+    } else if (receipt) return await run.transaction(() => storeReceipt(run, id, content, receipt))
     else await run.transaction((afterCommit) => detachFromServer(run, id, afterCommit))
   } catch (error) {
     if (!(error instanceof EntryChanged) || !externalId) throw error
