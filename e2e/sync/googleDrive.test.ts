@@ -321,6 +321,27 @@ test('a photo that arrives after the deletion of its entry brings it back', asyn
   expect(await there.filesOf(await there.only())).toHaveLength(1)
 })
 
+test('a deletion that could not be sent does not take what has come since', async () => {
+  const { here, there, folder, faults, stored } = await googleDrive()
+  await there.write('first', { added: ['unseen.jpg'] })
+  await syncInTurn(there)
+  const isPhoto = ({ path }: Received) => path.includes('/thumbnails/') || path.endsWith('gfile2')
+  faults.drop(isPhoto, { times: 9 })
+  await here.sync()
+  await here.delete(await here.only())
+  // Another device has settled on a second file of that name.
+  const [file] = folder.files()
+  if (!file?.bytes) throw new Error('No file')
+  folder.create(file.name, file.mimeType, file.bytes)
+  folder.replace(file.id, null)
+  faults.clear()
+  faults.drop(({ url }) => Boolean(url.searchParams.get('q')))
+  await here.sync()
+  await syncInTurn(here, here, there)
+  expect(stored()).toMatchObject([{ text: 'first', files: ['unseen.jpg'] }])
+  for (const device of [here, there]) expect(await device.db.mediaFilesV1.count()).toBe(1)
+})
+
 test('a photo that is on its way brings its entry back, though the deletion is not heard of', async () => {
   const { here, there, faults, calls, stored } = await googleDrive()
   await here.write('first', { added: ['a.jpg'] })

@@ -17,15 +17,21 @@ export function queuedFiles({ db, linkedAccountId }: JournalRun): Promise<FileTo
   return db.filesToDownloadV1.where({ linkedAccountId }).toArray()
 }
 
-/** The trash rows of a file: by its id, or by its name when it was deleted before it had one. */
+/**
+ * The trash rows of a file: by its id, or by its name when it was deleted before it had one. An
+ * entry's deletion is meant for every file of the entry, also for one that another device has made.
+ */
 export function trashRowsOf(
   { db, linkedAccountId }: JournalRun,
   { googleFId, name }: Pick<QueuedFile, 'googleFId' | 'name'>,
 ) {
   return db.trashesV1
-    .where('[linkedAccountId+googleFId]')
-    .anyOf([googleFId, ''].map((id) => [linkedAccountId, id]))
-    .and((row) => row.googleFId !== '' || row.name === name)
+    .where({ linkedAccountId })
+    .and((row) =>
+      row.jId || !row.googleFId
+        ? name === (row.name || `${row.jId}.json`)
+        : row.googleFId === googleFId,
+    )
 }
 
 /** A photo that was deleted before it had an id gets it, in case its entry comes back. */
