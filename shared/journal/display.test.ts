@@ -30,9 +30,11 @@ test.each([
   [[1, 2, 21.6, 'fahrenheit'], '71°F'],
   [[null, null, -0.3, 'celsius'], '0°C'],
   [[1, 2, Number.MAX_VALUE, 'celsius'], ''],
-  [[1.234, -5, 0, 'celsius'], 'Lat: 1.23 Long: -5.00'],
+  [[1, 2, 0, 'celsius'], '0°C'],
+  [[1.234, -5, null, 'celsius'], 'Lat: 1.23 Long: -5.00'],
+  [[51.48, 0, null, 'celsius'], 'Lat: 51.48 Long: 0.00'],
   [[Number.MAX_VALUE, 5, null, 'celsius'], ''],
-  [[0, 5, 0, 'celsius'], undefined],
+  [[null, 5, null, 'celsius'], undefined],
 ] as const)('the reading of %j is %j', ([lat, lng, degreeC, unit], text) => {
   expect(formatTemperatureOrCoordinates(lat, lng, degreeC, unit)).toBe(text)
 })

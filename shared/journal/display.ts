@@ -10,12 +10,12 @@ export function formatTemperatureOrCoordinates(
   degreeC: Reading,
   unit?: string,
 ): string | undefined {
-  if (degreeC) {
+  if (degreeC != null) {
     if (degreeC === ABSENT_V1) return ''
     const [value, symbol] = unit === 'fahrenheit' ? [degreeC * 1.8 + 32, '°F'] : [degreeC, '°C']
     return value.toFixed(0).replace(/^-0$/, '0') + symbol
   }
-  if (!lat || !lng) return undefined
+  if (lat == null || lng == null) return undefined
   return lat > 360 || lng > 360 ? '' : `Lat: ${lat.toFixed(2)} Long: ${lng.toFixed(2)}`
 }
 

@@ -21,7 +21,7 @@ const joined = (...parts: (string | null | undefined)[]) => parts.filter(Boolean
 
 function weatherFact(entry: Entry, temperatureUnit: string): Fact {
   const description = isEntryV1(entry) ? entry.weatherDesc : entry.weatherDescription
-  const brief = formatTemperatureOrCoordinates(0, 0, entry.weatherDegreeC, temperatureUnit)
+  const brief = formatTemperatureOrCoordinates(null, null, entry.weatherDegreeC, temperatureUnit)
   return { picture: weatherIconPath(entry.weatherIcon), text: joined(brief, description), brief }
 }
 
