@@ -22,6 +22,9 @@ const SETTERS: ((serial: number) => Partial<EntryInput>)[] = [
   (serial) => ({ sentiment: serial / 8 }),
 ]
 
+const CHANGES = ['text', 'newPhotos', 'oldPhotos', 'tags', ...SETTERS] as const
+type Change = (typeof CHANGES)[number]
+
 const typeOf = (serial: number) => (['html', 'markdown', ''] as const)[serial % 3]
 
 const TEXT = /"text":"([^"]+)"/
@@ -39,6 +42,18 @@ function seeded(seed: number): () => number {
 
 const textOf = (entry: Entry) => entry.text ?? entry.previewText
 const idOf = (entry: Entry) => (isEntryV1(entry) ? entry.jId : (entry.alias ?? ''))
+
+/** The device's row of the entry that a request reads or writes, or whose photo it does. */
+async function entryNamedBy({ url, body }: Received, device: Device): Promise<Entry | undefined> {
+  const request = decodeURIComponent(url.href) + body
+  // A colon follows what only looks like an id, at the start of a text.
+  const isNamed = (id?: string | null) => id && RegExp(`\\b${id}(?![\\w:])`).test(request)
+  return (await device.entries()).find((entry) =>
+    isEntryV1(entry)
+      ? isNamed(entry.jId) || isNamed(entry.googleFId)
+      : isNamed(entry.alias) || isNamed(entry.externalId),
+  )
+}
 
 /** What the editor starts from. */
 function inputOf(entry: Entry) {
@@ -72,6 +87,10 @@ export class Fuzzer {
   private readonly random: () => number
   private readonly running: Device[] = []
   private meddling: Promise<void> | undefined
+  /** The latest upload whose answer was lost. */
+  private unanswered: { request: Received; sender: Device | undefined } | undefined
+  /** Whether a tag was renamed or deleted since the runs that are under way began. */
+  private hasNewTagNames = false
   private serial = 0
   /** The entries whose star was set while not all saw the same, and who has not synced since. */
   private readonly contested = new Map<string, Set<Device>>()
@@ -96,11 +115,12 @@ export class Fuzzer {
       const device = this.pick(this.devices)
       await (this.random() < 0.4 ? this.sync(device) : this.act(device))
       await this.meddling
+      await this.overtake()
     }
     faults.clear()
   }
 
-  private pick<Item>(items: Item[]): Item {
+  private pick<Item>(items: readonly Item[]): Item {
     return items[Math.floor(this.random() * items.length)] as Item
   }
 
@@ -111,7 +131,7 @@ export class Fuzzer {
     if (draw < 0.06) return { kind: 'fail', code: this.pick([500, 503, 429]), reason: 'error' }
     if (draw < 0.09) return { kind: 'drop' }
     if (draw < 0.2 && !this.meddling) {
-      this.meddling = this.meddle().finally(() => (this.meddling = undefined))
+      this.meddling = this.meddle(request).finally(() => (this.meddling = undefined))
       return {
         kind: 'stall',
         wait: async () => this.meddling?.then(() => this.watchDrive(request)),
@@ -120,8 +140,28 @@ export class Fuzzer {
     this.watchDrive(request)
     if (draw <= 0.92) return undefined
     const text = TEXT.exec(request.body.toString())?.[1]
-    if (text) this.ledger.excuse(this.reveal(text))
+    if (text) this.loseAnswer(request, this.reveal(text))
     return { kind: 'loseAnswer' }
+  }
+
+  private loseAnswer(request: Received, text: string): void {
+    this.ledger.excuse(text)
+    this.unanswered = { request, sender: this.running[0] }
+    // Nobody will learn from it that it named a tag that had got another name.
+    if (this.hasNewTagNames) this.ledger.forgetManagedTags()
+  }
+
+  /** Another device goes on with what was sent, before the sender learns that it has arrived. */
+  private async overtake(): Promise<void> {
+    const { request, sender } = this.unanswered ?? {}
+    this.unanswered = undefined
+    const other = this.pick(this.devices.filter((device) => device !== sender))
+    if (!request || this.random() < 0.3) return
+    await this.sync(other)
+    const entry = await entryNamedBy(request, other)
+    if (!entry) return
+    await this.act(other, entry)
+    await this.sync(other)
   }
 
   /**
@@ -150,20 +190,21 @@ export class Fuzzer {
     this.ledger.unsettle(entryId)
   }
 
-  /** What happens while a request is on its way. */
-  private async meddle(): Promise<void> {
+  /** What happens while a request is on its way, and mostly to what it is about. */
+  private async meddle(request: Received): Promise<void> {
     const [device] = this.running
     const other = this.pick(this.devices.filter((candidate) => candidate !== device))
     const draw = this.random()
     if (!device) return
-    if (draw < 0.2) return this.interrupt(device)
-    if (draw < 0.6) return this.act(device)
-    await this.act(other)
+    if (draw < 0.15) return this.interrupt(device)
+    if (draw < 0.65) return this.act(device, await entryNamedBy(request, device))
+    await this.act(other, await entryNamedBy(request, other))
     await this.sync(other)
   }
 
   /** The answers to what is on its way are lost. */
   private async interrupt(device: Device): Promise<void> {
+    if (this.hasNewTagNames) this.ledger.forgetManagedTags()
     for (const entry of await device.entries()) {
       if (entry.synced === SyncState.NOT_SYNCED) this.ledger.excuse(textOf(entry))
       // Nor what it was changed to before it was sent: the server has only the outcome.
@@ -181,18 +222,19 @@ export class Fuzzer {
     this.running.push(device)
     const status = await device.sync()
     this.running.splice(this.running.indexOf(device), 1)
+    this.hasNewTagNames &&= this.running.length > 0
     if (status === '') for (const devices of contested) devices.delete(device)
   }
 
-  private async act(device: Device): Promise<void> {
+  private async act(device: Device, chosen?: Entry): Promise<void> {
     const entries = await device.entries()
     entries.sort((a, b) => textOf(a).localeCompare(textOf(b)))
     const draw = this.random()
-    if (entries.length === 0 || draw < 0.2) return this.save(device, undefined)
-    const listed = this.pick(entries)
-    if (draw > 0.98) return this.backUpOrRestore(device, entries)
-    if (draw > 0.94) return this.journal.folder ? this.addTwin() : this.changeServerTag()
-    if (draw > 0.85) return this.delete(device, listed)
+    if (entries.length === 0 || (draw < 0.2 && !chosen)) return this.save(device, undefined)
+    const listed = chosen ?? this.pick(entries)
+    if (draw > 0.96) return this.backUpOrRestore(device, entries)
+    if (draw > 0.92) return this.journal.folder ? this.addTwin() : this.changeServerTag()
+    if (draw > 0.84) return this.delete(device, listed)
     // Only an entry with its text can be edited or starred.
     const entry = await device.open(listed).catch(() => undefined)
     if (!entry) return
@@ -222,7 +264,11 @@ export class Fuzzer {
   private async backUpOrRestore(device: Device, entries: Entry[]): Promise<void> {
     if (this.running.includes(device)) return
     const restore = this.backups.get(device)
-    if (!restore) return void this.backups.set(device, await device.backUp())
+    if (!restore) {
+      // It will not remember that this one has been sent.
+      await this.save(device, undefined)
+      return void this.backups.set(device, await device.backUp())
+    }
     if (entries.some(({ synced }) => synced === SyncState.NOT_SYNCED)) return
     if ((await device.db.trashesV1.count()) + (await device.db.trashesV2.count()) > 0) return
     const photos = (await Promise.all(entries.map((entry) => device.filesOf(entry)))).flat()
@@ -230,9 +276,11 @@ export class Fuzzer {
     await restore()
     this.backups.delete(device)
     for (const entry of await device.entries()) {
-      // What was not sent by then is not known to have been deleted since.
-      if (entry.synced === SyncState.NOT_SYNCED) this.ledger.excuse(textOf(entry))
       this.contested.set(idOf(entry), new Set(this.devices))
+      if (entry.synced !== SyncState.NOT_SYNCED) continue
+      // What was not sent by then is not known to have been deleted since.
+      this.ledger.excuse(textOf(entry))
+      await this.save(device, entry)
     }
   }
 
@@ -248,21 +296,25 @@ export class Fuzzer {
     const { ledger } = this
     const parent = entry && textOf(entry)
     const serial = ++this.serial
-    const isRewritten = parent === undefined || this.random() < 0.4
+    // Often one thing alone, since a change of any other could hide what becomes of it.
+    const only = entry && this.random() < 0.5 ? this.pick(CHANGES) : undefined
+    const changes = (change: Change, chance: number) =>
+      only === undefined ? this.random() < chance : only === change
+    const isRewritten = parent === undefined || changes('text', 0.4)
     const text = isRewritten ? `${parent ? keyOf(parent) : `entry${serial}`}:${serial}` : parent
     const photos = ['0', '1'].map((place) => `photo${serial}-${place}.jpg`)
-    const added = this.random() < 0.3 ? photos.slice(Math.round(this.random())) : []
-    const files = entry && this.random() < 0.15 ? await device.filesOf(entry) : []
+    const added = changes('newPhotos', 0.3) ? photos.slice(Math.round(this.random())) : []
+    const files = entry && changes('oldPhotos', 0.15) ? await device.filesOf(entry) : []
     const removedPhotos = files.map((file) => device.photoOf(file))
 
     const seenTags = entry ? await device.tagsOf(entry) : []
-    const changesTags = this.random() < 0.4
+    const changesTags = changes('tags', 0.4)
     const kept = seenTags.filter((tag) => !changesTags || (isLasting(tag) && this.random() < 0.8))
-    const newTags = changesTags ? [`tag${serial}`] : []
+    const newTags = changesTags && this.random() < 0.6 ? [`tag${serial}`] : []
     const tags = [...kept, ...newTags, ...TAGS.filter(() => changesTags && this.random() < 0.3)]
 
     const seen = entry && inputOf(entry)
-    const setters = SETTERS.filter(() => this.random() < 0.2)
+    const setters = SETTERS.filter((setter) => changes(setter, 0.2))
     const input = {
       ...{ entryDate: new Date(serial * 3_600_000), ...seen },
       ...Object.assign({}, ...setters.map((setter) => setter(serial))),
@@ -352,9 +404,8 @@ export class Fuzzer {
     const isRenamed = this.random() < 0.5
     if (isRenamed) journal.drive.renameTag(tag.id, name)
     else journal.drive.deleteTag(tag.id)
-    // Uploads name their tags by title, and one that is on its way does not know the new one.
-    if (this.running.length > 0) for (const either of [tag.name, name]) ledger.forgetTag(either)
-    else ledger.manageTag(tag.name, isRenamed ? name : undefined)
+    this.hasNewTagNames = this.running.length > 0
+    ledger.manageTag(tag.name, isRenamed ? name : undefined)
   }
 }
 
