@@ -1,10 +1,12 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { chmod, mkdtemp, rm, symlink } from 'node:fs/promises'
+import { rmSync } from 'node:fs'
+import { chmod, mkdir, mkdtemp, rm, symlink } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { json, text } from 'node:stream/consumers'
+import { setTimeout as delay } from 'node:timers/promises'
 import { z } from 'zod'
 
 const LONGEST_SOCKET_PATH = 100
@@ -56,6 +58,23 @@ async function handOver(path: string, args: string[]): Promise<Answer> {
   }
 }
 
+const TURN_LASTS_MS = 5000
+
+/** One start after the other, unless one has crashed in its turn. */
+async function inTurn<T>(folder: string, step: () => Promise<T>): Promise<T> {
+  const takesTurn = () =>
+    mkdir(folder).then(
+      () => true,
+      (error: NodeJS.ErrnoException) => error.code !== 'EEXIST',
+    )
+  for (let waited = 0; waited < TURN_LASTS_MS && !(await takesTurn()); waited += 20) await delay(20)
+  try {
+    return await step()
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
 /**
  * Takes the lock of a user-data folder, or hands `args` to its holder and answers false. Waits for a
  * holder that no longer takes them.
@@ -78,12 +97,23 @@ export async function requestSingleInstance(
       })
   })
 
-  while (!(await withShortPath(path, (short) => canListen(server, short)))) {
+  async function request(): Promise<Answer | 'granted'> {
+    if (await withShortPath(path, (short) => canListen(server, short))) return 'granted'
     const answer = await withShortPath(path, (short) => handOver(short, args))
-    if (answer === 'taken') return false
-    // A process that has ended leaves its socket behind.
+    // A process that has crashed leaves its socket behind.
     if (answer === 'nobody') await rm(path, { force: true })
+    return answer
   }
-  if (process.platform !== 'win32') await chmod(path, 0o600)
+
+  let answer: Awaited<ReturnType<typeof request>>
+  do {
+    // Otherwise the socket that is removed could by now be that of another start.
+    answer = await inTurn(join(userDataFolder, 'instance.turn'), request)
+  } while (answer === 'nobody' || answer === 'ended')
+  if (answer === 'taken') return false
+  if (process.platform === 'win32') return true
+  // File managers stumble over it when they copy the folder.
+  process.once('exit', () => rmSync(path, { force: true }))
+  await chmod(path, 0o600)
   return true
 }
