@@ -193,7 +193,6 @@ test('malformed arguments change nothing outside and leave the host running', as
   expect(rejecting.sort()).toEqual([
     'changesAreCopied',
     'copiesAreWhole',
-    'databasesDoNotOpen',
     'importEncryptedRidevaV2',
     'keepDraft',
     'openContextMenu',
@@ -203,6 +202,7 @@ test('malformed arguments change nothing outside and leave the host running', as
     'readCopyDigests',
     'retrieveDraft',
     'saveToStore',
+    'setDatabasesAside',
     'writeCopy',
     'zuzoRequest',
   ])

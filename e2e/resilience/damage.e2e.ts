@@ -198,12 +198,24 @@ test('what an earlier release wrote into an empty journal joins what was lost be
   expect(await texts(app)).toEqual(['Earlier', 'Later'])
 })
 
-test('when the copy is lost too, no empty journal takes its place', async ({ app }) => {
-  await add(app, 'Earlier')
-  await app.quit()
-  rmSync(profile(app), { recursive: true })
-  writeFileSync(join(app.userData, 'journal/rows.mdb'), 'damaged')
-  await app.start().catch(() => {})
-  expect(await app.host.exited).toBe(1)
-  expect(app.host.output).toContain('The journal is damaged, and so is its copy')
-})
+const LOSSES: Record<string, (app: App) => void> = {
+  'a copy that is damaged as well'(app) {
+    rmSync(profile(app), { recursive: true })
+    writeFileSync(join(app.userData, 'journal/rows.mdb'), 'damaged')
+  },
+  'no copy yet'(app) {
+    DAMAGES['a missing list of files']?.(app)
+    rmSync(join(app.userData, 'journal'), { recursive: true })
+  },
+}
+
+for (const [loss, inflict] of Object.entries(LOSSES)) {
+  test(`no empty journal takes the place of one that is lost with ${loss}`, async ({ app }) => {
+    await add(app, 'Earlier')
+    await app.quit()
+    inflict(app)
+    await app.start().catch(() => {})
+    expect(await app.host.exited).toBe(1)
+    expect(app.host.output).toContain('The journal is damaged, and so is its copy')
+  })
+}

@@ -25,7 +25,7 @@ export function flipBit(path: string): void {
 export function tearPage(path: string, place: number): void {
   const bytes = readFileSync(path)
   const start = Math.floor((place * (bytes.length - 1)) / PAGE) * PAGE
-  writeFileSync(path, bytes.fill(0, start, start + PAGE))
+  writeFileSync(path, bytes.fill(0, start, Math.min(start + PAGE, bytes.length)))
 }
 
 const cutShort = (path: string, place: number) =>

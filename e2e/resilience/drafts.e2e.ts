@@ -44,6 +44,8 @@ for (const [name, end] of Object.entries(ENDS)) {
     editor = await new EntryEditor(app).ready()
     await expect(editor.text).toHaveText('Dear diary, today')
     await expect(editor.tiles).toHaveCount(1)
+    // Otherwise it would be given up after a few more ends like this one.
+    await expect.poll(() => existsSync(join(app.userData, 'draftFiles/entry.openings'))).toBe(false)
     await editor.type(' I rode')
     await editor.button('Close').click()
     await editor.answer('Unsaved Changes', 'Save')

@@ -144,6 +144,22 @@ test.describe('with a passcode', () => {
     await expect(page.getByRole('dialog')).toHaveCount(0)
   })
 
+  test('a search comes back with its words', async ({ app, page }) => {
+    await enterPasscode(page, '1234')
+    await seedEntries(page, [{ date: '2024-03-01', text: '<p>Marigold</p>' }])
+    const field = page.getByRole('textbox', { name: 'Search' })
+    await field.click()
+    await page.keyboard.type('mari\n')
+    await expect(page.getByRole('heading', { name: 'Search Results' })).toBeVisible()
+    await untilLocked(app)
+    await enterPasscode(page, '1234')
+    await expect(page.getByRole('option', { name: 'Marigold' })).toBeVisible()
+    await expect(field).toHaveValue('mari')
+    await field.press('End')
+    await page.keyboard.type('gold\n')
+    await expect(page).toHaveURL(/query=marigold/)
+  })
+
   test('the entry that was being written comes back after the lock, and after a restart', async ({
     app,
     page,

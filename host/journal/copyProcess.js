@@ -57,6 +57,13 @@ function checkedText(stored) {
   return stored.startsWith(textDigest(text)) ? text : null
 }
 
+/** A damaged page can end a reading early. What came before it must not pass for the whole journal. */
+function refuseGaps() {
+  const { entryCount } = /** @type {{ entryCount: number }} */ (copy.getStats())
+  if (Array.from(copy.getKeys()).length !== entryCount)
+    throw new Error('MDB_CORRUPTED: rows are gone')
+}
+
 /** The databases that this process has opened, each in a run of its own. */
 const opened = new Set()
 
@@ -74,6 +81,7 @@ const functions = {
       number !== EARLIER_RELEASE &&
       // A run that the copy has not seen was made before this copy was put back from a backup.
       (number < state.copied || numberOfRun > state.run)
+    if (isLost) refuseGaps()
     if (isLost || !opened.has(database)) state.run = Math.max(state.run, numberOfRun) + 1
     if (number === EARLIER_RELEASE) state.copied = 0
     // On a full disk, a database that is only opened again must not need room.

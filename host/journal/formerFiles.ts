@@ -2,6 +2,10 @@ import { existsSync } from 'node:fs'
 import { access, constants, link, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 
+const FORMER = 'former-'
+/** Each may be as large as the journal. */
+const MOST_KEPT = 3
+
 /**
  * Second names for the files in which the browser keeps its databases. When it finds a database
  * damaged it deletes the files, and what is left of them lasts under these names.
@@ -49,9 +53,19 @@ export class FormerFiles {
     return this.moveAside(this.databaseFolder)
   }
 
+  /** For when the new ones do not open either. */
+  async putBack(folder: string): Promise<void> {
+    await rm(this.databaseFolder, { recursive: true, force: true, maxRetries: 3 })
+    await rename(folder, this.databaseFolder)
+  }
+
   private async moveAside(folder: string): Promise<string> {
-    const name = `former-${new Date().toISOString().replaceAll(/\W/g, '-')}`
+    const name = `${FORMER}${new Date().toISOString().replaceAll(/\W/g, '-')}`
     await rename(folder, join(this.folder, name))
+    const former = (await readdir(this.folder)).filter((other) => other.startsWith(FORMER)).sort()
+    for (const old of former.slice(0, -MOST_KEPT)) {
+      if (old !== name) await rm(join(this.folder, old), { recursive: true, force: true })
+    }
     return join(this.folder, name)
   }
 }

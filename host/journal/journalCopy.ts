@@ -78,6 +78,8 @@ export class JournalCopy {
     }
     await this.end()
     await rename(this.file, this.damagedFile)
+    // The new copy is empty, and would seem to be the end of what is read.
+    if (name === 'read') throw new Error('The copy of the journal is damaged')
     return this.callOnce(name, args)
   }
 

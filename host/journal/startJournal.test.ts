@@ -60,6 +60,7 @@ test('the copy tells which database has lost something, whatever the clock says'
     ['entriesV1', 'a', null],
     ['tagWordsV1', 7, null],
   ])
+  for (const name of ['former-1', 'former-1b', 'former-1c']) mkdirSync(path('journal', name))
   for (const lost of [0, number, (run + 9) * CHANGES_PER_RUN]) {
     const opened = await host.open(lost)
     expect(opened).toMatchObject({ lost: { highestIds: { tagWordsV1: 7 } } })
@@ -67,7 +68,8 @@ test('the copy tells which database has lost something, whatever the clock says'
     expect(readFileSync(join(folder, 'log'), 'utf8')).toBe('as the browser left it')
   }
   expect(await host.rows()).toEqual([])
-  expect(readdirSync(path('journal')).filter((name) => name.startsWith('former'))).toHaveLength(1)
+  const former = readdirSync(path('journal')).filter((name) => name.startsWith('former'))
+  expect(former).toEqual(['former-1b', 'former-1c', expect.stringMatching(/^former-2/)])
 })
 
 test('a database that an earlier release wrote is right, and so are its deletions', async () => {
@@ -122,6 +124,15 @@ test.each<[string, (content: Buffer) => Buffer]>([
   host = await start()
   await expect(host.open(0)).rejects.toThrow('The journal is damaged, and so is its copy')
   expect(platform.abortMessage).toContain('Restore')
+})
+
+test('a copy that has lost some of its rows is not taken for the journal', async () => {
+  const { start, copy, path } = createInstallation()
+  await copy(...Array.from({ length: 3000 }, (_, id): CopiedRow => ['entriesV1', id, `Day ${id}`]))
+  const file = path('journal', 'rows.mdb')
+  writeFileSync(file, readFileSync(file).fill('Z', 0x8000, 0x18000))
+  await expect((await start()).open(0)).rejects.toThrow('and so is its copy')
+  expect(existsSync(`${file}.damaged`)).toBe(true)
 })
 
 test('a copy that cannot be opened for another reason is left as it is', async () => {

@@ -12,7 +12,7 @@ import { FormerFiles } from './formerFiles'
 import { JournalCopy } from './journalCopy'
 
 const PAUSE_MS = 200
-const LONGEST_CLOSING_MS = 1000
+const LONGEST_CLOSING_MS = 5000
 
 const database = z.string()
 const key = z.union([z.string(), z.number()])
@@ -71,10 +71,21 @@ export async function startJournal(context: HostContext): Promise<void> {
   }
 
   const { channels } = context
-  channels.handle('renderer->main:databasesDoNotOpen', { argument: z.void() }, async () => {
-    former = formerFiles.clearTheWay()
-    await former
-  })
+  channels.handle(
+    'renderer->main:setDatabasesAside',
+    { argument: z.boolean() },
+    async (isAside) => {
+      if (!isAside) {
+        if (former) await formerFiles.putBack(await former)
+        former = undefined
+        return
+      }
+      // They may never have been copied, and yet an empty journal must not take their place.
+      await writeAtomically(markOf('main'), '')
+      former = formerFiles.clearTheWay()
+      await former
+    },
+  )
   channels.handle(
     'renderer->main:openCopy',
     { argument: z.object({ database, number }) },

@@ -11,8 +11,8 @@ export interface RestoredJournal {
 }
 
 export interface JournalRequests {
-  /** The browser fails at its databases as a whole. Afterwards it can begin new ones. */
-  'renderer->main:databasesDoNotOpen': { argument: void; result: void }
+  /** Takes the browser's files out of its way, so that it begins new databases; or puts them back. */
+  'renderer->main:setDatabasesAside': { argument: boolean; result: void }
   /**
    * Compares a database with its copy, before it is first used. `number` is the last change that it
    * holds. Null when the copy has been deleted, and the database is about to be.

@@ -38,6 +38,20 @@ test('a damaged draft is put aside, where no other replaces it', async () => {
   expect(files()).toEqual(['entry.bin', expect.stringMatching(/^entry.bin.\d+.damaged$/)])
 })
 
+test('a draft that ends the window each time is put aside, but none that opens', async () => {
+  const { keep, retrieve, files } = setUp()
+  for (let round = 0; round < 5; round++) {
+    await keep('Dear diary')
+    expect(await retrieve()).toBe('Dear diary')
+  }
+  await retrieve()
+  await retrieve()
+  await expect(retrieve()).rejects.toThrow()
+  expect(await retrieve()).toBeNull()
+  await keep(null)
+  expect(files()).toEqual([expect.stringMatching(/^entry.bin.\d+.damaged$/)])
+})
+
 test('after a reset, the page that is going leaves nothing behind', async () => {
   const { context, keep, retrieve } = setUp()
   await keep('Dear diary')

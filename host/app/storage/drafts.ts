@@ -1,4 +1,4 @@
-import { rename } from 'node:fs/promises'
+import { appendFile, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DRAFT_NAMES, type DraftName } from '@shared/channels/app'
 import { z } from 'zod'
@@ -7,6 +7,9 @@ import { SealedFile } from './sealedFile'
 
 /** Also holds the new files of the open entry. */
 const DRAFT_FOLDER = 'draftFiles'
+
+/** How often an entry may hold up the window as it opens again. */
+const MOST_OPENINGS = 3
 
 /** Keeps what is being written, whatever happens to the window. */
 export function registerDraftChannels(context: HostContext): void {
@@ -18,6 +21,8 @@ export function registerDraftChannels(context: HostContext): void {
     }),
   )
   const latest = new Map<DraftName, string | null>()
+  /** One mark for each time that the entry was opened again. An editor that works keeps it anew. */
+  const openings = join(userDataFolder, DRAFT_FOLDER, 'entry.openings')
   const settled = async () => {
     for (const file of files.values()) await file.settled()
   }
@@ -31,6 +36,12 @@ export function registerDraftChannels(context: HostContext): void {
   })
   context.onQuit(settled)
 
+  async function countOpening(): Promise<void> {
+    const { length } = await readFile(openings, 'utf8').catch(() => '')
+    if (length >= MOST_OPENINGS) throw new Error('The window has ended each time it was opened')
+    await appendFile(openings, '|')
+  }
+
   const name = z.enum(DRAFT_NAMES)
   channels.handle(
     'renderer->main:keepDraft',
@@ -39,12 +50,15 @@ export function registerDraftChannels(context: HostContext): void {
       if (isClosed) return
       latest.set(name, text)
       await files.get(name)?.write(() => latest.get(name) ?? null)
+      if (name === 'entry') await rm(openings, { force: true })
     },
   )
   channels.handle('renderer->main:retrieveDraft', { argument: name }, async (name) => {
     const file = files.get(name)
     try {
-      return (await file?.read()) ?? null
+      const text = (await file?.read()) ?? null
+      if (name === 'entry' && text !== null) await countOpening()
+      return text
     } catch (error) {
       // The next draft must not replace what someone may still be able to read.
       if (file) await rename(file.path, `${file.path}.${Date.now()}.damaged`)

@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
 import { fatalError } from '@window/services/fatalError'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
@@ -57,6 +58,9 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     read: () => draft.snapshot({ text: frame.readText(), early: frame.early.value }),
     isUnsaved: () => unsaved.value,
   })
+
+  // The host counts how often an entry is opened again without getting this far.
+  whenever(frame.loaded, () => unsaved.value && void keepNow())
 
   async function leave({ postAction, afterwards } = CLOSE): Promise<void> {
     question.value = null

@@ -1,5 +1,6 @@
 import type { RestoredJournal } from '@shared/channels/journal'
 import { promiseTimeout } from '@vueuse/core'
+import { Dexie } from 'dexie'
 import { shallowRef } from 'vue'
 import { AppEvent, bus } from '../bus'
 import { coachDb, db, miscDb } from '../database'
@@ -16,7 +17,9 @@ const COMPARED_AFTER_MS = 5000
 const ATTEMPTS = 5
 
 const events = {
-  onRestored: (journal: RestoredJournal) => void (restoredJournal.value ??= journal),
+  // The journal itself may take a while longer than the first of its databases.
+  onRestored: (journal: RestoredJournal) =>
+    void db.open().then(() => (restoredJournal.value ??= journal)),
   onFailed(error: unknown) {
     console.error('The copy of the journal could not be written:', error)
     const messageKey = 'error.errorMessageCannotWrite'
@@ -40,15 +43,33 @@ async function repeatedly(step: () => Promise<unknown>): Promise<void> {
   }
 }
 
-/** Some damage keeps the browser from opening its databases, and yet it begins no new ones. */
-const makeSureTheyOpen = () =>
-  repeatedly(() => indexedDB.databases()).catch(() =>
-    bridge.invoke('renderer->main:databasesDoNotOpen', undefined),
+const succeeds = (step: () => Promise<unknown>) =>
+  repeatedly(step).then(
+    () => true,
+    () => false,
   )
+
+async function tryNewDatabase(): Promise<void> {
+  const trial = new Dexie('trial')
+  trial.version(1).stores({ rows: '' })
+  await trial.open()
+  await trial.delete()
+}
+
+/** Some damage keeps the browser from opening its databases, and yet it begins no new ones. */
+async function makeSureTheyOpen(): Promise<void> {
+  if (await succeeds(() => indexedDB.databases())) return
+  await bridge.invoke('renderer->main:setDatabasesAside', true)
+  if (await succeeds(tryNewDatabase)) return
+  // The files were not to blame.
+  await bridge.invoke('renderer->main:setDatabasesAside', false)
+}
 
 async function settle(): Promise<void> {
   const copiers = [db, coachDb, miscDb].map((database) => new RowCopier(database, events))
   bridge.on('main->renderer:copyChanges', async () => {
+    // On a busy computer, what was typed may not have reached the page yet.
+    if (!document.hidden) await new Promise((resolve) => requestIdleCallback(resolve))
     await Promise.allSettled(copiers.map((copier) => copier.copyChanges()))
     await bridge.invoke('renderer->main:changesAreCopied', undefined)
   })

@@ -19,11 +19,14 @@ export async function refill(
 ): Promise<void> {
   const known = tableNames(storage)
   await clearTables(storage)
-  for (let after: [string, RowKey] | undefined; ;) {
-    const rows: CopiedRow[] = await bridge.invoke('renderer->main:readCopy', { database, after })
+  const read = (after?: [string, RowKey]): Promise<CopiedRow[]> =>
+    bridge.invoke('renderer->main:readCopy', { database, after })
+  for (let reading = read(); ;) {
+    const rows = await reading
     const [table, key] = rows.at(-1) ?? []
     if (table === undefined || key === undefined) break
-    after = [table, key]
+    // While the browser writes these.
+    reading = read([table, key])
     for (const name of known) {
       const own = rows.flatMap(([table, key, text]): [RowKey, unknown][] =>
         table === name && text !== null ? [[key, codec.decode(text)]] : [],

@@ -1,5 +1,5 @@
 import { isSecondGeneration } from '@shared/journal/generation'
-import { useTimeoutFn } from '@vueuse/core'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import type { SearchableTag } from '@window/journal/entries'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
@@ -9,14 +9,15 @@ import { useRouter, type Router } from 'vue-router'
 import { searchAddress, tagKey } from './searchAddress'
 
 const DEBOUNCE_MS = 1000
+const KEPT_QUERY = 'rideva_search'
 
 const isSameFilter = (a: SearchFilter, b: SearchFilter) => a.type === b.type && a.id === b.id
 
 /** Moves between no search, the search page and its results as the store's query changes. */
 export function createSearch(router: Router) {
   const store = useMainStore()
-  const searchText = ref('')
-  const searchActive = ref(false)
+  const searchText = ref(store.searchQuery.text)
+  const searchActive = ref(Boolean(searchText.value || store.searchQuery.filters.length))
   const filterMenuOpen = ref(false)
   const timer = useTimeoutFn(launchSearch, DEBOUNCE_MS, { immediate: false })
 
@@ -141,6 +142,13 @@ type Search = ReturnType<typeof createSearch>
 const searchKey: InjectionKey<Search> = Symbol('search')
 
 export function provideSearch(): void {
+  const store = useMainStore()
+  // A lock loads the window anew, and leads back to the results.
+  const kept = sessionStorage.getItem(KEPT_QUERY)
+  if (kept) store.searchQuery = JSON.parse(kept)
+  useEventListener('pagehide', () =>
+    sessionStorage.setItem(KEPT_QUERY, JSON.stringify(store.searchQuery)),
+  )
   provide(searchKey, createSearch(useRouter()))
 }
 
