@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import sharp from 'sharp'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { LOCAL, startMediaHost, writeFileAt } from './testing/mediaHost'
 import { samplePicture, sampleSong, sampleVideo } from './testing/samples'
 
@@ -33,6 +33,22 @@ test.each([
   const response = await host.get(`${INCOMING}/a.mp4`, { Range: range })
   const answer = [response.status, response.headers.get('Content-Range'), await response.text()]
   expect(answer).toEqual(expected)
+})
+
+test('a plain copy goes when nobody has asked for it in a while, and is made again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const host = await startMediaHost()
+  await host.attach('a.jpg', 'photo')
+  const minutes = (count: number) => vi.advanceTimersByTime(count * 60_000)
+  for (let asked = 0; asked < 3; asked++) {
+    expect(await host.textAt(`${INCOMING}/a.jpg`)).toBe('photo')
+    minutes(8)
+  }
+  expect(host.files('cachedFiles')).toHaveLength(1)
+  minutes(8)
+  await vi.waitFor(() => expect(host.files('cachedFiles')).toEqual([]))
+  expect(await host.textAt(`${INCOMING}/a.jpg`)).toBe('photo')
 })
 
 test('finds nothing but what its routes name', async () => {

@@ -27,14 +27,23 @@ export function thumbnailSegments(segments: Segments): Segments | null {
   return segments.with(-1, `${basename(name, extension)}.jpg`)
 }
 
+/** A plain copy that nobody has asked for in this time is made anew when someone does. */
+const COPY_LASTS_MS = 10 * 60_000
+
+interface PlainCopy {
+  /** Which version of which file it was made from: the trees share their copies. */
+  origin: string
+  expiry: NodeJS.Timeout
+}
+
 /**
  * The media of all journals, encrypted at rest. A file that is shown gets a plain copy under the
- * same segments in `cachedFiles`, which lasts until the file changes or the host quits.
+ * same segments in `cachedFiles`, which lasts until the file changes or has not been asked for in a
+ * while, and at most until the host quits.
  */
 export class MediaStore {
   private readonly copying = new KeyedQueue(4)
-  /** Which version of which file each plain copy was made from: the trees share their copies. */
-  private readonly originOfCopy = new Map<string, string>()
+  private readonly plainCopies = new Map<string, PlainCopy>()
 
   constructor(private readonly context: Pick<HostContext, 'userDataFolder' | 'secrets'>) {}
 
@@ -68,10 +77,13 @@ export class MediaStore {
       if (!(await exists(source))) return null
       const { ino, size, mtimeMs } = await stat(source)
       const origin = `${ino} ${size} ${mtimeMs}`
-      if (reload || this.originOfCopy.get(copy) !== origin || !(await exists(copy))) {
+      const known = this.plainCopies.get(copy)
+      clearTimeout(known?.expiry)
+      if (reload || known?.origin !== origin || !(await exists(copy))) {
         await decryptToCache(source, copy, this.decipher())
-        this.originOfCopy.set(copy, origin)
       }
+      const expiry = setTimeout(() => void this.dropPlainCopy(segments), COPY_LASTS_MS).unref()
+      this.plainCopies.set(copy, { origin, expiry })
       return copy
     })
   }
@@ -144,7 +156,8 @@ export class MediaStore {
   private async dropPlainCopy(segments: Segments): Promise<void> {
     const copy = this.path('cachedFiles', segments)
     await this.copying.addQueue(copy, async () => {
-      if (this.originOfCopy.delete(copy)) await rm(copy, { force: true }).catch(console.error)
+      clearTimeout(this.plainCopies.get(copy)?.expiry)
+      if (this.plainCopies.delete(copy)) await rm(copy, { force: true }).catch(console.error)
     })
   }
 }
