@@ -33,6 +33,13 @@ export function entriesTable(journal: string): Table<Entry, EntryId> {
   return db.table(isSecondGeneration(journal) ? 'entriesV2' : 'entriesV1')
 }
 
+/** What an entry is read from. A reader waits for the writers of every table that it names. */
+export function tablesAround(id: EntryId | undefined): Table[] {
+  return typeof id === 'number'
+    ? [db.entriesV2, db.tagWordsV2, db.mediaFilesV2]
+    : [db.entriesV1, db.tagWordsV1, db.mediaFilesV1]
+}
+
 export function mediaOfJournal(linkedAccountId: string): Promise<MediaFile[]> {
   return isSecondGeneration(linkedAccountId)
     ? db.mediaFilesV2.where({ linkedAccountId }).sortBy('position')

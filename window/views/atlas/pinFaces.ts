@@ -1,4 +1,10 @@
-import { coverOf, entriesTable, mediaWithId, type EntryId } from '@window/journal/entries'
+import {
+  coverOf,
+  entriesTable,
+  mediaWithId,
+  tablesAround,
+  type EntryId,
+} from '@window/journal/entries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { db } from '@window/services/database'
 
@@ -22,7 +28,7 @@ async function readFace(journal: string, ids: EntryId[]): Promise<PinFace> {
 
 /** For each pin that of its first entry with a picture, or else of its first. */
 export function readPinFaces(journal: string, pins: EntryId[][]): Promise<PinFace[]> {
-  return db.transaction('r', db.tables, () =>
+  return db.transaction('r', tablesAround(pins[0]?.[0]), () =>
     Promise.all(pins.map((ids) => readFace(journal, ids))),
   )
 }

@@ -1,4 +1,4 @@
-import { readEntry, type DetailedEntry, type EntryId } from '@window/journal/entries'
+import { readEntry, tablesAround, type DetailedEntry, type EntryId } from '@window/journal/entries'
 import { db } from '@window/services/database'
 import { useLiveQuery } from '@window/services/useLiveQuery'
 import { computed, ref } from 'vue'
@@ -6,7 +6,7 @@ import { computed, ref } from 'vue'
 const PAGE_SIZE = 12
 
 function readEntries(ids: EntryId[]): Promise<Map<EntryId, DetailedEntry | null>> {
-  return db.transaction('r', db.tables, async () => {
+  return db.transaction('r', tablesAround(ids[0]), async () => {
     const entries = await Promise.all(ids.map(readEntry))
     return new Map(ids.map((id, index) => [id, entries[index] ?? null]))
   })

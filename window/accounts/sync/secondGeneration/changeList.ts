@@ -21,9 +21,12 @@ interface Reader<Item> {
   apply(item: Item, afterCommit: AfterCommit): Promise<void>
 }
 
+/** Whoever opens an entry meanwhile waits until so many are stored. */
+const STORED_AT_ONCE = 25
+
 /**
- * Takes a change list over to its end. A page and its token are stored in one transaction. After
- * an item that cannot be read the rest is still taken, but the token stays, so the item comes again.
+ * Takes a change list over to its end. A page's token is stored once all of the page is. After an item
+ * that cannot be read the rest is still taken, but the token stays, so the item comes again.
  */
 export async function followChanges<List extends keyof Changes>(
   { run, client }: Connection,
@@ -47,11 +50,14 @@ export async function followChanges<List extends keyof Changes>(
     )
     const items = prepared.filter((item) => item !== undefined)
     isComplete &&= items.length === prepared.length
-    await run.transaction(async (afterCommit) => {
-      const rest = applyInBulk ? await applyInBulk(items) : items
-      for (const item of rest) await apply(item, afterCommit)
-      if (isComplete && isNew) await run.saveState({ [field]: pageToken })
-    })
+    for (let from = 0; from < items.length; from += STORED_AT_ONCE) {
+      const some = items.slice(from, from + STORED_AT_ONCE)
+      await run.transaction(async (afterCommit) => {
+        const rest = applyInBulk ? await applyInBulk(some) : some
+        for (const item of rest) await apply(item, afterCommit)
+      })
+    }
+    if (isComplete && isNew) await run.saveState({ [field]: pageToken })
     run.count(page.items.length, 0)
     if (!page.hasMore) return
   }
