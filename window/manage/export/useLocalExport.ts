@@ -15,6 +15,7 @@ import { defaultDateRange, wholeDays } from '../selection/dateRange'
 import { exportPages } from './exportDocument'
 import { entriesToExport } from './exportEntries'
 import type { ExportKind } from './exportKinds'
+import { readInParts } from './readInParts'
 import { useExporterFrame } from './useExporterFrame'
 import { exportEntriesToZip } from './zipExport'
 
@@ -63,7 +64,7 @@ export function useLocalExport(
 
   async function runFrameOutput(entries: EntryV1[]): Promise<boolean> {
     job.showsFrame = isInFrame = true
-    const details = await Promise.all(entries.map(withDetails))
+    const details = await readInParts(entries, withDetails)
     const pages = await exportPages(details, store.temperatureUnit)
     if (job.kind === 'docx') {
       const base64 = await makeDocx(pages)

@@ -11,6 +11,7 @@ import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { showError } from '../notices'
 import { saveDialogTexts } from '../saveDialogTexts'
+import { readInParts } from './readInParts'
 
 const MAX_NAMED_ENTRIES = 8
 
@@ -62,7 +63,7 @@ export async function exportEntriesToZip(
     ? await driveAccessToken(linkedAccountId).catch(() => null)
     : null
   const queued = await queuedMedia(linkedAccountId)
-  const data = await Promise.all(entries.map((entry) => zipItems(entry, queued.get(entry.jId))))
+  const data = await readInParts(entries, (entry) => zipItems(entry, queued.get(entry.jId)))
   const outcome = await bridge.invoke('renderer->main:exportToGoogleDriveZip', {
     accessToken,
     linkedAccountId,
