@@ -55,6 +55,22 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
   }
 })
 
+test('a text of some thousand cells, pictures or formulas is opened and saved', async ({
+  openWord,
+}) => {
+  test.slow()
+  const cases = [
+    { format: 'html', given: `<table><tr>${'<td>a'.repeat(15_000)}`, piece: /<td/g },
+    { format: 'html', given: `<p>${'<img src="x:">'.repeat(7000)}`, piece: /<img src="x:">/g },
+    { format: 'md', given: '$ a^2 $ b\n'.repeat(3000), piece: /\$ a\^2 \$ b/g },
+  ] as const
+  for (const { format, given, piece } of cases) {
+    const word = await openWord(given, format)
+    const count = given.match(piece)?.length
+    expect((await stored(word, format)).match(piece)).toHaveLength(count ?? 0)
+  }
+})
+
 test('inserted and pasted markup is read like a loaded one', async ({ openWord }) => {
   const word = await openWord()
   await word.call('insert', 'content', 'salt &amp; <span>pepper</span>')

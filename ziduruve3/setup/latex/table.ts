@@ -2,6 +2,7 @@ import { Table, TableCell, TableRow } from '@tiptap/extension-table'
 import { isInTable } from '@tiptap/pm/tables'
 import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import { chosen } from '../base/chosenDefaults'
+import { ownWidth } from '../shared/ownWidth'
 import { cellContent } from './cellContent'
 import { tableCommands } from './tableCommands'
 import { textAttributes } from './typedNode'
@@ -33,6 +34,9 @@ const table = chosen(Table).extend({
 
 const tableCell = TableCell.extend({
   content: 'paragraph',
+  addAttributes() {
+    return ownWidth(this.parent?.())
+  },
   parseHTML: () => [{ tag: 'td, th', contentElement: cellContent }],
 })
 

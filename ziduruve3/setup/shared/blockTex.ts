@@ -1,5 +1,5 @@
 import { Node } from '@tiptap/core'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { componentView } from './componentView'
 import { textAttribute } from './attributes'
 import { insertBlock } from './insertBlock'
 import TexView from './TexView.vue'
@@ -18,7 +18,7 @@ export const blockTex = Node.create({
   addAttributes: () => ({ tex: textAttribute('tex') }),
   parseHTML: () => [{ tag: 'div[data-type="block-tex"]' }],
   renderHTML: ({ HTMLAttributes }) => ['div', { 'data-type': 'block-tex', ...HTMLAttributes }],
-  addNodeView: () => VueNodeViewRenderer(TexView),
+  addNodeView: () => componentView(TexView),
 
   addCommands: () => ({
     setBlockTex:

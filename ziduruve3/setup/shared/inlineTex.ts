@@ -1,5 +1,5 @@
 import { InputRule, Node } from '@tiptap/core'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { componentView } from './componentView'
 import { textAttribute } from './attributes'
 import TexView from './TexView.vue'
 
@@ -19,7 +19,7 @@ export const inlineTex = Node.create({
   addAttributes: () => ({ tex: textAttribute('tex') }),
   parseHTML: () => [{ tag: 'span[data-type="inline-tex"]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', { 'data-type': 'inline-tex', ...HTMLAttributes }],
-  addNodeView: () => VueNodeViewRenderer(TexView),
+  addNodeView: () => componentView(TexView),
 
   addCommands() {
     return {

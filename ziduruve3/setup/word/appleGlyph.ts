@@ -1,5 +1,5 @@
 import { type Editor, Node } from '@tiptap/core'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { componentView } from '../shared/componentView'
 import AppleGlyphView from './views/AppleGlyphView.vue'
 
 interface GlyphStorage {
@@ -75,5 +75,5 @@ export const appleGlyph = Node.create<object, GlyphStorage>({
     ]
   },
 
-  addNodeView: () => VueNodeViewRenderer(AppleGlyphView),
+  addNodeView: () => componentView(AppleGlyphView),
 })

@@ -2,7 +2,7 @@ import { wrappingInputRule } from '@tiptap/core'
 import { Blockquote } from '@tiptap/extension-blockquote'
 import { CodeBlock } from '@tiptap/extension-code-block'
 import { Image } from '@tiptap/extension-image'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { componentView } from '../shared/componentView'
 import { chosen } from '../base/chosenDefaults'
 import { textAttribute } from '../shared/attributes'
 import CodeBlockView from './views/CodeBlockView.vue'
@@ -24,7 +24,7 @@ export const image = chosen(Image)
       title: textAttribute('title', null),
       style: textAttribute('style', null),
     }),
-    addNodeView: () => VueNodeViewRenderer(ImageView),
+    addNodeView: () => componentView(ImageView),
   })
   .configure({ inline: true, allowBase64: true })
 
@@ -52,5 +52,5 @@ export const codeBlock = chosen(CodeBlock).extend({
       },
     }
   },
-  addNodeView: () => VueNodeViewRenderer(CodeBlockView),
+  addNodeView: () => componentView(CodeBlockView),
 })

@@ -1,6 +1,7 @@
 import { type Node as NodeExtension, Node } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { chosen } from '../base/chosenDefaults'
+import { ownWidth } from '../shared/ownWidth'
 import { tableAlignment } from '../shared/tableAlignment'
 import { TableWrapperView } from '../shared/TableWrapperView'
 
@@ -26,7 +27,7 @@ function wordCell<Options>(base: NodeExtension<Options>, tag: 'td' | 'th') {
 
     addAttributes() {
       return {
-        ...this.parent?.(),
+        ...ownWidth(this.parent?.()),
         align: {
           default: '',
           parseHTML: (cell) => cell.getAttribute('align')?.match(/^(right|center)$/)?.[0] ?? '',

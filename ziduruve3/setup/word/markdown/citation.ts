@@ -1,7 +1,7 @@
 import { type Command, Node } from '@tiptap/core'
 import { PluginKey } from '@tiptap/pm/state'
 import { Suggestion } from '@tiptap/suggestion'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { componentView } from '../../shared/componentView'
 import { textAttribute } from '../../shared/attributes'
 import { suggestionPopup } from '../../shared/suggestionPopup'
 import CitationView from '../views/CitationView.vue'
@@ -42,7 +42,7 @@ export const citation = Node.create({
   }),
   parseHTML: () => [{ tag: 'span[data-type="citation"]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', { 'data-type': 'citation', ...HTMLAttributes }],
-  addNodeView: () => VueNodeViewRenderer(CitationView),
+  addNodeView: () => componentView(CitationView),
 
   addCommands: () => ({
     insertCitation:

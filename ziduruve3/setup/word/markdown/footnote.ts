@@ -1,5 +1,5 @@
 import { type Editor, Node } from '@tiptap/core'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
+import { componentView } from '../../shared/componentView'
 import { textAttribute, updateInnermost } from '../../shared/attributes'
 import FootnoteView from '../views/FootnoteView.vue'
 import ReferenceView from '../views/ReferenceView.vue'
@@ -30,7 +30,7 @@ export const footnote = Node.create({
   addAttributes: () => ({ name: textAttribute('name') }),
   parseHTML: () => [{ tag: 'div[data-type="footnote"]' }],
   renderHTML: ({ HTMLAttributes }) => ['div', { 'data-type': 'footnote', ...HTMLAttributes }, 0],
-  addNodeView: () => VueNodeViewRenderer(FootnoteView),
+  addNodeView: () => componentView(FootnoteView),
 
   addCommands() {
     return {
@@ -67,7 +67,7 @@ export const reference = Node.create({
   addAttributes: () => ({ name: textAttribute('name') }),
   parseHTML: () => [{ tag: 'span[data-type="reference"]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', { 'data-type': 'reference', ...HTMLAttributes }],
-  addNodeView: () => VueNodeViewRenderer(ReferenceView),
+  addNodeView: () => componentView(ReferenceView),
 
   addCommands: () => ({
     insertReference:
