@@ -102,6 +102,22 @@ test('totems whose saves are still under way are kept over a change of page and 
   await expect.poll(() => savedTotems(standIns, user)).toEqual([...ids, 'armchair', 'sunflower'])
 })
 
+test('what was not saved is sent after a restart, whichever page is open', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const user = await openRoom(app, standIns)
+  standIns.faults.fail('/zuzo/update', { times: Infinity })
+  await openEditor(page, 'Furniture')
+  await button(page, 'Add "Armchair"').click()
+  await expect(page.locator('.snackbarView.visible')).toContainText('could not be saved')
+  await app.quit()
+  standIns.faults.clear()
+  await app.start()
+  await expect.poll(() => savedTotems(standIns, user)).toEqual(['armchair'])
+})
+
 test('a room is kept when the catalogue names none of its totems', async ({
   app,
   page,

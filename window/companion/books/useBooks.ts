@@ -11,8 +11,8 @@ import { bookSchema, fetchBookCatalogue, type Book } from './bookCatalogue'
 const catalogue = shallowRef<Book[]>([])
 const maximum = ref(0)
 
-const unsentChoices = createUnsentChanges({
-  key: 'rideva_zuzo_unsent_books',
+export const unsentChoices = createUnsentChanges({
+  key: 'books',
   schema: z.array(bookSchema.omit({ cover: true })),
   merge: (_, later) => later,
   async send(uid, books) {

@@ -2,14 +2,21 @@ import type { z } from '@shared/zodWithoutEval'
 import { HttpError } from '@window/services/remote/http'
 import { shallowReactive } from 'vue'
 
+const STORAGE_PREFIX = 'rideva_zuzo_unsent_'
+
 interface Options<Change, Reply> {
-  /** Names the copy in the window's storage, before the user's id. */
-  key: string
+  /** Names the copy in the window's storage. */
+  key: 'room' | 'books'
   schema: z.ZodType<Change>
   /** Both as one change. */
   merge: (earlier: Change, later: Change) => Change
   send: (uid: string, change: Change) => Promise<Reply>
 }
+
+export const hasUnsentChanges = (uid: string) =>
+  Object.keys(localStorage).some(
+    (name) => name.startsWith(STORAGE_PREFIX) && name.endsWith(`:${uid}`),
+  )
 
 const isRefusal = (error: unknown) =>
   error instanceof HttpError && [400, 409, 413, 422].includes(error.status)
@@ -24,7 +31,7 @@ export function createUnsentChanges<Change, Reply>(options: Options<Change, Repl
   const runs = shallowReactive(new Map<string, Promise<Reply | undefined>>())
   const refused = new Set<string>()
 
-  const nameOf = (uid: string) => `${key}:${uid}`
+  const nameOf = (uid: string) => `${STORAGE_PREFIX}${key}:${uid}`
 
   function restore(uid: string): Change | undefined {
     try {
@@ -86,12 +93,17 @@ export function createUnsentChanges<Change, Reply>(options: Options<Change, Repl
     return run
   }
 
+  /** Another attempt without the page, which alone tells the user of what is refused for good. */
+  async function retry(uid: string): Promise<void> {
+    if (!refused.has(uid)) await flush(uid).catch(() => {})
+  }
+
   function add(uid: string, change: Change) {
     const earlier = of(uid)
     keep(uid, earlier ? merge(earlier, change) : change)
   }
 
-  return { of, add, flush, isSending: (uid: string) => runs.has(uid) }
+  return { of, add, flush, retry, isSending: (uid: string) => runs.has(uid) }
 }
 
 export type UnsentChanges<Change, Reply> = ReturnType<typeof createUnsentChanges<Change, Reply>>

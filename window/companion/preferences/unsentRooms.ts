@@ -25,7 +25,7 @@ function readableRoom({ instances, positions }: SavedRoom): Furnishing {
 }
 
 export const unsentRooms = createUnsentChanges({
-  key: 'rideva_zuzo_unsent_room',
+  key: 'room',
   schema: roomChangeSchema,
   merge: mergeChanges,
   async send(uid, change) {

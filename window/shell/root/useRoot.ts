@@ -21,6 +21,7 @@ import { useHarmlessFocus } from './useHarmlessFocus'
 import { useHeldNotices } from './useHeldNotices'
 import { useLock } from './useLock'
 import { useNotices } from './useNotices'
+import { useUnsentCompanionChanges } from './useUnsentCompanionChanges'
 import { setDockMenu, useWindowActions } from './windowActions'
 
 /** Starts the window, and connects everything that lives as long as it does. */
@@ -45,6 +46,7 @@ export function useRoot(dialogs: DialogManager) {
   })
   useNotices()
   useSyncRequests()
+  useUnsentCompanionChanges(windowFocused)
   useWindowActions({
     isBlocked: () => !journalVisible.value || locked.value,
     isEditing: () => dialogs.isShown('editor'),
