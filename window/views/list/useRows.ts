@@ -32,6 +32,8 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
   let drawn: VirtualItem[] = []
   let left: Place | undefined
   let isMoving = false
+  /** The row that the list was last moved to, and how far it is scrolled while it rests there. */
+  let reached: { key: RowKey | undefined; offset: number } | undefined
 
   useReaderPlace<Place>(
     'list',
@@ -60,12 +62,17 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
     }),
   )
 
+  /** The row that the keys have led to, or else the one under the pointer. */
+  function isChosen({ key, index }: VirtualItem, offset: number): boolean {
+    if (reached && Math.abs(reached.offset - offset) < 1) return key === reached.key
+    return !!viewport()?.querySelector(`.row[data-index="${index}"]:hover`)
+  }
+
   /** By a row's lower edge, since the heading of its day comes and goes above it. */
   function shiftSince({ offset, rows }: Place, list: List): number | undefined {
-    const hovered = viewport()?.querySelector<HTMLElement>('.row:hover')?.dataset.index
     const visible = rows.filter(({ end }) => end > offset)
-    const pointedAt = visible.filter(({ index }) => String(index) === hovered)
-    for (const { key, index, end } of [...pointedAt, ...visible]) {
+    const chosen = visible.filter((row) => isChosen(row, offset))
+    for (const { key, index, end } of [...chosen, ...visible]) {
       const place = keys()[index] === key ? index : keys().indexOf(key as RowKey)
       const row = list.measurementsCache[place]
       if (row) return row.end - end
@@ -82,6 +89,7 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
       const top = place.offset + shift
       left = undefined
       list.scrollOffset = top
+      if (reached) reached.offset += shift
       // The page is not yet as high as the list.
       void nextTick(() => viewport()?.scrollTo({ top, behavior: 'instant' }))
     }
@@ -93,9 +101,16 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
   watch(virtualizer, hold)
 
   function scrollToRow(index: number): void {
+    const list = virtualizer.value
+    const key = keys()[index]
     // Until the list has arrived, its own measuring leads it there.
     isMoving = true
-    virtualizer.value.scrollToIndex(index, { onSettled: () => (isMoving = false) })
+    const onSettled = () => {
+      isMoving = false
+      reached = { key, offset: list.scrollOffset ?? 0 }
+    }
+    if (index === 0) list.scrollToOffset(0, { onSettled })
+    else list.scrollToIndex(index, { onSettled })
   }
 
   return { virtualizer, scrollToRow }
