@@ -96,6 +96,7 @@ test('each page is found as it was left', async ({ app, page }) => {
   await openView(page, 'Calendar')
   await expect(page.getByRole('heading', { level: 1 })).toHaveText(month)
   await page.goBack()
+  await expect(page.getByRole('heading', { level: 1 }).locator('..')).toContainText('daily')
   await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 81')
   expect(await heightOf(found)).toBeCloseTo(foundHeight, 0)
 

@@ -10,6 +10,15 @@ export function tagKey(tag: Partial<SearchFilter>, secondGeneration: boolean): s
   return tag.externalId || `local:${tag.id}`
 }
 
+/** An address may still hold the local id of a tag that the server has named since. */
+export function isTagAmong(
+  keys: string[],
+  tag: Partial<SearchFilter>,
+  secondGeneration: boolean,
+): boolean {
+  return keys.includes(tagKey(tag, secondGeneration)) || keys.includes(`local:${tag.id}`)
+}
+
 function parameterOf(filter: SearchFilter, secondGeneration: boolean): [string, string] {
   switch (filter.type) {
     case 'favourite':

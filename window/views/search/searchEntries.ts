@@ -8,6 +8,7 @@ import { db } from '@window/services/database'
 import { cmp, Dexie, type IndexableType } from 'dexie'
 import type { LocationQuery } from 'vue-router'
 import { phraseFinder } from './plainText'
+import { isTagAmong } from './searchAddress'
 
 /** Every kind of condition must hold; within a list, any one value does. */
 export interface SearchCriteria {
@@ -36,9 +37,7 @@ export function parseCriteria(query: LocationQuery): SearchCriteria {
 async function localTagIds(linkedAccountId: string, keys: string[]): Promise<number[]> {
   if (!isSecondGeneration(linkedAccountId)) return keys.map(Number)
   const tags = await db.tagWordsV2.where({ linkedAccountId }).toArray()
-  return tags
-    .filter(({ id, externalId }) => keys.some((key) => key === externalId || key === `local:${id}`))
-    .map(({ id }) => id)
+  return tags.filter((tag) => isTagAmong(keys, tag, true)).map(({ id }) => id)
 }
 
 function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => boolean {
