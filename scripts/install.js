@@ -15,6 +15,7 @@ export function installPackages() {
   const digest = createHash('sha256').update(lock).digest('hex')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return
 
-  run('npm', ['ci', '--include=dev'])
+  console.log('Installing packages')
+  run('npm', ['ci', '--include=dev', '--loglevel=error'])
   writeFileSync(stamp, digest)
 }

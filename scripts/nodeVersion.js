@@ -1,12 +1,10 @@
 // Ends the process when Node is too old. Any release that knows modules can read this file.
-import { readFileSync } from 'fs'
+const { node } = process.versions
+const [major, minor] = node.split('.').map(Number)
 
-const { engines } = JSON.parse(readFileSync(new URL('../package.json', import.meta.url), 'utf8'))
-const oldest = engines.node.replace('>=', '')
-
-if (oldest.localeCompare(process.versions.node, 'en', { numeric: true }) > 0) {
+if (major < 20 || major === 21 || (major === 20 && minor < 19) || (major === 22 && minor < 12)) {
   console.error(
-    `Rideva needs Node ${oldest} or newer, and this is Node ${process.versions.node}.\n` +
+    `Rideva needs Node 20 (from 20.19 on), 22 (from 22.12 on) or newer. This is Node ${node}.\n` +
       'Get a newer one from https://nodejs.org or your package manager.',
   )
   process.exit(1)

@@ -6,7 +6,7 @@ const OLD_NODE =
 
 test.skipIf(process.platform !== 'linux').each([
   ['without a display', [], /no display.*xvfb-run npm start/s],
-  ['on an old Node', ['--import', OLD_NODE], /^Rideva needs Node \d+\.\d+ or newer.*18\.20\.4/],
+  ['on an old Node', ['--import', OLD_NODE], /^Rideva needs Node 20.*This is Node 18\.20\.4/],
 ])('a start %s says what is missing', (_case, options, message) => {
   const { status, stderr } = spawnSync(process.execPath, [...options, 'scripts/start.js'], {
     env: { PATH: process.env.PATH },
