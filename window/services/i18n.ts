@@ -34,6 +34,13 @@ export const kitLocaleAdapter = createVueI18nAdapter({ i18n, useI18n })
 
 export const currentLocale = computed(() => i18n.global.locale.value as LocaleCode)
 
+/** With the system's region, for the browser's date fields, whose `lang` must be their own. */
+export const regionalLocale = computed(
+  () =>
+    navigator.languages.find((tag) => matchLocale([tag]) === currentLocale.value) ??
+    currentLocale.value,
+)
+
 export const isRightToLeft = computed(() => ['ar', 'he'].includes(currentLocale.value))
 
 /** Translates a key. Called while rendering or in a `computed`, it follows the locale. */

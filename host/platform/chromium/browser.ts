@@ -72,6 +72,8 @@ function switchesFor(profile: string, { serverPort, size, settings }: BrowserOpt
       ? []
       : ['--custom-devtools-frontend=file:///none']),
     '--enable-experimental-web-platform-features',
+    // Date fields follow their own language, not that of the browser.
+    '--enable-blink-features=LangAttributeAwareFormControlUI',
     // The preference for lasting storage says the same, in case a release ignores one of the two.
     '--unlimited-storage',
     // The browser ends by itself when this pipe closes, so it cannot outlive a killed host.

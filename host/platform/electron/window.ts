@@ -21,6 +21,7 @@ export function createBrowserWindow(options: WindowOptions): BrowserWindow {
       contextIsolation: true,
       sandbox: true,
       experimentalFeatures: true,
+      enableBlinkFeatures: 'LangAttributeAwareFormControlUI',
     },
   })
 }
