@@ -23,7 +23,7 @@ const footer = (page: Page, name: string) =>
 unconfigured('without a service, signing in says so and loads no SDK', async ({ page }) => {
   const dialog = await openSignIn(page)
   await button(page, 'Sign in with Google').click()
-  await expect(dialog.getByText("There's a problem connecting to the server.")).toBeVisible()
+  await expect(dialog.getByText('No online service is set up for this.')).toBeVisible()
   const databases = await page.evaluate(() => indexedDB.databases())
   expect(databases.filter(({ name }) => name?.includes('firebase'))).toEqual([])
 })

@@ -35,9 +35,9 @@ test('a catalogue that could not be reached is there on the next visit', async (
 }) => {
   standIns.faults.fail('/homepage.json')
   await page.getByRole('link', { name: 'Coach' }).click()
-  await expect(page.locator('.v-alert')).toBeVisible()
+  await expect(page.getByRole('main').getByRole('alert')).toBeVisible()
   await page.getByRole('navigation').getByText('Timeline').click()
-  await expect(page.locator('.v-alert')).toBeHidden()
+  await expect(page.getByRole('main').getByRole('alert')).toBeHidden()
   await page.getByRole('link', { name: 'Coach' }).click()
   await expect(page.getByRole('button', { name: 'Tobias Anand' })).toBeVisible()
 })

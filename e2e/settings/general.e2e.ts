@@ -44,7 +44,7 @@ test('features and help open in the system browser; Escape closes nothing', asyn
 
   await page.getByRole('tab', { name: 'Help' }).click()
   await page.getByRole('link', { name: 'Blog', exact: true }).click()
-  await expect(page.getByRole('dialog').getByText("There's a problem")).toBeVisible()
+  await expect(page.getByRole('dialog').getByText('No online service')).toBeVisible()
   expect(app.openedLinks()).toHaveLength(1)
   await expect(page.getByText(/^Version \d+\.\d+\.\d+ \[\w+\]$/)).toBeVisible()
   await button(page, 'Live Chat').click()

@@ -21,7 +21,7 @@ test('a first start without a network leads through onboarding, once', async ({ 
 
   await page.getByRole('link', { name: 'Terms of Use' }).click()
   await expect(
-    page.getByRole('dialog').getByText("There's a problem connecting to the server."),
+    page.getByRole('dialog').getByText('No online service is set up for this.'),
   ).toBeVisible()
   expect(app.openedLinks()).toEqual([])
   expect(await accessibilityFaults(page)).toEqual([])

@@ -45,3 +45,9 @@ test('without a graphics card, a pin opens as many entries as it counts', async 
     display.close()
   }
 })
+
+test('where nothing can draw the map, the atlas says what is missing', async ({ launch }) => {
+  const { page } = await launch({ env: { RIDEVA_BROWSER_ARGS: '--disable-3d-apis' } })
+  await openView(page, 'Atlas')
+  await expect(page.getByText('The map needs WebGL')).toBeVisible()
+})

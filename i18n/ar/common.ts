@@ -76,6 +76,8 @@ export const common = {
     errorMessagePasscodeUpdate: 'هناك مشكلة في تحديث رمز المرور الخاص بك.',
     errorMessageSourceUnsupported: 'خدمة السحابة هذه غير مدعومة حاليًا.',
     errorMessageServerError: 'هناك مشكلة في الاتصال بالخادم.',
+    errorMessageNoService: 'لم يتم إعداد أي خدمة عبر الإنترنت لهذا الغرض.',
+    errorMessageNoMap: 'تحتاج الخريطة إلى WebGL، وهو غير متوفر أو معطّل على هذا الكمبيوتر.',
     errorMessageMediaUploadError: 'هناك مشكلة في تحميل ملفات الوسائط الخاصة بك.',
     errorMessageDrivePermissionError: 'يرجى تمكين إذن Google Drive بالنقر على المربع.',
     errorMessageResetPasscodeAlreadyDone: 'لقد قمت بإعادة تعيين الرمز السري مؤخرًا.',

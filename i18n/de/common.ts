@@ -79,6 +79,9 @@ export const common = {
     errorMessagePasscodeUpdate: 'Es gibt ein Problem beim Aktualisieren Ihres Passcodes.',
     errorMessageSourceUnsupported: 'Dieser Cloud-Service wird derzeit nicht unterstützt.',
     errorMessageServerError: 'Es gibt ein Problem beim Herstellen der Verbindung zum Server.',
+    errorMessageNoService: 'Dafür ist kein Online-Dienst eingerichtet.',
+    errorMessageNoMap:
+      'Die Karte benötigt WebGL, das auf diesem Computer fehlt oder abgeschaltet ist.',
     errorMessageMediaUploadError: 'Es gibt ein Problem beim Hochladen Ihrer Mediendateien.',
     errorMessageDrivePermissionError:
       'Bitte erteilen Sie die Google Drive-Berechtigung, indem Sie auf das Kontrollkästchen tippen.',

@@ -76,6 +76,8 @@ export const common = {
     errorMessagePasscodeUpdate: "There's a problem updating your passcode.",
     errorMessageSourceUnsupported: 'This cloud service is currently unsupported.',
     errorMessageServerError: "There's a problem connecting to the server.",
+    errorMessageNoService: 'No online service is set up for this.',
+    errorMessageNoMap: 'The map needs WebGL, which is missing or switched off on this computer.',
     errorMessageMediaUploadError: "There's a problem uploading your media files.",
     errorMessageDrivePermissionError:
       'Please enable Google Drive permission by tapping on the checkbox.',

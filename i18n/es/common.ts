@@ -78,6 +78,8 @@ export const common = {
     errorMessagePasscodeUpdate: 'Hay un problema al actualizar tu código de acceso.',
     errorMessageSourceUnsupported: 'Este servicio en la nube no es compatible por el momento.',
     errorMessageServerError: 'Hay un problema al conectarse al servidor.',
+    errorMessageNoService: 'No hay ningún servicio en línea configurado para esto.',
+    errorMessageNoMap: 'El mapa necesita WebGL, que falta o está desactivado en este ordenador.',
     errorMessageMediaUploadError: 'Hay un problema al subir tus archivos de medios.',
     errorMessageDrivePermissionError:
       'Por favor, habilita el permiso de Google Drive tocando la casilla.',

@@ -80,6 +80,8 @@ export const common = {
     errorMessagePasscodeUpdate: "Il y a un problème lors de la mise à jour de votre code d'accès.",
     errorMessageSourceUnsupported: "Ce service cloud n'est pas pris en charge actuellement.",
     errorMessageServerError: 'Il y a un problème de connexion au serveur.',
+    errorMessageNoService: "Aucun service en ligne n'est configuré pour cela.",
+    errorMessageNoMap: 'La carte nécessite WebGL, qui est absent ou désactivé sur cet ordinateur.',
     errorMessageMediaUploadError:
       'Il y a un problème lors du téléchargement de vos fichiers médias.',
     errorMessageDrivePermissionError:

@@ -75,6 +75,8 @@ export const common = {
     errorMessagePasscodeUpdate: 'יש בעיה בעדכון הקוד הסודי שלך.',
     errorMessageSourceUnsupported: 'שירות הענן הזה אינו נתמך כרגע.',
     errorMessageServerError: 'יש בעיה בהתחברות לשרת.',
+    errorMessageNoService: 'לא הוגדר שירות מקוון לפעולה זו.',
+    errorMessageNoMap: 'המפה זקוקה ל-WebGL, שחסר או כבוי במחשב הזה.',
     errorMessageMediaUploadError: 'יש בעיה בהעלאת קבצי המדיה שלך.',
     errorMessageDrivePermissionError: 'אנא אפשר את ההרשאה של Google Drive בהקשה על תיבת הסימון.',
     errorMessageResetPasscodeAlreadyDone: 'איפסת את קוד הסיסמה לאחרונה.',

@@ -76,6 +76,9 @@ export const common = {
     errorMessagePasscodeUpdate: 'Ada masalah saat memperbarui kode sandi Anda.',
     errorMessageSourceUnsupported: 'Layanan cloud ini belum didukung.',
     errorMessageServerError: 'Ada masalah saat menghubungi server.',
+    errorMessageNoService: 'Belum ada layanan online yang diatur untuk ini.',
+    errorMessageNoMap:
+      'Peta memerlukan WebGL, yang tidak tersedia atau dinonaktifkan di komputer ini.',
     errorMessageMediaUploadError: 'Ada masalah saat mengunggah berkas media Anda.',
     errorMessageDrivePermissionError:
       'Harap aktifkan izin Google Drive dengan mengetuk kotak centang.',

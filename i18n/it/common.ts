@@ -78,6 +78,8 @@ export const common = {
     errorMessagePasscodeUpdate: "C'è un problema nell'aggiornamento del tuo codice di accesso.",
     errorMessageSourceUnsupported: 'Questo servizio cloud non è al momento supportato.',
     errorMessageServerError: "C'è un problema nella connessione al server.",
+    errorMessageNoService: 'Nessun servizio online è configurato per questa funzione.',
+    errorMessageNoMap: 'La mappa richiede WebGL, che su questo computer manca o è disattivato.',
     errorMessageMediaUploadError: "C'è un problema nel caricamento dei tuoi file multimediali.",
     errorMessageDrivePermissionError:
       "Si prega di abilitare l'autorizzazione per Google Drive toccando la casella di controllo.",

@@ -78,6 +78,9 @@ export const common = {
     errorMessagePasscodeUpdate: 'パスコードの更新中に問題が発生しました。',
     errorMessageSourceUnsupported: 'このクラウドサービスには現在対応していません。',
     errorMessageServerError: 'サーバーへの接続に問題があります。',
+    errorMessageNoService: 'この機能のオンラインサービスは設定されていません。',
+    errorMessageNoMap:
+      '地図の表示にはWebGLが必要ですが、このコンピューターでは利用できないか、無効になっています。',
     errorMessageMediaUploadError: 'メディアファイルのアップロード中に問題が発生しました。',
     errorMessageDrivePermissionError:
       'チェックボックスをタップして、Google Driveの権限を有効にしてください。',

@@ -77,6 +77,8 @@ export const common = {
     errorMessagePasscodeUpdate: '비밀번호를 업데이트하는 중에 문제가 발생했습니다.',
     errorMessageSourceUnsupported: '이 클라우드 서비스는 현재 지원되지 않습니다.',
     errorMessageServerError: '서버에 연결하는 중에 문제가 발생했습니다.',
+    errorMessageNoService: '이 기능에 사용할 온라인 서비스가 설정되어 있지 않습니다.',
+    errorMessageNoMap: '지도를 표시하려면 WebGL이 필요하지만, 이 컴퓨터에 없거나 꺼져 있습니다.',
     errorMessageMediaUploadError: '미디어 파일을 업로드하는 중에 문제가 발생했습니다.',
     errorMessageDrivePermissionError: '체크박스를 탭하여 Google Drive 권한을 활성화해주세요.',
     errorMessageResetPasscodeAlreadyDone: '최근에 이미 비밀번호를 재설정했습니다.',

@@ -77,6 +77,8 @@ export const common = {
     errorMessagePasscodeUpdate: 'Há um problema ao atualizar seu código de acesso.',
     errorMessageSourceUnsupported: 'Este serviço de nuvem não é compatível no momento.',
     errorMessageServerError: 'Há um problema ao conectar-se ao servidor.',
+    errorMessageNoService: 'Nenhum serviço online está configurado para isso.',
+    errorMessageNoMap: 'O mapa precisa do WebGL, que está ausente ou desativado neste computador.',
     errorMessageMediaUploadError: 'Há um problema ao enviar seus arquivos de mídia.',
     errorMessageDrivePermissionError:
       'Por favor, ative a permissão do Google Drive tocando na caixa de seleção.',

@@ -79,6 +79,8 @@ export const common = {
     errorMessagePasscodeUpdate: 'Existe um problema ao atualizar o seu código de acesso.',
     errorMessageSourceUnsupported: 'De momento, este serviço na nuvem não é suportado.',
     errorMessageServerError: 'Existe um problema ao conectar-se ao servidor.',
+    errorMessageNoService: 'Não há nenhum serviço online configurado para isto.',
+    errorMessageNoMap: 'O mapa precisa do WebGL, que falta ou está desativado neste computador.',
     errorMessageMediaUploadError: 'Existe um problema ao carregar os seus ficheiros multimédia.',
     errorMessageDrivePermissionError:
       'Por favor, ative a permissão do Google Drive tocando na caixa de verificação.',

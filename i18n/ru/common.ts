@@ -77,6 +77,9 @@ export const common = {
     errorMessagePasscodeUpdate: 'Произошла ошибка при обновлении вашего парольного кода.',
     errorMessageSourceUnsupported: 'Этот облачный сервис пока не поддерживается.',
     errorMessageServerError: 'Возникла проблема с подключением к серверу.',
+    errorMessageNoService: 'Для этого не настроен онлайн-сервис.',
+    errorMessageNoMap:
+      'Для карты нужен WebGL, который на этом компьютере отсутствует или отключён.',
     errorMessageMediaUploadError: 'Возникла проблема с загрузкой ваших медиафайлов.',
     errorMessageDrivePermissionError:
       'Пожалуйста, разрешите доступ к Google Drive, установив флажок.',

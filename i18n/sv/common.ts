@@ -78,6 +78,8 @@ export const common = {
     errorMessagePasscodeUpdate: 'Det uppstod ett problem när din lösenkod uppdaterades.',
     errorMessageSourceUnsupported: 'Den här molntjänsten stöds inte för närvarande.',
     errorMessageServerError: 'Det uppstod ett problem med anslutningen till servern.',
+    errorMessageNoService: 'Ingen onlinetjänst är konfigurerad för detta.',
+    errorMessageNoMap: 'Kartan kräver WebGL, som saknas eller är avstängt på den här datorn.',
     errorMessageMediaUploadError: 'Det uppstod ett problem när dina mediafiler laddades upp.',
     errorMessageDrivePermissionError:
       'Vänligen ge behörighet till Google Drive genom att trycka på kryssrutan.',

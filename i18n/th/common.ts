@@ -75,6 +75,8 @@ export const common = {
     errorMessagePasscodeUpdate: 'มีปัญหาในการอัปเดตรหัสผ่านของคุณ',
     errorMessageSourceUnsupported: 'ยังไม่รองรับบริการคลาวด์นี้ในขณะนี้',
     errorMessageServerError: 'มีปัญหาในการเชื่อมต่อกับเซิร์ฟเวอร์',
+    errorMessageNoService: 'ยังไม่ได้ตั้งค่าบริการออนไลน์สำหรับสิ่งนี้',
+    errorMessageNoMap: 'แผนที่ต้องใช้ WebGL ซึ่งไม่มีหรือถูกปิดอยู่บนคอมพิวเตอร์เครื่องนี้',
     errorMessageMediaUploadError: 'มีปัญหาในการอัปโหลดไฟล์สื่อการสื่อสารของคุณ',
     errorMessageDrivePermissionError: 'กรุณาเปิดสิทธิ์ Google Drive โดยแตะที่ช่องทำเครื่องหมาย',
     errorMessageResetPasscodeAlreadyDone: 'คุณเพิ่งรีเซ็ตรหัสผ่านไปเมื่อเร็ว ๆ นี้',

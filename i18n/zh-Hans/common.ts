@@ -75,6 +75,8 @@ export const common = {
     errorMessagePasscodeUpdate: '更新您的密码时出现问题。',
     errorMessageSourceUnsupported: '暂不支持此云服务。',
     errorMessageServerError: '连接服务器时出现问题。',
+    errorMessageNoService: '尚未为此功能设置在线服务。',
+    errorMessageNoMap: '地图需要 WebGL，但此电脑不支持或已将其关闭。',
     errorMessageMediaUploadError: '上传您的媒体文件时出现问题。',
     errorMessageDrivePermissionError: '请点击复选框以启用 Google Drive 权限。',
     errorMessageResetPasscodeAlreadyDone: '您最近已重置过密码。',

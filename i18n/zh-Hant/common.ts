@@ -75,6 +75,8 @@ export const common = {
     errorMessagePasscodeUpdate: '更新您的密碼時出現問題。',
     errorMessageSourceUnsupported: '目前不支援此雲端服務。',
     errorMessageServerError: '連接到伺服器時出現問題。',
+    errorMessageNoService: '尚未為此功能設定線上服務。',
+    errorMessageNoMap: '地圖需要 WebGL，但此電腦不支援或已將其關閉。',
     errorMessageMediaUploadError: '上傳您的媒體檔案時出現問題。',
     errorMessageDrivePermissionError: '請點選核取方塊以啟用Google Drive權限。',
     errorMessageResetPasscodeAlreadyDone: '您最近已重設過密碼。',

@@ -1,5 +1,7 @@
 // Each call rejects when it is refused. The session begins in the listener of the sign-in state.
+import { config } from '@window/services/config'
 import type { MessageKey } from '@window/services/i18n'
+import { serviceProblem } from '@window/services/remote/serviceProblem'
 import { loadIdentity, logRefusal } from './identityService'
 
 const FAILURES: Record<string, MessageKey> = {
@@ -12,7 +14,7 @@ const FAILURES: Record<string, MessageKey> = {
 
 export function signInFailure(error: unknown): MessageKey {
   logRefusal(error)
-  return FAILURES[(error as { code?: string }).code ?? ''] ?? 'error.errorMessageServerError'
+  return FAILURES[(error as { code?: string }).code ?? ''] ?? serviceProblem(config.firebase.apiKey)
 }
 
 export async function signInWithEmail(email: string, password: string): Promise<void> {

@@ -16,7 +16,7 @@ export function useBrowserSignIn() {
   function begin(provider: Provider) {
     const opened = openSignInPage(provider)
     state.value = opened ? 'pending' : 'idle'
-    failure.value = opened ? undefined : 'error.errorMessageServerError'
+    failure.value = opened ? undefined : 'error.errorMessageNoService'
   }
 
   function abandon() {
