@@ -40,6 +40,14 @@ async function localTagIds(linkedAccountId: string, keys: string[]): Promise<num
   return tags.filter((tag) => isTagAmong(keys, tag, true)).map(({ id }) => id)
 }
 
+async function idsWithTags(journal: string, tagIds: number[]): Promise<EntryId[]> {
+  // One request for each tag; for several together the database would be asked entry by entry.
+  const found = await Promise.all(
+    tagIds.map((id) => entriesTable(journal).where('tagWordIds').equals(id).primaryKeys()),
+  )
+  return [...new Set(found.flat())]
+}
+
 function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => boolean {
   const { text, favourite, tags, activities, sentiments } = criteria
   const levels = sentiments.map(sentimentLevel)
@@ -101,9 +109,7 @@ export async function searchEntries(
   { onFirst, signal }: SearchOptions = {},
 ): Promise<EntryId[]> {
   const tagIds = await localTagIds(journal, criteria.tags)
-  const tagged =
-    criteria.tags.length > 0 &&
-    (await entriesTable(journal).where('tagWordIds').anyOf(tagIds).distinct().primaryKeys())
+  const tagged = criteria.tags.length > 0 && (await idsWithTags(journal, tagIds))
   const inOrder = async (found: Set<EntryId>) =>
     (await orderedIds(journal)).filter((id) => found.has(id))
   if (tagged && asksOnlyForTags(criteria)) return inOrder(new Set(tagged))

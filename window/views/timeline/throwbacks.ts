@@ -1,17 +1,17 @@
 import type { Day } from '@window/journal/dateLabels'
-import {
-  entriesTable,
-  momentOf,
-  newestFirst,
-  withDetails,
-  type DetailedEntry,
-} from '@window/journal/entries'
+import { entriesTable, momentOf, newestFirst, type Entry } from '@window/journal/entries'
 import { entriesOfDay } from '@window/journal/queries'
+import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { t } from '@window/services/i18n'
 
-export interface Throwback extends DetailedEntry {
+export interface Throwback {
+  entry: Entry
   /** 0 for the entries of a month ago. */
   yearsAgo: number
+}
+
+export interface PicturedThrowback extends Throwback {
+  cover: MediaFile | undefined
 }
 
 /** What was written a month ago today and on this day in earlier years, the nearest first. */
@@ -25,10 +25,9 @@ export async function findThrowbacks(journal: string, today: Day): Promise<Throw
   const earlierYears = sameDay
     .filter(({ yearToken }) => yearToken < year)
     .sort((a, b) => newestFirst(momentOf(a), momentOf(b)))
-  const details = await Promise.all([...monthAgo, ...earlierYears].map(withDetails))
-  return details.map((found) => {
-    const { yearToken, monthToken } = found.entry
-    return { ...found, yearsAgo: monthToken === month ? year - yearToken : 0 }
+  return [...monthAgo, ...earlierYears].map((entry) => {
+    const { yearToken, monthToken } = entry
+    return { entry, yearsAgo: monthToken === month ? year - yearToken : 0 }
   })
 }
 
