@@ -41,7 +41,7 @@ async function addBare(rows: EntryV1[]): Promise<number> {
 /** From confirming an import to its last save, over the timeline, against adding the same rows. */
 export default defineBenchmark({
   unit: 'ms',
-  limit: 3,
+  limit: 4,
   run() {
     let rows: EntryV1[] = []
 

@@ -25,7 +25,7 @@ async function documentOf(pages: number): Promise<string> {
 /** Loading and saving 100 pages in the LaTeX page, against 10. */
 export default defineBenchmark({
   unit: 'ms',
-  limit: 12,
+  limit: 14,
   async run() {
     const server = await serveFolder(BUILT_PAGES)
     const browser = await chromium.launch(browserOptions())

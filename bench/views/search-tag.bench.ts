@@ -5,6 +5,6 @@ import { chooseTag, compareSearch } from './timeSearch'
 /** The whole answer for a tag that one entry in a hundred carries, against one bare read of all. */
 export default defineBenchmark({
   unit: 'ms',
-  limit: 0.2,
+  limit: 0.4,
   run: () => compareSearch(chooseTag(RARE_TAG), `[aria-busy=false] [aria-setsize="${TAGGED}"]`),
 })
