@@ -80,16 +80,24 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
     return undefined
   }
 
+  /** How far the list has to be scrolled for the reader to see what they saw. */
+  function heldOffset(list: List): number | undefined {
+    const offset = list.scrollOffset ?? 0
+    // Whoever scrolls before their place is there again has moved on.
+    if (offset > 0 && drawn.length > 0) left = undefined
+    const place = left ?? { offset, rows: drawn }
+    const shift = place.offset > 0 ? shiftSince(place, list) : undefined
+    return shift === undefined ? undefined : Math.max(0, place.offset + shift)
+  }
+
   function hold(list: List): void {
-    // Also measures the rows.
-    const isEmpty = list.getTotalSize() === 0
-    const place = left ?? { offset: list.scrollOffset ?? 0, rows: drawn }
-    const shift = isMoving || isEmpty || place.offset <= 0 ? undefined : shiftSince(place, list)
-    if (shift !== undefined && (shift || left)) {
-      const top = place.offset + shift
+    // Measures the rows.
+    list.getTotalSize()
+    const top = isMoving ? undefined : heldOffset(list)
+    if (top !== undefined && top !== list.scrollOffset) {
+      if (reached) reached.offset += top - (list.scrollOffset ?? 0)
       left = undefined
       list.scrollOffset = top
-      if (reached) reached.offset += shift
       // The page is not yet as high as the list.
       void nextTick(() => viewport()?.scrollTo({ top, behavior: 'instant' }))
     }
