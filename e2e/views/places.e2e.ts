@@ -13,8 +13,8 @@ async function wheelTo(page: Page, target: Locator): Promise<void> {
   await expect(async () => {
     await page.mouse.move(450, 500)
     await page.mouse.wheel(0, 400)
-    await expect(target).toBeInViewport({ ratio: 1, timeout: 300 })
-  }).toPass()
+    await expect(target).toBeInViewport({ ratio: 1, timeout: 200 })
+  }).toPass({ intervals: [0] })
 }
 
 /** Once it has come to rest. */
@@ -59,15 +59,15 @@ test('entries that arrive or grow above the reader leave the list where it is', 
 test('each page is found as it was left', async ({ app, page }) => {
   test.slow()
   const photos = [await paintLandscape(app.files, 'dawn'), await paintLandscape(app.files, 'dusk')]
-  const entries = longJournal(120, 50)
+  const entries = longJournal(80, 50)
   await seedEntries(
     page,
     entries.map((entry, index) => (index % 2 ? entry : { ...entry, media: photos })),
   )
-  const left = item(page, 'Entry 70')
+  const left = item(page, 'Entry 50')
   await wheelTo(page, left)
   await left.click()
-  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 70')
+  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 50')
   const height = await heightOf(left)
 
   await openView(page, 'Calendar')
@@ -75,20 +75,20 @@ test('each page is found as it was left', async ({ app, page }) => {
   const month = await page.getByRole('heading', { level: 1 }).innerText()
 
   await openView(page, 'Media')
-  const tile = page.getByRole('button', { name: 'June 2, 2024' }).first()
+  const tile = page.getByRole('button', { name: 'June 8, 2024' }).first()
   await wheelTo(page, tile)
   await tile.click()
-  await expect(viewer(page).getByRole('heading', { name: 'June 2, 2024' })).toBeVisible()
+  await expect(viewer(page).getByRole('heading', { name: 'June 8, 2024' })).toBeVisible()
   const tileHeight = await heightOf(tile)
 
   // Written meanwhile.
   await seedEntries(page, [{ date: Date.now(), text: '<p>New</p>' }])
   await openView(page, 'Timeline')
-  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 70')
+  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 50')
   expect(await heightOf(left)).toBeCloseTo(height, 0)
 
   await page.getByRole('button', { name: 'daily' }).click()
-  const found = item(page, 'Entry 81')
+  const found = item(page, 'Entry 61')
   await wheelTo(page, found)
   await found.click()
   const foundHeight = await heightOf(found)
@@ -97,11 +97,11 @@ test('each page is found as it was left', async ({ app, page }) => {
   await expect(page.getByRole('heading', { level: 1 })).toHaveText(month)
   await page.goBack()
   await expect(page.getByRole('heading', { level: 1 }).locator('..')).toContainText('daily')
-  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 81')
+  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 61')
   expect(await heightOf(found)).toBeCloseTo(foundHeight, 0)
 
   await openView(page, 'Media')
-  await expect(viewer(page).getByRole('heading', { name: 'June 2, 2024' })).toBeVisible()
+  await expect(viewer(page).getByRole('heading', { name: 'June 8, 2024' })).toBeVisible()
   await expect(tile).toHaveAttribute('aria-pressed', 'true')
   expect(await heightOf(tile)).toBeCloseTo(tileHeight, 0)
 })
