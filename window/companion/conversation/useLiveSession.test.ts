@@ -72,7 +72,8 @@ test('after a minute without a sign of the service the user can go on', () => {
   write('metadata', { status: 'thinking', activeMessageId: 'mine' })
   live.awaitAnswerTo('mine')
   vi.advanceTimersByTime(50_000)
-  write('metadata', { status: 'reading', activeMessageId: 'mine' })
+  const lastSign = { status: 'reading', activeMessageId: 'mine' }
+  write('metadata', lastSign)
   vi.advanceTimersByTime(50_000)
   expect(live.working).toBe(true)
   vi.advanceTimersByTime(10_000)
@@ -81,6 +82,12 @@ test('after a minute without a sign of the service the user can go on', () => {
 
   write('messages', { mine: { role: 'user' }, agent_mine: { text: 'At last' } })
   expect(live.visibleMessages).toHaveLength(2)
+
+  live.openLiveSession('chat')
+  write('metadata', lastSign)
+  expect(live.working).toBe(false)
+  write('metadata', { ...lastSign, status: 'typing' })
+  expect(live.working).toBe(true)
   live.closeLiveSession()
   expect(vi.getTimerCount()).toBe(0)
 })

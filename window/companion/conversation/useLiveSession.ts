@@ -18,6 +18,12 @@ const READY_LIMIT_MS = 10_000
 const SILENCE_LIMIT_MS = 60_000
 const WORKING_STATES = ['queued', 'reading', 'thinking', 'typing']
 
+/**
+ * What the service had last told of its work when it fell silent. It outlasts the page, which would
+ * otherwise wait for the same answer at each visit.
+ */
+const abandonedState = ref('')
+
 /** One conversation as the realtime database tells it, and the answer that is awaited in it. */
 export function useLiveSession(events: CompanionEvents, listen: ListenToValue = listenToLiveValue) {
   const liveMessages = shallowRef<ZuzoMessage[]>([])
@@ -29,8 +35,6 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
   const metadataReady = ref(false)
   const liveError = shallowRef<Error>()
   const pendingReplyId = ref('')
-  /** The service has not been heard of for so long that its last state no longer counts. */
-  const silent = ref(false)
   let silence: ReturnType<typeof setTimeout> | undefined
   const arrivals = createArrivals()
   const closers = new Set<() => void>()
@@ -41,7 +45,8 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
   const sessionVersion = computed(() => conversationMetadata.value?.sessionVersion)
   const companionBusy = computed(() => {
     const { activeMessageId, status = '' } = conversationMetadata.value ?? {}
-    return !silent.value && (!!activeMessageId || WORKING_STATES.includes(status))
+    const isBusy = !!activeMessageId || WORKING_STATES.includes(status)
+    return isBusy && JSON.stringify(conversationMetadata.value) !== abandonedState.value
   })
   const working = computed(() => companionBusy.value || !!pendingReplyId.value)
   const visibleMessages = computed(() =>
@@ -73,13 +78,12 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
       events.emit('replySettled')
     }
     clearTimeout(silence)
-    silent.value = true
+    abandonedState.value = JSON.stringify(conversationMetadata.value)
     errorNotice(t('zuzo.errors.messageIncomplete'))
   }
 
   function noteSignOfLife() {
     clearTimeout(silence)
-    silent.value = false
     if (working.value) silence = setTimeout(stopWaiting, SILENCE_LIMIT_MS)
   }
 
