@@ -258,5 +258,7 @@ test.describe('with a passcode', () => {
     await reset(restarted)
     await expect(restarted.getByRole('heading', { name: 'Welcome to Rideva!' })).toBeVisible()
     await expect(passcodeField(restarted)).toHaveCount(0)
+    const kept = await restarted.evaluate(() => Object.keys(sessionStorage))
+    expect(kept.filter((key) => key.startsWith('rideva'))).toEqual([])
   })
 })
