@@ -200,6 +200,19 @@ test('imported entries without end can be read, edited, found and deleted', asyn
   await outlastAll(app)
 })
 
+test('hundreds of tags are drawn in parts', async ({ page }) => {
+  const tags = Array.from({ length: 600 }, (_, index) => `tag ${index}`)
+  await seedEntries(page, [{ date: Date.now(), text: '<p>Tagged</p>', tags }])
+  await page.goto(ORIGIN)
+  await item(page, 'Tagged').click()
+  for (const place of [page.getByRole('navigation'), page.getByRole('article')]) {
+    const drawn = place.getByRole('button', { name: /^tag \d/ })
+    await expect(drawn).toHaveCount(500)
+    await place.getByRole('button', { name: '+100' }).click()
+    await expect(drawn).toHaveCount(600)
+  }
+})
+
 test('an entry that cannot be drawn says so, harms no other, and can be deleted', async ({
   page,
 }) => {
