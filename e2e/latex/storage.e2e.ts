@@ -64,3 +64,10 @@ test('the host reads and replaces the preamble', async ({ editor }) => {
   expect(await editor.source()).toMatch(/^\\documentclass\{book\}\n\\usepackage/)
   expect(await editor.frame.last('dirty')).toEqual({ dirtyState: true })
 })
+
+test('a table of some thousand rows is opened and saved', async ({ editor }) => {
+  test.slow()
+  const table = `\\begin{tabular}{ll}\n${'a & b \\\\\n'.repeat(8000)}\\end{tabular}`
+  await editor.load(table)
+  expect((await editor.body()).match(/a & b/g)).toHaveLength(8000)
+})

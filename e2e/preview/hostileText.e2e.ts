@@ -101,3 +101,14 @@ for (const [kind, source] of Object.entries(hostileDiagrams)) {
     expect(breaches).toEqual([])
   })
 }
+
+test('a text of hardly anything but formulas or diagrams is shown', async ({ openFrame, page }) => {
+  test.slow()
+  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+  await preview.call('setupText', `${'$ a^2 $\n'.repeat(10_000)}\nLast`, 'md')
+  await expect(page.getByText('Last')).toBeAttached()
+  await preview.call('setupText', `${'~~~text renderAs=markmap\na\n~~~\n'.repeat(1000)}\nEnd`, 'md')
+  await expect(page.getByText('End')).toBeAttached()
+  await expect(page.locator('iframe')).toHaveCount(300)
+  await expect(page.locator('pre')).toHaveCount(700)
+})

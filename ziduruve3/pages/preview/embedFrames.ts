@@ -2,15 +2,19 @@ import { randomId } from '../../ui/diagrams/useDrawing'
 import type { OpenInternalLink } from '../../ui/followLink'
 import { isEmbedType, type EmbedReport, type EmbedRequest } from '../embed/protocol'
 
+/** Each is a page of its own. The blocks after them show their code. */
+const MOST_FRAMES = 300
+
 const requests = new WeakMap<Element, EmbedRequest>()
 
 /** Puts a frame of the embed page in the place of each code block that asks to be drawn. */
 export function replaceDiagramBlocks(viewer: HTMLElement, isDark: boolean): void {
+  let count = 0
   for (const block of viewer.querySelectorAll('pre')) {
     const code = block.querySelector('code')
     const meta = block.getAttribute('meta') ?? block.dataset.meta ?? code?.dataset.meta ?? ''
     const type = /renderAs\W?=\W?(\w+)/.exec(meta)?.[1]
-    if (!code || !isEmbedType(type)) continue
+    if (!code || !isEmbedType(type) || ++count > MOST_FRAMES) continue
     const frame = document.createElement('iframe')
     frame.id = randomId('embed_')
     frame.className = 'embed border'

@@ -98,13 +98,18 @@ async function transformPlugins(content: HTMLElement, isDark: boolean): Promise<
   }
 }
 
+const MOST_FORMULAS = 2000
+const CHARACTERS_PER_FORMULA = 40
+
 async function typesetFormulas(content: HTMLElement): Promise<void> {
   const formulas = content.querySelectorAll<HTMLElement>(
     '[data-type="inline-tex"], [data-type="block-tex"]',
   )
   if (formulas.length === 0) return
   const { typesetTex } = await import('../../ui/typesetTex')
-  for (const formula of formulas) {
+  // A year of entries may hold more. A text of hardly anything else would take minutes.
+  const isDense = formulas.length * CHARACTERS_PER_FORMULA > content.textContent.length
+  for (const formula of [...formulas].slice(0, isDense ? MOST_FORMULAS : undefined)) {
     typesetTex(formula.textContent, formula, formula.dataset.type === 'block-tex')
   }
 }

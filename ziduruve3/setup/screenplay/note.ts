@@ -1,6 +1,6 @@
 import { InputRule, Node } from '@tiptap/core'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import { textAttribute } from '../shared/attributes'
+import { componentView } from '../shared/componentView'
 import NoteView from './NoteView.vue'
 
 declare module '@tiptap/core' {
@@ -18,7 +18,7 @@ export const note = Node.create({
   addAttributes: () => ({ note: textAttribute('note') }),
   parseHTML: () => [{ tag: 'span[data-type="note"]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', { 'data-type': 'note', ...HTMLAttributes }],
-  addNodeView: () => VueNodeViewRenderer(NoteView),
+  addNodeView: () => componentView(NoteView),
 
   addCommands: () => ({
     insertNote:

@@ -9,9 +9,9 @@ const counts = new WeakMap<Editor, number>()
 function plainView(node: Node): NodeView {
   const { toDOM } = node.type.spec
   if (!node.isAtom && toDOM) return DOMSerializer.renderSpec(document, toDOM(node)) as NodeView
-  const { tex, name, alt, src } = node.attrs
+  const { tex, name, note, alt, src } = node.attrs
   const dom = document.createElement(node.isInline ? 'span' : 'div')
-  dom.textContent = String(tex || name || alt || src || '')
+  dom.textContent = String(tex || name || note || alt || src || '')
   return { dom }
 }
 
