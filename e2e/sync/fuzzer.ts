@@ -95,6 +95,8 @@ export class Fuzzer {
   /** The entries whose star was set while not all saw the same, and who has not synced since. */
   private readonly contested = new Map<string, Set<Device>>()
   private readonly backups = new Map<Device, () => Promise<void>>()
+  /** Those that have not heard since of what has been deleted and brought back. */
+  private readonly restored = new Set<Device>()
   /** What an access token last saw: the version of a Drive file, or the place in the change list. */
   private readonly looks = new Map<string, number>()
 
@@ -169,7 +171,7 @@ export class Fuzzer {
    * between a device's look at a file and its own next request is not held against it. Nor is a
    * photo that arrives between its look at the changes and its deletion of the entry.
    */
-  private watchDrive({ method, path, bearer, url }: Received): void {
+  private watchDrive({ method, path, bearer, url, body }: Received): void {
     const { folder } = this.journal
     if (!folder) return
     const place = `${bearer} changes`
@@ -188,6 +190,8 @@ export class Fuzzer {
     const { id: entryId, text, tags } = JSON.parse(String(file.bytes))
     this.ledger.remove([text, ...tags, ...this.ledger.addedWith('photos', [text])])
     this.ledger.unsettle(entryId)
+    const writtenText = TEXT.exec(String(body))?.[1]
+    if (writtenText) this.ledger.allowReturn(writtenText)
   }
 
   /** What happens while a request is on its way, and mostly to what it is about. */
@@ -223,7 +227,9 @@ export class Fuzzer {
     const status = await device.sync()
     this.running.splice(this.running.indexOf(device), 1)
     this.hasNewTagNames &&= this.running.length > 0
-    if (status === '') for (const devices of contested) devices.delete(device)
+    if (status !== '') return
+    this.restored.delete(device)
+    for (const devices of contested) devices.delete(device)
   }
 
   private async act(device: Device, chosen?: Entry): Promise<void> {
@@ -275,11 +281,13 @@ export class Fuzzer {
     if (photos.some((file) => !('mId' in file ? file.googleFId : file.externalId))) return
     await restore()
     this.backups.delete(device)
+    this.restored.add(device)
     for (const entry of await device.entries()) {
       this.contested.set(idOf(entry), new Set(this.devices))
       if (entry.synced !== SyncState.NOT_SYNCED) continue
-      // What was not sent by then is not known to have been deleted since.
+      // What was not sent by then is not known to have been sent, and deleted or replaced, since.
       this.ledger.excuse(textOf(entry))
+      this.ledger.unsettle(idOf(entry))
       await this.save(device, entry)
     }
   }
@@ -358,7 +366,8 @@ export class Fuzzer {
     ledger.remove([...tags, ...ledger.addedWith('tags', line), ...photos])
     // Should somebody bring it back, it is as that device had it.
     ledger.unsettle(idOf(entry))
-    const mayComeBack = await this.isContradicted(entry, line, photos)
+    const mayComeBack =
+      this.restored.has(device) || (await this.isContradicted(entry, line, photos))
     if (mayComeBack) for (const text of line) ledger.excuse(text)
     else ledger.withdrawExcuse(textOf(entry))
   }

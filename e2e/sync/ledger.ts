@@ -32,10 +32,13 @@ export class Ledger {
   private readonly live = new Map<string, Set<string>>()
   private readonly types = new Map<string, string>()
   private readonly managedTags = new Set<string>()
+  /** The later name of a tag, by the one that some device may still show. */
+  private readonly renamed = new Map<string, string>()
   private readonly removedTags = new Set<string>()
   private readonly deleted = new Set<string>()
   private readonly excused = new Set<string>()
   private readonly copied = new Set<string>()
+  private readonly returning = new Set<string>()
   private readonly unsettled = new Set<string>()
 
   save(text: string, parent: string | undefined, type = ''): void {
@@ -67,7 +70,10 @@ export class Ledger {
   }
 
   remove(things: readonly string[]): void {
-    for (const thing of things) this.kept.delete(thing)
+    for (const thing of things) {
+      let name: string | undefined = thing
+      for (; name; name = this.renamed.get(name)) this.kept.delete(name)
+    }
   }
 
   /** A further entry of the same text keeps its own. */
@@ -81,6 +87,7 @@ export class Ledger {
     const key = this.kept.get(tag)
     this.removeTags(EVERYWHERE, [tag])
     if (key && name) this.kept.set(name, key)
+    if (name) this.renamed.set(tag, name)
     for (const either of [tag, name]) if (either) this.managedTags.add(either)
   }
 
@@ -120,6 +127,11 @@ export class Ledger {
     this.excused.delete(text)
   }
 
+  /** The text may take the place of a later one, which nobody could know to be there. */
+  allowReturn(text: string): void {
+    this.returning.add(text)
+  }
+
   /** A text of this entry may get an entry of its own, which outlives what becomes of the first. */
   allowCopies(text: string): void {
     this.copied.add(keyOf(text))
@@ -139,7 +151,7 @@ export class Ledger {
   }
 
   private mayBeThere(text: string): boolean {
-    if (this.kept.has(text) || this.mayHaveCopies(text)) return true
+    if (this.kept.has(text) || this.returning.has(text) || this.mayHaveCopies(text)) return true
     const wasDeleted = [...this.deleted].some((last) => this.lineOf(last).includes(text))
     return wasDeleted && this.excused.has(text)
   }
