@@ -48,6 +48,12 @@ describe.each([
     expect(await db.mediaFilesV2.toArray()).toEqual(media)
   })
 
+  test('a file keeps its position when one before it is still on its way', async () => {
+    const { db } = emptyJournal()
+    await upsert(db, DRIVE, null, { ...entry('e', []), files: [{ ...file('b'), position: 1 }] })
+    expect(await db.mediaFilesV2.toArray()).toMatchObject([{ position: 1 }])
+  })
+
   test('an empty id never matches a row that is not uploaded yet', async () => {
     const { db, files } = emptyJournal()
     const id = await saveEntryV2(db, DRIVE, null, input({ tags: ['mine'] }), files, {

@@ -25,6 +25,8 @@ export interface ServerFile extends ServerIds {
   mimeType: string
   ext: string
   alias?: string | null
+  /** By default its place in the list, which lacks the files that are still on their way. */
+  position?: number
 }
 
 export interface ServerEntry extends ServerIds, Omit<EntryInput, 'entryDate' | 'tags'> {
@@ -79,7 +81,7 @@ export const serverContentOf = (server: ServerEntry) =>
 function withExternalIds<T extends ServerIds>(records: T[] | null | undefined, idKey: IdKey) {
   return (records ?? []).flatMap((record, position) => {
     const externalId = record[idKey]
-    return externalId ? [{ ...record, externalId, position }] : []
+    return externalId ? [{ position, ...record, externalId }] : []
   })
 }
 
