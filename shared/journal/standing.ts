@@ -118,11 +118,9 @@ function seenUntilNow(row: Row, tags: string[]): EntryContent[] {
   return withState(seen, { ...contentOf(row, tags), isDraft: true })
 }
 
-/** Whether the server's entry had the tag before it was changed here. */
-export function isBasedOnTag({ seen }: Row, title: string): boolean {
-  const [base] = seen ?? []
-  return !!base && !base.isDraft && !base.uploadId && base.tags.includes(title)
-}
+/** Whether the entry had the tag before it was changed here. */
+export const isBasedOnTag = ({ seen }: Row, title: string) =>
+  Boolean(seen?.[0]?.tags.includes(title))
 
 /** For a save or a star. `row` and `tags` are from before it. */
 export function changedHere(row: Row, tags: string[]) {
