@@ -300,6 +300,7 @@ export class Fuzzer {
       if (entry.synced !== SyncState.NOT_SYNCED) continue
       // What was not sent by then is not known to have been sent, and deleted or replaced, since.
       this.ledger.excuse(textOf(entry))
+      this.excuseNewer(textOf(entry))
       this.ledger.unsettle(idOf(entry))
       await this.save(device, entry)
     }
