@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import type { EntryId } from '@window/journal/entries'
 import { useMainStore } from '@window/services/mainStore'
 import { Map as MapLibre, setWorkerUrl, type LngLatLike } from 'maplibre-gl'
@@ -88,7 +89,9 @@ export function useAtlasMap(
     }
   }
 
-  onMounted(() => {
+  onMounted(async () => {
+    // Drawing the world first and the places' part of it afterwards would take twice as long.
+    await until(places).toBeTruthy()
     if (!container.value) return
     try {
       const created = new MapLibre({
