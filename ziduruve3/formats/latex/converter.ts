@@ -6,7 +6,7 @@ import { closingDelimiter, hasShorthands } from './sourceText'
 import { type LatexRoot, sourceOf } from './syntaxTree'
 import { typeOf } from './vocabulary'
 
-const COLOR_DEFINITION = /\\(?:definecolor|providecolor|colorlet)\s*(?:\[\w*\])?\s*\{([^{}]*)\}/g
+const COLOR_DEFINITION = /\\(?:definecolor|providecolor|colorlet)\s*(?:\[\w*\]\s*)?\{([^{}]*)\}/g
 
 const OWN_COMMAND =
   /\\(?:(?:re)?newcommand|providecommand|[gex]?def)\*?\s*\{?\\([a-zA-Z@]+)\}?[^{}\\]*(?=\{)/g

@@ -17,7 +17,7 @@ export function trimLines(code: string): string {
   return code.replace(/^([ \t]*\n)+/, '').trimEnd()
 }
 
-const SHORTHANDS = /\\usepackage\s*(?:\[[^\]]*\])?\s*\{[^}]{0,500}\b(?:babel|n?german)\b/
+const SHORTHANDS = /\\usepackage\s*(?:\[[^\]]*\]\s*)?\{[^}]{0,500}\b(?:babel|n?german)\b/
 
 /** Whether a language package gives `"` and other signs a meaning. */
 export function hasShorthands(document: string): boolean {

@@ -151,6 +151,10 @@ test.each(hostile)('%j many times over is read, and saved the same twice', async
   expect(await save(first)).toBe(first)
 })
 
+test('blanks below a line do not hold up the reader', async () => {
+  expect(await editorForm(`a\n${' '.repeat(300_000)}b`)).toContain('<p>a</p>')
+})
+
 test('a table that would be mostly empty cells shows its source', async () => {
   const wide = (cell: string) => `|${`${cell}|`.repeat(4000)}`
   const rows = '|b|\n'.repeat(4000)

@@ -19,7 +19,7 @@ declare module 'micromark-util-types' {
 const DOLLAR = 36
 const OPENING_BRACKET = 91
 
-const aboveUnderline = /.*\n[ \t>]*[|:]?[ :]*[-=][-=|: \t]*$/my
+const aboveUnderline = /.*\n[ \t>]*(?:[|:][ :]*)?[-=][-=|: \t]*$/my
 const linkDefinition = /\[[^\]\n@^(][^\]\n]*\]: *<?([a-z]+:|[./#])\S*( +["'(].*)? *$/imy
 const closedTexFence = /\$\$[ \t]*\n[^]*?^[ \t>]*\$\$[ \t]*$/my
 
