@@ -12,6 +12,12 @@ interface Place {
   rows: VirtualItem[]
 }
 
+/** A row, and how far the list is scrolled while the row rests in its place on the screen. */
+interface Held {
+  key: RowKey | undefined
+  offset: number
+}
+
 interface RowsOptions {
   keys: () => readonly RowKey[]
   /** A guess; rows are measured once they are drawn. */
@@ -32,8 +38,8 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
   let drawn: VirtualItem[] = []
   let left: Place | undefined
   let isMoving = false
-  /** The row that the list was last moved to, and how far it is scrolled while it rests there. */
-  let reached: { key: RowKey | undefined; offset: number } | undefined
+  /** The row that the list was last moved to. */
+  let reached: Held | undefined
 
   useReaderPlace<Place>(
     'list',
@@ -62,44 +68,44 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
     }),
   )
 
-  /** The row that the keys have led to, or else the one under the pointer. */
+  /** The row that the list was moved to, or else the one under the pointer. */
   function isChosen({ key, index }: VirtualItem, offset: number): boolean {
     if (reached && Math.abs(reached.offset - offset) < 1) return key === reached.key
     return !!viewport()?.querySelector(`.row[data-index="${index}"]:hover`)
   }
 
-  /** By a row's lower edge, since the heading of its day comes and goes above it. */
-  function shiftSince({ offset, rows }: Place, list: List): number | undefined {
+  /** A row's old and new place: by its lower edge, since the heading of its day comes and goes above it. */
+  function findAgain({ offset, rows }: Place, list: List): Held | undefined {
     const visible = rows.filter(({ end }) => end > offset)
     const chosen = visible.filter((row) => isChosen(row, offset))
     for (const { key, index, end } of [...chosen, ...visible]) {
       const place = keys()[index] === key ? index : keys().indexOf(key as RowKey)
       const row = list.measurementsCache[place]
-      if (row) return row.end - end
+      if (row) return { key: key as RowKey, offset: Math.max(0, offset + row.end - end) }
     }
     return undefined
   }
 
-  /** How far the list has to be scrolled for the reader to see what they saw. */
-  function heldOffset(list: List): number | undefined {
+  /** What the reader looks at, and how far the list has to be scrolled for them to see it there. */
+  function whatToHold(list: List): Held | undefined {
     const offset = list.scrollOffset ?? 0
     // Whoever scrolls before their place is there again has moved on.
     if (offset > 0 && drawn.length > 0) left = undefined
     const place = left ?? { offset, rows: drawn }
-    const shift = place.offset > 0 ? shiftSince(place, list) : undefined
-    return shift === undefined ? undefined : Math.max(0, place.offset + shift)
+    return place.offset > 0 ? findAgain(place, list) : undefined
   }
 
   function hold(list: List): void {
     // Measures the rows.
     list.getTotalSize()
-    const top = isMoving ? undefined : heldOffset(list)
-    if (top !== undefined && top !== list.scrollOffset) {
-      if (reached) reached.offset += top - (list.scrollOffset ?? 0)
+    const held = isMoving ? undefined : whatToHold(list)
+    if (held && held.offset !== list.scrollOffset) {
+      // The same row until the reader scrolls: those around it are drawn empty at first.
+      if (left || held.key === reached?.key) reached = held
       left = undefined
-      list.scrollOffset = top
+      list.scrollOffset = held.offset
       // The page is not yet as high as the list.
-      void nextTick(() => viewport()?.scrollTo({ top, behavior: 'instant' }))
+      void nextTick(() => viewport()?.scrollTo({ top: held.offset, behavior: 'instant' }))
     }
     drawn = list.getVirtualItems()
   }
