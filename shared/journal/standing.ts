@@ -181,8 +181,8 @@ function baseOf(seen: EntryContent[], theirs: EntryContent, uploadIds: readonly 
   const isUnknown = others[0] && !('text' in others[0].fields)
   return (
     seen.find((known) => isSameContent(known, theirs)) ??
-    (isUnknown ? undefined : others.find((known) => isSame(TEXT, known, theirs))) ??
-    others[0] ??
+    (isUnknown ? undefined : [...others, ...seen].find((known) => isSame(TEXT, known, theirs))) ??
+    // Later ones can be drafts, with just what the server lacks.
     seen[0]
   )
 }
