@@ -165,6 +165,21 @@ test('an entry that two devices bring back is brought back once', async () => {
   expect([stored().length, await here.texts()]).toEqual([1, ['back']])
 })
 
+test('a text that follows an unanswered create outlives a deletion and a return', async () => {
+  const { here, there, drive, stored, faults, calls } = await syncDrive()
+  await here.write('first')
+  faults.loseAnswer(calls.writeEntry)
+  faults.drop('tags/changes')
+  await here.sync()
+  await syncInTurn(there)
+  drive.deleteEntry(drive.entries.all()[0]?.id ?? '')
+  await there.save(await there.only(), 'first', { tags: ['back'] })
+  await syncInTurn(there)
+  await here.save(await here.only(), 'second')
+  await syncInTurn(here, there)
+  expect(stored()).toMatchObject([{ text: 'second', tags: ['back'] }])
+})
+
 test('tags that are renamed or deleted on the server change here', async () => {
   const { here, drive } = await syncDrive()
   await here.write('first', { tags: ['a', 'b'] })
