@@ -91,7 +91,7 @@ test('a visit leaves nothing in memory', async ({ app, page, standIns }) => {
       .evaluateAll((clips) =>
         clips.some((clip) => clip instanceof HTMLVideoElement && clip.paused && clip.played.length),
       )
-  await expectSteadyMemory(page, 5, async () => {
+  await expectSteadyMemory(page, async () => {
     await goTo(page, 'Zuzo')
     await expect(messageList(page)).toContainText('Well done!')
     await expect.poll(restedClips).toBe(true)

@@ -11,16 +11,19 @@ async function heldBy(page: Page) {
   return { heap: amount('JSHeapUsedSize'), nodes: amount('Nodes'), frames: amount('Frames') }
 }
 
-/** Repeats the visit, and expects each to leave as much in memory as the second did. */
-export async function expectSteadyMemory(page: Page, rounds: number, visit: () => Promise<void>) {
-  // The first ones load the code and fill the caches.
-  for (let round = 0; round < 2; round++) await visit()
-  const early = await heldBy(page)
-  for (let round = 2; round < rounds; round++) await visit()
-  // What is only fading out still goes.
+/**
+ * Repeats the visit until one leaves no more in memory than the one before. The browser itself holds on
+ * to the latest few frames, but what is leaked grows each time.
+ */
+export async function expectSteadyMemory(page: Page, visit: () => Promise<void>) {
+  await visit()
+  let before = await heldBy(page)
   const growth = async () => {
-    const late = await heldBy(page)
-    return Math.max(late.heap / early.heap, late.nodes / early.nodes, late.frames / early.frames)
+    await visit()
+    const now = await heldBy(page)
+    const ratios = [now.heap / before.heap, now.nodes / before.nodes, now.frames / before.frames]
+    before = now
+    return Math.max(...ratios)
   }
-  await expect.poll(growth).toBeLessThan(1.1)
+  await expect.poll(growth, { timeout: 240_000 }).toBeLessThan(1.02)
 }

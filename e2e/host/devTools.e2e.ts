@@ -22,13 +22,15 @@ test("the browser's keys open no developer tools, and the provider's letter does
       return keys
     })
 
-    for (const [index, keys] of ['F12', 'ctrl+shift+i', 'ctrl+shift+j', 'ctrl+shift+c'].entries()) {
+    for (const keys of ['F12', 'ctrl+shift+i', 'ctrl+shift+j', 'ctrl+shift+c']) {
       await display.press(window, keys)
-      // The next key arrives only once the browser has dealt with the one before.
-      await display.press(window, 'z')
-      await expect
-        .poll(async () => (await typed.jsonValue()).filter((key) => key === 'z'))
-        .toHaveLength(index + 1)
+      await typed.evaluate((earlier) => earlier.splice(0))
+      // The next key arrives only once the browser has dealt with the one before. A new window may miss some.
+      const typeOn = async () => {
+        await display.press(window, 'z')
+        return typed.jsonValue()
+      }
+      await expect.poll(typeOn).toContain('z')
       await expect.poll(openTools, keys).toBe(0)
     }
 

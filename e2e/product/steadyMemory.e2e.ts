@@ -20,7 +20,7 @@ test('pages that were left and entries that were edited leave the memory', async
 }) => {
   test.slow()
   await seedEntries(page, await sampleJournal(app.files))
-  await expectSteadyMemory(page, 5, async () => {
+  await expectSteadyMemory(page, async () => {
     for (const [path, content] of Object.entries(PAGES)) {
       await turnTo(page, path)
       await expect(page.locator(content).first(), path).toBeVisible()
