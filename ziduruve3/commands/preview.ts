@@ -1,7 +1,8 @@
 import type { PreviewFrameCommands, PreviewOptions } from '@shared/frames/preview'
 import { GenericCommands } from '../bridge/generic'
 import { exportTypes, type RunningExporter } from './previewing/exportTypes'
-import { inputTypes, type PreviewResult } from './previewing/inputTypes'
+import { inputTypes } from './previewing/inputTypes'
+import type { PreviewResult } from './previewing/reading'
 import { PAGE_BREAK } from './previewing/pageBreak'
 import { loadSample } from './samples'
 

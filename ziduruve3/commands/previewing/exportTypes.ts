@@ -1,6 +1,6 @@
 import type { PreviewOptions } from '@shared/frames/preview'
 import type { GenericCommands } from '../../bridge/generic'
-import type { PreviewResult } from './inputTypes'
+import type { PreviewResult } from './reading'
 
 /** An export that may ask the host for pictures. */
 export interface RunningExporter {

@@ -1,6 +1,6 @@
 import type { Element as TreeElement } from 'hast'
 import { serializeHtml } from '../../formats/html/tree'
-import type { Ruler } from '../../formats/screenplay/print/printer'
+import type { Ruler } from '../../formats/screenplay/print/ruler'
 
 const FACES = ['normal', 'bold', 'italic', 'bold italic']
 

@@ -5,7 +5,7 @@ import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { parseScreenplay, type ScreenplayType } from '../../formats/screenplay/parseScreenplay'
 import { Decorator, getPrintFormat } from '../../formats/screenplay/print/printFormats'
 import type { ScreenplayParseResult } from '../../formats/screenplay/syntaxTree'
-import type { PreviewInput, PreviewResult } from './inputTypes'
+import type { PreviewInput, PreviewResult } from './reading'
 import { loadPageFonts, withPageRuler } from './pageRuler'
 
 async function render(script: ScreenplayParseResult, input: PreviewInput): Promise<string> {

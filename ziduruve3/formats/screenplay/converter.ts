@@ -3,7 +3,8 @@ import { toHtml } from 'hast-util-to-html'
 import { EditVisitor } from './html/editVisitor'
 import { ScreenplayViewRenderer } from './html/viewRenderer'
 import { getPrintFormat } from './print/printFormats'
-import { ScreenplayPrinter, type PageSize, type Ruler } from './print/printer'
+import { ScreenplayPrinter, type PageSize } from './print/printer'
+import type { Ruler } from './print/ruler'
 import type { RootNode, TitlePage } from './syntaxTree'
 
 /** Turns a screenplay's syntax tree into the editor, view or print form of its HTML. */

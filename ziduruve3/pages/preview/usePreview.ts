@@ -1,6 +1,6 @@
 import { nextTick, reactive, watchEffect, type Ref } from 'vue'
 import type { EntryStats, PreviewCallbacks } from '../../commands/preview'
-import type { PreviewResult } from '../../commands/previewing/inputTypes'
+import type { PreviewResult } from '../../commands/previewing/reading'
 import { injectLinkHead, overrideStyleCss } from '../../ui/head'
 import { sanitizeHtml } from '../../ui/sanitizeHtml'
 import { directBlocks } from '../../ui/directBlocks'

@@ -1,6 +1,7 @@
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
-import { connect, type Connection } from './connection'
+import { connect } from './connect'
+import type { Connection } from './connection'
 import { pullDeletions, sendDeletions, withLateDeletions } from './deletions'
 import { pullEntries, pullFiles, pullTags } from './pull'
 import { markSynced, uploadEntries } from './uploadEntries'

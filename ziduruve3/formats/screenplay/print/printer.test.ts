@@ -3,7 +3,8 @@ import { selectAll } from 'hast-util-select'
 import { expect, test } from 'vitest'
 import { attribute, classesOf, element, textOf } from '../../html/tree'
 import { FountainParser } from '../fountain/parser'
-import { ScreenplayPrinter, type Ruler } from './printer'
+import { ScreenplayPrinter } from './printer'
+import type { Ruler } from './ruler'
 
 const linesOf = (node: Element) => selectAll('p, h1, h2', element('div', {}, [node]))
 

@@ -6,19 +6,13 @@ import type * as Tree from '../syntaxTree'
 import { PageFlow } from './pageFlow'
 import { getPrintRules, type PrintRules } from './printFormats'
 import { PrintVisitor } from './printVisitor'
+import type { Ruler } from './ruler'
 import { SpeechLayout } from './speeches'
 
 /** The paper's width and height in millimetres. */
 export interface PageSize {
   x: number
   y: number
-}
-
-/** Measures, in millimetres, under the print format's style sheet and in its font. */
-export interface Ruler {
-  readonly lineHeight: number
-  /** The height of one element of the print form, margins included. */
-  calculateHeight(element: Element): number
 }
 
 /** The header band and the bottom margin, 1.5 inches each. */

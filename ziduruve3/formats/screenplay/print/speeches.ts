@@ -3,9 +3,9 @@ import { h } from 'hastscript'
 import { CENTRED } from '../html/editVisitor'
 import { CharacterNode } from '../syntaxTree'
 import { ONLY_IN_PRINT, type PageFlow } from './pageFlow'
-import type { Ruler } from './printer'
 import type { PrintRules } from './printFormats'
 import type { PrintVisitor } from './printVisitor'
+import type { Ruler } from './ruler'
 
 function speechBlock(cue: Element | null, lines: Element[]): Element {
   return h('div', { dataType: 'character-dialogue-block' }, [
