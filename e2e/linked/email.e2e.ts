@@ -126,6 +126,8 @@ test('the recipes widget runs only as pinned, away from the bridge', async ({
   script = WIDGET
   await openDialog(page, 'Featured Recipes')
   await expect(recipe).toHaveText('row, shut out, two templates')
+  // This also waits until the dialog stands still: a click into a frame that moves can miss.
+  expect(await accessibilityFaults(page)).toEqual([])
   await recipe.click()
   await expect.poll(() => app.openedLinks()).toEqual(['https://zaps.example/1'])
 })
