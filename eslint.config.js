@@ -1,4 +1,5 @@
 import { defineConfig } from 'eslint/config'
+import regexp from 'eslint-plugin-regexp'
 import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
 
@@ -7,7 +8,9 @@ export default defineConfig(
   typescript.configs.recommended,
   vue.configs['flat/essential'],
   {
+    plugins: { regexp },
     rules: {
+      'regexp/no-super-linear-backtracking': 'error',
       eqeqeq: ['error', 'smart'],
       '@typescript-eslint/no-unused-vars': [
         'error',

@@ -1,6 +1,6 @@
 const WEB = /^https?:\/\/[^\s/]/i
 const OTHER_LINKS = /^(?:mailto:|tel:|rideva:\/\/view\/)\S+$/i
-const BARE_HOST = /^[^\s/:@.]+(?:\.[^\s/:@.]+)+(?::\d+)?(?:[/?#]\S*)?$/
+const BARE_HOST = /^[^\s/:@.?#]+(?:\.[^\s/:@.?#]+)+(?::\d+)?(?:[/?#]\S*)?$/
 
 /** A web address as it is stored; "example.org" is understood. Null for anything else. */
 export function imageAddress(typed: string): string | null {

@@ -9,4 +9,4 @@ export const atMost = (count: number) => (text: string) =>
   text.trim().length <= count || t('validation.maxChars', { count })
 
 export const emailAddress = (text: string) =>
-  /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim()) || t('validation.invalidEmail')
+  /^[^\s@]+@[^\s@.]+(?:\.[^\s@.]+)+$/.test(text.trim()) || t('validation.invalidEmail')

@@ -9,7 +9,7 @@ import { typeOf } from './vocabulary'
 const COLOR_DEFINITION = /\\(?:definecolor|providecolor|colorlet)\s*(?:\[\w*\]\s*)?\{([^{}]*)\}/g
 
 const OWN_COMMAND =
-  /\\(?:(?:re)?newcommand|providecommand|[gex]?def)\*?\s*\{?\\([a-zA-Z@]+)\}?[^{}\\]*(?=\{)/g
+  /\\(?:(?:re)?newcommand|providecommand|[gex]?def)\*?\s*\{?\\([a-zA-Z@]+)(?:[^{\\a-zA-Z@][^{}\\]*)?(?=\{)/g
 const LONGEST_DEFINITION = 2000
 const PARAGRAPH_END = /\\(?:par|vskip|vfill?|(?:big|med|small)(?:skip|break))(?![a-zA-Z@])/
 

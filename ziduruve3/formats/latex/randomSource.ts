@@ -60,7 +60,7 @@ export class RandomSource extends SeededChoice {
   }
 
   private line(): string {
-    return this.inline().replace(/(\s|(?<!\\)%.*)*$/, '')
+    return this.inline().replace(/(?:\s|(?<!\\)%[^\n]*(?:\n|$))*$/, '')
   }
 
   private environment(depth: number): string {

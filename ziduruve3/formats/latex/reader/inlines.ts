@@ -9,8 +9,8 @@ import { COLOR_COMMANDS, FONT_STYLES, REFERENCES } from './signatures'
 
 type Command = NodeOf<'command'>
 
-const AMOUNT = /^\s*([-+]?(?:\d+\.?\d*|\.\d+))\s*(pt|pc|in|bp|cm|mm|dd|cc|sp|em|ex)\s*$/
-const DEFINITION = /^\\def\s*(\\(?:[a-zA-Z@]+|.))([^]+)$/
+const AMOUNT = /^\s*([-+]?(?:\d+(?:\.\d*)?|\.\d+))\s*(pt|pc|in|bp|cm|mm|dd|cc|sp|em|ex)\s*$/
+const DEFINITION = /^\\def\s*(\\(?:[a-zA-Z@]+(?![a-zA-Z@])|[^\na-zA-Z@]))([^]+)$/
 
 const NOT_IN_CAPTIONS = new Set('br img citation symbol group vskip def environment'.split(' '))
 

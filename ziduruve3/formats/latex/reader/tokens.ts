@@ -15,14 +15,14 @@ const TOKEN =
 
 /** An argument that nothing closes must not cost a reading of all that follows. */
 const LONGEST_VERBATIM = 5000
-const OPTIONS = String.raw`(?:\[[^\]\n]{0,500}\])?`
-const INLINE_CODE = String.raw`Verb\*?|path|lstinline${OPTIONS}|mintinline${OPTIONS}\{[^{}]*\}`
+const OPTIONS = String.raw`\[[^\]\n]{0,500}\]`
+const INLINE_CODE = String.raw`Verb\*?|path|lstinline(?:${OPTIONS})?|mintinline(?:${OPTIONS})?\{[^{}]*\}`
 const DELIMITED = new RegExp(
   String.raw`\\(verb\*?|${INLINE_CODE})([^\sA-Za-z*@{[]).{0,${LONGEST_VERBATIM}}?\2`,
   'y',
 )
 const BRACED = new RegExp(
-  String.raw`\\(url|nolinkurl|href\s*${OPTIONS}|${INLINE_CODE})\s*(?=\{)`,
+  String.raw`\\(url|nolinkurl|href(?:\s*${OPTIONS})?|${INLINE_CODE})\s*(?=\{)`,
   'y',
 )
 

@@ -6,7 +6,7 @@ const HIGHLIGHT_COMMANDS = String.raw`
 \newcommand{\qkcolorboxhtml}[2]{{\fboxsep0pt\colorbox[HTML]{#1}{\strut #2}}}
 `
 
-const LOADING = /\\(?:usepackage|RequirePackage|documentclass)\s*(?:\[[^\]]*\])?\s*\{([^}]*)\}/g
+const LOADING = /\\(?:usepackage|RequirePackage|documentclass)(?:\s*\[[^\]]*\])?\s*\{([^}]*)\}/g
 /** Any other class or package may load xcolor itself, after which an option would clash. */
 const WITHOUT_XCOLOR =
   `article report book letter amsart amsbook amsmath amssymb amsfonts amsthm babel

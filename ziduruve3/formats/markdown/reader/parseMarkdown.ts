@@ -20,7 +20,7 @@ const DOLLAR = 36
 const OPENING_BRACKET = 91
 
 const aboveUnderline = /.*\n[ \t>]*(?:[|:][ :]*)?[-=][-=|: \t]*$/my
-const linkDefinition = /\[[^\]\n@^(][^\]\n]*\]: *<?([a-z]+:|[./#])\S*( +["'(].*)? *$/imy
+const linkDefinition = /\[[^\]\n@^(][^\]\n]*\]: *<?([a-z]+:|[./#])\S*(?: +["'(].*| *)$/imy
 const closedTexFence = /\$\$[ \t]*\n[^]*?^[ \t>]*\$\$[ \t]*$/my
 
 /** CommonMark with tables and strikethrough, and the constructs of the house style. */
