@@ -111,7 +111,9 @@ test('asterisks in pasted markup stay, also beside an address', async ({ openWor
   expect(await stored(word)).toContain(`${text} <a href="https://example.org/"`)
 })
 
-test('lists and highlights of office suites are pasted as such', async ({ openWord }) => {
+test('lists, highlights and empty lines of office suites are pasted as such', async ({
+  openWord,
+}) => {
   const word = await openWord()
   const item = (list: string, marker: string, text: string) =>
     `<p style="text-indent: -18pt; mso-list: ${list} lfo1"><![if !supportLists]><span><span style="mso-list: Ignore">${marker}<span>&nbsp;&nbsp; </span></span></span><![endif]>${text}</p>\n\n`
@@ -128,6 +130,7 @@ test('lists and highlights of office suites are pasted as such', async ({ openWo
       '<span style="background-color: rgb(253, 246, 227); display: inline !important; float: none;">a</span>',
       p('a'),
     ],
+    ['<p>a</p>\n<p><br/>\n\n</p>\n<p>b<br/>\n</p>', p('a') + p('') + p('b')],
   ]
   for (const [given, saved] of cases) {
     await word.call('setupText', '', 'html')

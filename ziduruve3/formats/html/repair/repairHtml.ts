@@ -1,5 +1,5 @@
 import type { Element } from 'hast'
-import { attribute, isTag, parseHtml, rewriteElements, serializeHtml } from '../tree'
+import { attribute, isBlank, isTag, parseHtml, rewriteElements, serializeHtml } from '../tree'
 import { presentHighlight } from '../presentTree'
 import { repairTree } from './repairTree'
 
@@ -44,6 +44,11 @@ export function repairPastedHtml(
         )
     }
     if (properties.color && isInk(attribute(node, 'color'))) properties.color = undefined
+    // The editor skips the break that ends a paragraph only where nothing at all follows it.
+    if (isTag(node, 'p')) {
+      const last = node.children.findLastIndex((child) => !isBlank(child))
+      if (isTag(node.children[last], 'br')) node.children.length = last + 1
+    }
     // Pages fill gaps with such pictures, and the text is no place for a picture's data.
     if (isTag(node, 'img') && attribute(node, 'src').startsWith('data:')) properties.src = undefined
   })
