@@ -40,11 +40,11 @@ test('closing the editor asks first, but only when something would be lost', asy
   expect(await app.host.exited).toBe(0)
 })
 
-/** Keeps the editor from loading until the function that it answers is called. */
-async function holdEditor(page: Page): Promise<() => void> {
+/** Keeps the editor, or only its code, from loading until the function that it answers is called. */
+async function holdEditor(page: Page, path = '**/ziduruve3/word/*'): Promise<() => void> {
   let release = () => {}
   const released = new Promise<void>((resolve) => (release = resolve))
-  await page.route('**/ziduruve3/word/*', (route) => released.then(() => route.continue()))
+  await page.route(path, (route) => released.then(() => route.continue()))
   return release
 }
 
@@ -64,6 +64,26 @@ test('what is typed before the editor has loaded is kept', async ({ app, page })
   expect(await storedRows(page, 'entriesV1')).toMatchObject([
     { text: '<p dir="auto">Early</p><p dir="auto">words and later ones</p>' },
   ])
+})
+
+test('what is typed before there is an editor, or on one of its buttons, is kept', async ({
+  app,
+  page,
+}) => {
+  const release = await holdEditor(page, '**/EditorDialog*.js')
+  await page.reload()
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  await page.keyboard.type('From the first key\non')
+  release()
+
+  const editor = await new EntryEditor(app).ready()
+  await page.keyboard.press('Tab')
+  await page.keyboard.type(', after a Tab')
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.type('and back')
+  await expect(editor.text).toHaveText('From the first keyon, after a Taband back')
+  await editor.done()
+  await expect(page.getByRole('banner')).toBeFocused()
 })
 
 test('a tag that is being typed while the editor loads stays whole', async ({ app, page }) => {

@@ -22,6 +22,7 @@ import { useTheme } from 'vuetify'
 import { resolveFontRule } from '../fonts/editorFonts'
 import type { EntryText, OpenedEntry } from '../storedEntry'
 import { configureEditorFrame } from './configureEditorFrame'
+import { takeTypedAhead } from './typedAhead'
 
 export const EDITOR_FRAME_ADDRESS = '/ziduruve3/word/index.html?formatType=html'
 
@@ -54,7 +55,7 @@ export function useEditorFrame(
   /** Counts the frame's reports since the last save. It reports the first edit after a reading. */
   const edits = ref(text === null ? 0 : 1)
   /** What was typed before the frame could take it. */
-  const early = ref(unsaved?.early ?? '')
+  const early = ref(unsaved?.early ?? takeTypedAhead())
   const dirty = computed(() => edits.value > 0 || early.value !== '')
   const page = shallowRef<Document>()
   const state = shallowReactive<FrameState>({
@@ -147,6 +148,11 @@ export function useEditorFrame(
     early.value = ''
   }
 
+  function typeLetter(letter: string): void {
+    early.value += letter
+    if (loaded.value) insertEarly()
+  }
+
   function focus(): void {
     commands.value?.requestFocus()
   }
@@ -192,6 +198,7 @@ export function useEditorFrame(
     early,
     readText,
     insertEarly,
+    typeLetter,
     readContent,
     markSaved,
     replaceContent,

@@ -1,3 +1,4 @@
+import { typedAhead } from '@window/editor/frame/typedAhead'
 import {
   AppEvent,
   useBusEvent,
@@ -7,6 +8,7 @@ import {
 import { finishWhenLocked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import type { DialogManager } from '../dialogs/dialogManager'
+import type { DialogArguments } from '../dialogs/globalDialogs'
 
 const LINK_DIALOGS = {
   sync: 'createSyncDrive',
@@ -29,12 +31,18 @@ export function registerBusListeners(
   const openSettings = (tab = KEEP_LAST_TAB) => open('settings', tab)
   const openSyncViewOrSignIn = () => (store.user ? open('syncView') : openSignIn())
 
+  function openEditor(...entry: DialogArguments['editor']) {
+    // An editor that is open already has the keys.
+    if (!dialogs.isShown('editor')) typedAhead.value = ''
+    return open('editor', ...entry)
+  }
+
   function openNewEntryEditor(template?: EditorTemplate) {
-    return open('editor', store.selectedLinkedAccountId, null, template ?? null)
+    return openEditor(store.selectedLinkedAccountId, null, template ?? null)
   }
 
   function openEditedEntryEditor({ linkedAccountId, jId }: AppEventPayloads['OPEN_EDITED_EDITOR']) {
-    return open('editor', linkedAccountId, jId, null)
+    return openEditor(linkedAccountId, jId, null)
   }
 
   function openMoveToCloud(journal: AppEventPayloads['OPEN_MOVE_TO_CLOUD_DIALOG']) {

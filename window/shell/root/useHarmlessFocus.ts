@@ -9,6 +9,8 @@ const WRITING = ':is(iframe, textarea)[data-writing], [data-writing] input'
 /** Enter does nothing there. The kit's lists are none of these: they pass the focus to a row. */
 const HOLDER =
   ':is(ul, ol, section, article, header, nav, [role="list"], [role="group"], [role="listbox"]):not(.v-list)'
+/** A field that takes the keys only until another one can. */
+const PASSING = '[data-passing]'
 /** For what is left of a page: its entries. */
 const PAGE = ['main [role="listbox"]', 'main']
 const LAYER = '.v-overlay__content'
@@ -55,7 +57,7 @@ export function useHarmlessFocus(): void {
   let lastLayer: WeakRef<Element> | undefined
 
   function remember({ target }: Event): void {
-    if (!(target instanceof Element)) return
+    if (!(target instanceof Element) || target.matches(PASSING)) return
     const layer = layerOf(target)
     const place: WeakRef<Element>[] = []
     for (let at: Element | null = target; at && at !== layer; at = at.parentElement) {
