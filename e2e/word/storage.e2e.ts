@@ -38,6 +38,7 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
       p('<span style="color: red;"><span style="background-color: blue;">a</span></span>'),
     ],
     ['<span style="font-size: 9px">a</span>', p('a')],
+    ['10<sup>5</sup> H<sub>2</sub>O', p('10<sup>5</sup> H<sub>2</sub>O')],
     ['<font color="red" size="2">a</font>', p('<span style="color: red;">a</span>')],
     ['<a href="/a"><b><code>b</code></b></a>', p('<a href="/a"><code>b</code></a>')],
     ['<pre data-meta="m">a</pre>', '<pre meta="m"><code>a</code></pre>'],

@@ -19,6 +19,7 @@ import { footnote, reference } from './markdown/footnote'
 import { yamlStorage } from './markdown/yamlStorage'
 import { pastedCode } from './pastedCode'
 import { pasting } from './pasting'
+import { raisedText } from './raisedText'
 import { starterKit } from './starterKit'
 import { tableExtensions } from './table'
 
@@ -40,6 +41,7 @@ const HTML_ONLY = [
   textStyle,
   Color,
   highlight,
+  ...raisedText,
   codeWithout('underline textStyle highlight'),
 ]
 
