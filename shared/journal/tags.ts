@@ -1,6 +1,7 @@
+import type { Table } from 'dexie'
 import { boundedLine } from './boundedLine'
 import type { JournalDatabase } from './database'
-import type { EntryV1, EntryV2 } from './records'
+import type { EntryV1, EntryV2, TagWordV2 } from './records'
 
 /** The id of each item's tag, in order and once each. Run it in the entry's own transaction. */
 export async function findOrAddTags<Item>(
@@ -13,16 +14,33 @@ export async function findOrAddTags<Item>(
   return [...ids]
 }
 
+/** The same by title, in one step for all of them: an archive can give an entry thousands of tags. */
+async function tagIdsByTitle(
+  tags: Table,
+  field: 'titleLower' | 'title',
+  linkedAccountId: string,
+  titles: string[],
+  newTag: Partial<TagWordV2> = {},
+): Promise<number[]> {
+  const wanted = [...new Set(titles.map(boundedLine))]
+  const keys = wanted.map((title) => [linkedAccountId, title])
+  const found = await tags.where(`[linkedAccountId+${field}]`).anyOf(keys).toArray()
+  // Of two tags with one title the older one counts.
+  const ids = new Map<string, number>(found.reverse().map((tag) => [tag[field], tag.id]))
+  const missing = wanted.filter((title) => !ids.has(title))
+  const rows = missing.map((title) => ({ linkedAccountId, [field]: title, ...newTag }))
+  const added = await tags.bulkAdd(rows, { allKeys: true })
+  missing.forEach((title, position) => ids.set(title, added[position]))
+  return wanted.flatMap((title) => ids.get(title) ?? [])
+}
+
 export function tagIdsV1(
   db: JournalDatabase,
   linkedAccountId: string,
   titles: readonly string[],
 ): Promise<number[]> {
-  return findOrAddTags(
-    titles.map((title) => ({ linkedAccountId, titleLower: boundedLine(title.toLowerCase()) })),
-    (tag) => db.tagWordsV1.get(tag),
-    (tag) => db.tagWordsV1.add(tag),
-  )
+  const lower = titles.map((title) => title.toLowerCase())
+  return tagIdsByTitle(db.table('tagWordsV1'), 'titleLower', linkedAccountId, lower)
 }
 
 export function tagIdsV2(
@@ -30,11 +48,8 @@ export function tagIdsV2(
   linkedAccountId: string,
   titles: readonly string[],
 ): Promise<number[]> {
-  return findOrAddTags(
-    titles.map((title) => ({ linkedAccountId, title: boundedLine(title) })),
-    (tag) => db.tagWordsV2.get(tag),
-    (tag) => db.tagWordsV2.add({ ...tag, externalId: '' }),
-  )
+  const tags = db.table('tagWordsV2')
+  return tagIdsByTitle(tags, 'title', linkedAccountId, [...titles], { externalId: '' })
 }
 
 /** The titles of the entry's tags that still exist, in the entry's order. */
