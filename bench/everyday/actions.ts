@@ -73,7 +73,7 @@ export const ACTIONS: Record<string, (journal: Journal) => Promise<number>> = {
     return press(journal, pin, ROW)
   },
   'choose a common tag': (journal) =>
-    press(journal, drawer(journal).getByText('tag 0', { exact: true }), `[aria-busy=false] ${ROW}`),
+    press(journal, drawer(journal).getByText('tag 0', { exact: true }), `[aria-busy] ${ROW}`),
   'choose Starred': (journal) =>
     press(journal, drawer(journal).getByText('Starred'), `[aria-busy] ${ROW}`),
   'open the search page': (journal) =>

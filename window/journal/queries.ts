@@ -1,16 +1,8 @@
 import { BY_CLOCK } from '@shared/journal/database'
-import { isSecondGeneration } from '@shared/journal/generation'
 import { db } from '@window/services/database'
 import { Dexie } from 'dexie'
 import type { Day } from './dateLabels'
 import { entriesTable, entryIdOf, momentOf, newestFirst, type Entry, type EntryId } from './entries'
-
-export interface Area {
-  south: number
-  west: number
-  north: number
-  east: number
-}
 
 /** The journal's entries from the first moment to the last, both included and each as exact as wished. */
 function inOrder(journal: string, first: number[] = [], last = first) {
@@ -95,32 +87,6 @@ export async function entryDays(journal: string): Promise<(Day & { id: EntryId }
     days.push({ id: primaryKey, year, month, day })
   })
   return days.reverse()
-}
-
-function inLatitudes(journal: string, south: number, north: number) {
-  const longitude = isSecondGeneration(journal) ? 'lng' : 'lon'
-  return entriesTable(journal)
-    .where(`[linkedAccountId+lat+${longitude}]`)
-    .between([journal, south, -180], [journal, north, 180], true, true)
-}
-
-/** Where the journal's entries were written, from the index alone. */
-export async function entryPlaces(journal: string, south = -90, north = 90) {
-  const places: { id: EntryId; lat: number; lng: number }[] = []
-  await inLatitudes(journal, south, north).eachKey((key, { primaryKey }) => {
-    const [, lat, lng] = key as unknown as [string, number, number]
-    if (lat && lng && Math.abs(lng) <= 180) places.push({ id: primaryKey, lat, lng })
-  })
-  return places
-}
-
-/** An area whose west lies east of its east spans the antimeridian. */
-export async function idsInArea(journal: string, area: Area): Promise<Set<EntryId>> {
-  const { south, west, north, east } = area
-  const isInside = (lng: number) =>
-    west <= east ? lng >= west && lng <= east : lng >= west || lng <= east
-  const places = await entryPlaces(journal, south, north)
-  return new Set(places.filter(({ lng }) => isInside(lng)).map(({ id }) => id))
 }
 
 export async function idsOfDay(journal: string, day: Day): Promise<EntryId[]> {

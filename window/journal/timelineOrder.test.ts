@@ -4,7 +4,7 @@ import { deleteEntryV1, saveEntryV1 } from '@shared/journal/v1/entries'
 import { db } from '@window/services/database'
 import { beforeEach, expect, test } from 'vitest'
 import { placeAgain, timelineIds } from './queries'
-import { orderedIds } from './timelineOrder'
+import { timelineOrder } from './timelineOrder'
 
 const files = createMediaStore(async () => true)
 
@@ -21,13 +21,14 @@ test('the order follows every write as if all ids had been read again', async ()
   const ids: string[] = []
   for (const day of [5, 5, 5, 3, 9, 1]) ids.push(await save(day))
   const [first, second, third, fourth] = ids as [string, string, string, string]
-  expect(await orderedIds('')).toHaveLength(6)
+  expect(await timelineOrder.ask('')).toHaveLength(6)
 
   const writes: (() => Promise<unknown>)[] = [
     () => save(5),
     () => save(4, null, 'drive-1'),
     () => save(20, fourth),
     () => save(0, fourth),
+    () => save(7, fourth).then(() => save(8, fourth)),
     () => remove(first),
     () => Promise.all([save(2), save(2), save(30)]),
     () => Promise.all([save(1, second), save(9, third), remove(ids[4]!)]),
@@ -38,7 +39,7 @@ test('the order follows every write as if all ids had been read again', async ()
   ]
   for (const write of writes) {
     await write()
-    expect(await orderedIds('')).toEqual(await timelineIds(''))
+    expect(await timelineOrder.ask('')).toEqual(await timelineIds(''))
   }
 })
 

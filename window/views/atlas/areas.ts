@@ -1,4 +1,4 @@
-import type { Area } from '@window/journal/queries'
+import type { Area } from '@window/journal/places'
 
 /** `south,west,north,east`, which names the area's page. */
 export function areaKey({ south, west, north, east }: Area): string {

@@ -1,4 +1,4 @@
-import type { Area } from '@window/journal/queries'
+import type { Area } from '@window/journal/places'
 
 interface Position {
   lat: number
@@ -74,12 +74,12 @@ function divide<P>(points: Point<P>[], size: number): Point<P>[][] {
  * Groups the places that lie within `size` of each other, as a share of the world's width. Straight
  * cuts keep the groups' areas apart, so that an area holds its own group's entries and no others.
  */
-export function clusterPlaces<P extends Position>(places: P[], size: number): P[][] {
+export function clusterPlaces<P extends Position>(places: readonly P[], size: number): P[][] {
   if (places.length === 0) return []
   return divide(places.map(toPoint), size).map((group) => group.map(({ place }) => place))
 }
 
-export function areaAround(places: Position[]): Area {
+export function areaAround(places: readonly Position[]): Area {
   const area = { south: 90, west: 180, north: -90, east: -180 }
   for (const { lat, lng } of places) {
     area.south = Math.min(area.south, lat)

@@ -1,20 +1,14 @@
 import { until } from '@vueuse/core'
 import type { EntryId } from '@window/journal/entries'
+import type { Area, Place } from '@window/journal/places'
 import { useMainStore } from '@window/services/mainStore'
 import { Map as MapLibre, setWorkerUrl, type LngLatLike } from 'maplibre-gl'
 import workerAddress from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
 import 'maplibre-gl/dist/maplibre-gl.css'
 import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
 import { useTheme } from 'vuetify'
-import type { Area } from '@window/journal/queries'
 import { areaAround, clusterPlaces } from './clusters'
 import { loadMapStyle } from './mapStyle'
-
-export interface Place {
-  id: EntryId
-  lat: number
-  lng: number
-}
 
 /** One entry or a cluster of them, at its position on the screen. */
 export interface Pin {
@@ -39,7 +33,7 @@ setWorkerUrl(workerAddress)
 /** The page draws the pins, so that they are ordinary links. */
 export function useAtlasMap(
   container: Readonly<Ref<HTMLElement | null>>,
-  places: Readonly<Ref<Place[] | undefined>>,
+  places: Readonly<Ref<readonly Place[] | undefined>>,
 ) {
   const store = useMainStore()
   const theme = useTheme()
@@ -48,6 +42,7 @@ export function useAtlasMap(
   /** Counts the map's moves, after each of which the pins lie elsewhere. */
   const moves = ref(0)
   const zoom = ref(0)
+  const isFramed = ref(false)
   let framedJournal: string | undefined
 
   const clusters = computed(() => {
@@ -87,11 +82,10 @@ export function useAtlasMap(
       const bounds: [number, number, number, number] = [west, south, east, north]
       map.value.fitBounds(bounds, { padding: 110, maxZoom: 5, animate: false })
     }
+    isFramed.value = true
   }
 
-  onMounted(async () => {
-    // Drawing the world first and the places' part of it afterwards would take twice as long.
-    await until(places).toBeTruthy()
+  onMounted(() => {
     if (!container.value) return
     try {
       const created = new MapLibre({
@@ -115,6 +109,8 @@ export function useAtlasMap(
     let isCurrent = true
     onCleanup(() => (isCurrent = false))
     const { style, maxZoom } = await loadMapStyle(dark, store.secretKeys.mapTiler)
+    // Drawing the world first and the places' part of it afterwards would take twice as long.
+    await until(isFramed).toBe(true)
     if (!isCurrent || !shown) return
     shown.setMaxZoom(maxZoom)
     shown.setStyle(style, { diff: false })

@@ -3,7 +3,7 @@ import { isSecondGeneration } from '@shared/journal/generation'
 import { activityOf, entriesTable, entryIdOf } from '@window/journal/entries'
 import type { Entry, EntryId } from '@window/journal/entries'
 import { newestEntries } from '@window/journal/queries'
-import { orderedIds } from '@window/journal/timelineOrder'
+import { timelineOrder } from '@window/journal/timelineOrder'
 import { db } from '@window/services/database'
 import { cmp, Dexie, type IndexableType } from 'dexie'
 import type { LocationQuery } from 'vue-router'
@@ -109,17 +109,14 @@ export async function searchEntries(
   { onFirst, signal }: SearchOptions = {},
 ): Promise<EntryId[]> {
   const tagIds = await localTagIds(journal, criteria.tags)
-  const tagged = criteria.tags.length > 0 && (await idsWithTags(journal, tagIds))
-  const inOrder = async (found: Set<EntryId>) =>
-    (await orderedIds(journal)).filter((id) => found.has(id))
-  if (tagged && asksOnlyForTags(criteria)) return inOrder(new Set(tagged))
-
   const matches = matcher(criteria, tagIds)
-  // A short answer comes whole as fast as its head.
-  if (!tagged || tagged.length > BATCH) {
-    const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
-    if (first.length > 0) await onFirst?.(first.map(entryIdOf))
-  }
+  const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
+  if (first.length > 0) await onFirst?.(first.map(entryIdOf))
+
+  const inOrder = async (found: Set<EntryId>) =>
+    (await timelineOrder.ask(journal)).filter((id) => found.has(id))
+  const tagged = criteria.tags.length > 0 && (await idsWithTags(journal, tagIds))
+  if (tagged && asksOnlyForTags(criteria)) return inOrder(new Set(tagged))
 
   const found = new Set<EntryId>()
   const keepMatch = (entry: Entry) => {
