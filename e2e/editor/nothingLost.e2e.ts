@@ -66,10 +66,7 @@ test('what is typed before the editor has loaded is kept', async ({ app, page })
   ])
 })
 
-test('what is typed before there is an editor, or on one of its buttons, is kept', async ({
-  app,
-  page,
-}) => {
+test('what is typed before there is an editor, or after a Tab, is kept', async ({ app, page }) => {
   const release = await holdEditor(page, '**/EditorDialog*.js')
   await page.reload()
   await page.getByRole('button', { name: 'New Entry' }).first().click()
@@ -78,10 +75,8 @@ test('what is typed before there is an editor, or on one of its buttons, is kept
 
   const editor = await new EntryEditor(app).ready()
   await page.keyboard.press('Tab')
-  await page.keyboard.type(', after a Tab')
-  await page.keyboard.press('Shift+Tab')
-  await page.keyboard.type('and back')
-  await expect(editor.text).toHaveText('From the first keyon, after a Taband back')
+  await editor.type('after a Tab')
+  await expect(editor.text).toHaveText('From the first keyon    after a Tab')
   await editor.done()
   await expect(page.getByRole('banner')).toBeFocused()
 })

@@ -2,10 +2,14 @@ import type { Locator } from '@playwright/test'
 
 /** Presses Tab, or another key, until the focus is there. */
 export async function walkTo(target: Locator, key = 'Tab'): Promise<void> {
-  const there = target.and(target.page().locator(':focus'))
+  const page = target.page()
+  const there = target.and(page.locator(':focus'))
   for (let step = 0; (await there.count()) === 0; step++) {
     if (step === 80) throw new Error(`${key} does not reach ${target}`)
-    await target.page().keyboard.press(key)
+    // In a text that is being written, Tab writes.
+    const isWriting = () => document.activeElement?.matches('iframe[data-writing]')
+    if (await page.evaluate(isWriting)) await page.keyboard.press('Alt+F10')
+    await page.keyboard.press(key)
   }
 }
 

@@ -13,6 +13,8 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
     ['```js\nlet a', '<pre><code class="language-js">let a</code></pre>'],
     ['```mermaid x', '<pre meta="renderAs=mermaid"><code class="language-mermaid">x</code></pre>'],
     ['``` a\tb', '<pre><code>a    b</code></pre>'],
+    ['\ta\tb', p('    a    b')],
+    ['# \ta', '<h1>a</h1>'],
     ['1984. A year', p('1984. A year')],
   ]
   for (const [typed, html] of cases) {

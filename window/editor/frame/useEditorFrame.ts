@@ -148,11 +148,6 @@ export function useEditorFrame(
     early.value = ''
   }
 
-  function typeLetter(letter: string): void {
-    early.value += letter
-    if (loaded.value) insertEarly()
-  }
-
   function focus(): void {
     commands.value?.requestFocus()
   }
@@ -198,7 +193,6 @@ export function useEditorFrame(
     early,
     readText,
     insertEarly,
-    typeLetter,
     readContent,
     markSaved,
     replaceContent,

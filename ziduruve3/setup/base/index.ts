@@ -7,8 +7,7 @@ import { leaveWholeSelection } from './leaveWholeSelection'
 import { lineBreaks } from './lineBreaks'
 import { placeholder } from './placeholder'
 import { search } from './search'
-import { tabInCode } from './tabInCode'
-import { tabInLists } from './tabInLists'
+import { tabKeys } from './tab'
 import { trailingNode } from './trailingNode'
 import { typeBesideNodes } from './typeBesideNodes'
 import { undoEnterRule } from './undoEnterRule'
@@ -20,8 +19,7 @@ export const baseExtensions: AnyExtension[] = [
   fittedPastes,
   lineBreaks,
   search,
-  tabInCode,
-  tabInLists,
+  ...tabKeys,
   trailingNode,
   keyboardShortcuts,
   placeholder,
