@@ -23,6 +23,14 @@ test('a dialog counts as shown at once, and a close during its loading is not lo
   expect(calls).toEqual(['open 3', 'close'])
 })
 
+test('a dialog whose code is here is not loaded again, which would let the next key pass', async () => {
+  const load = vi.fn(() => Promise.resolve({ default: {} }))
+  const dialogs = managerLoading(load)
+  await dialogs.load('editor')
+  await dialogs.open('editor', '', null, null)
+  expect(load).toHaveBeenCalledOnce()
+})
+
 test('a dialog that is asked for behind the lock opens after it', async () => {
   const open = vi.fn()
   const dialogs = managerLoading(() => Promise.resolve({ default: {} }))

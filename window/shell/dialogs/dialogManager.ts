@@ -16,14 +16,24 @@ export function createDialogManager(
   table: Record<DialogName, GlobalDialog>,
   onFailure: (error: unknown) => void,
 ) {
+  const loaded = new Map<DialogName, Component>()
   const mounted = shallowReactive(new Map<DialogName, Component>())
   const shown = reactive(new Set<DialogName>())
   const instances = new Map<DialogName, DialogInstance | null>()
 
-  /** What is asked for while the window is locked waits for the rest of the journal. */
+  async function load(name: DialogName): Promise<Component> {
+    const component = loaded.get(name) ?? (await table[name].load()).default
+    loaded.set(name, component)
+    return component
+  }
+
+  /**
+   * What is asked for while the window is locked waits for the rest of the journal. A dialog whose
+   * code is loaded is there before the next key.
+   */
   async function mount(name: DialogName): Promise<void> {
     await until(locked).toBe(false)
-    if (!mounted.has(name)) mounted.set(name, (await table[name].load()).default)
+    if (!mounted.has(name)) mounted.set(name, await load(name))
     await nextTick()
   }
 
@@ -79,6 +89,7 @@ export function createDialogManager(
   return {
     table,
     mounted,
+    load,
     open,
     close,
     hide,

@@ -115,7 +115,7 @@ export function useRoot(dialogs: DialogManager) {
     { once: true },
   )
   // A quick writer would type into the gap while the editor's code loads.
-  whenever(journalVisible, () => requestIdleCallback(() => dialogs.table.editor.load()))
+  whenever(journalVisible, () => requestIdleCallback(() => dialogs.load('editor')))
   // These dialogs are about accounts and clouds; a start without either need not load them.
   whenever(
     () => journalVisible.value && (!!store.user || linkedAccounts.value.length > 0),
