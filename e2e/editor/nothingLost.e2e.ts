@@ -132,6 +132,24 @@ test('closing the window with unsaved text asks, and Save & Exit keeps the text'
   expect(await storedRows(restarted, 'mediaFilesV1')).toHaveLength(1)
 })
 
+test('a window that is closed before it has received the last key asks about it', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  const busy = page.waitForEvent('console', (message) => message.text() === 'busy')
+  await page.evaluate(() => {
+    setTimeout(() => {
+      console.log('busy')
+      for (const end = Date.now() + 1000; Date.now() < end;);
+    })
+  })
+  await busy
+  await Promise.all([page.keyboard.down('a'), page.close({ runBeforeUnload: true })])
+  await editor.answer('Unsaved Changes', 'Cancel')
+  await expect(editor.text).toHaveText('a')
+})
+
 test('a failed save keeps the editor and its text, and can be repeated', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('Precious')

@@ -1,5 +1,6 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { PAGES_URL } from '@shared/config/addresses'
-import type { Protocol } from 'puppeteer-core'
+import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { ThemeSource } from '../desktopPlatform'
 import type { BridgeHost } from '../web'
 import type { AppWindow, TitleBarOverlay, WindowOptions } from '../window'
@@ -9,6 +10,9 @@ import { ORIGIN } from './loopbackServer'
 import { linkToPage, type TopDocument } from './pageLink'
 import type { PageMessage, PageState } from './protocol'
 import { resumeLoads } from './resumeLoads'
+
+/** A busy computer may well take ten seconds. */
+const HUNG_AFTER_MS = 30_000
 
 export interface WindowOwner {
   bridge: BridgeHost
@@ -22,29 +26,56 @@ export class ChromiumWindow implements AppWindow {
   document: TopDocument | null = null
   private session: BrowserSession | null = null
   private readonly pageState: Omit<PageState, 'shortcuts'>
+  private closable = true
+  /** Also while the page is loaded anew, which the application does by itself. */
+  private hasAllInput = false
   private edited = false
 
   constructor(
     private readonly options: WindowOptions,
     private readonly owner: WindowOwner,
   ) {
-    this.pageState = { closable: true, spellcheck: options.spellcheck, titleBarColor: null }
+    this.pageState = { spellcheck: options.spellcheck, titleBarColor: null }
   }
 
   async load(session: BrowserSession, theme: ThemeSource): Promise<void> {
     const { page, topFrameId } = session
     this.session = session
     this.setTheme(theme)
-    page.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type !== 'beforeunload') return
-      const { closable } = this.pageState
-      this.command(page.send('Page.handleJavaScriptDialog', { accept: closable }))
-      if (!closable) this.options.onCloseRefused()
-    })
+    this.guardUnloads(page, topFrameId)
     await linkToPage(page, topFrameId, (message, sender) => this.receive(message, sender))
     resumeLoads(page, topFrameId)
     await page.send('Page.navigate', { url: this.options.url.replace(PAGES_URL, `${ORIGIN}/`) })
     if (this.options.devTools) this.toggleDevTools()
+  }
+
+  /** A page may be told to close before it has received the last keys, so it is asked again. */
+  private guardUnloads(page: CDPSession, topFrameId: string): void {
+    page.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
+      if (frameId === topFrameId) this.hasAllInput = reason === 'reload'
+    })
+    page.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      // Other pages are refused, and routes change within the document.
+      if (frameId === topFrameId) this.hasAllInput = !/sameDocument/i.test(navigationType)
+    })
+    page.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return
+      // A page that is being printed stands still, and takes no keys.
+      const isAsked = this.hasAllInput || this.session?.isPrinting()
+      const accept = Boolean(isAsked && this.closable)
+      this.hasAllInput = false
+      this.command(page.send('Page.handleJavaScriptDialog', { accept }))
+      if (!isAsked) void this.closeOnceHeard(page)
+      else if (!accept) this.options.onCloseRefused()
+    })
+  }
+
+  private async closeOnceHeard(page: CDPSession): Promise<void> {
+    const hangs = delay(HUNG_AFTER_MS, true, { ref: false })
+    // A page that hangs would not answer the second time either.
+    if (await Promise.race([this.document?.call('inputHandled'), hangs])) return this.close()
+    this.hasAllInput = true
+    this.command(page.send('Page.close'))
   }
 
   private async receive(message: PageMessage, sender: TopDocument): Promise<void> {
@@ -73,7 +104,9 @@ export class ChromiumWindow implements AppWindow {
         // Going back must not lead to the empty page on which the browser started.
         if (!this.document) this.command(this.session?.page.send('Page.resetNavigationHistory'))
         this.document = sender
-        return this.updatePage({ closable: true })
+        this.closable = true
+        this.hasAllInput = false
+        return this.updatePage()
     }
   }
 
@@ -124,7 +157,7 @@ export class ChromiumWindow implements AppWindow {
   }
 
   close(): void {
-    if (this.pageState.closable) this.owner.onClosed()
+    if (this.closable) this.owner.onClosed()
     else this.options.onCloseRefused()
   }
 
@@ -138,7 +171,7 @@ export class ChromiumWindow implements AppWindow {
   minimize = () => this.setBounds({ windowState: 'minimized' })
   maximize = () => this.setBounds({ windowState: 'maximized' })
   restore = () => this.setBounds({ windowState: 'normal' })
-  setClosable = (closable: boolean) => this.updatePage({ closable })
+  setClosable = (closable: boolean) => void (this.closable = closable)
   setTitleBarOverlay = ({ color }: TitleBarOverlay) => this.updatePage({ titleBarColor: color })
   cursorPoint = async () => (await this.document?.call('pointer')) ?? null
   isDocumentEdited = () => this.edited

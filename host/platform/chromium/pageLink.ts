@@ -4,6 +4,9 @@ import type { CDPSession } from 'puppeteer-core'
 import { ORIGIN } from './loopbackServer'
 import { AGENT_KEY, BINDING, PART, type PageAgent, type PageMessage } from './protocol'
 
+/** The page opens a file dialog, or asks about being closed, only for a user who has acted in it. */
+const IN_THE_NAME_OF_THE_USER = new Set<keyof PageAgent>(['chooseFiles', 'update'])
+
 const CALL_AGENT = `(method, args) => window[Symbol.for('${AGENT_KEY}')](method, args)`
 
 const codec = createCodec({
@@ -68,7 +71,7 @@ export class TopDocument {
       executionContextId: this.contextId,
       arguments: [{ value: method }, { value: codec.encode(args) }],
       awaitPromise: true,
-      userGesture: method === 'chooseFiles',
+      userGesture: IN_THE_NAME_OF_THE_USER.has(method),
       returnByValue,
     })
     return call.catch(() => undefined)

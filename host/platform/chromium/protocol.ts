@@ -20,7 +20,6 @@ export type PageMessage =
   | { type: 'loaded' | 'resize' }
 
 export interface PageState {
-  closable: boolean
   spellcheck: boolean
   shortcuts: string[]
   titleBarColor: string | null
@@ -40,6 +39,7 @@ export interface PageAgent {
   deliver(channel: string, payload: unknown): void
   update(state: PageState): void
   pointer(): Point | null
+  inputHandled(): Promise<void>
   /** The `File` of a "pathForFile" request. */
   fileOf(id: number): unknown
   showMenu(items: DrawnMenuItem[]): Promise<number | null>

@@ -5,7 +5,7 @@ import { askForPath, chooseFiles, closeDialog } from './dialogs'
 import { watchFrame, type FrameObserver } from './frame'
 import { createMenu } from './menu'
 import { codec, post } from './post'
-import { createWindowState } from './windowState'
+import { createWindowState, inputHandled } from './windowState'
 
 const OBSERVER_KEY = Symbol.for('rideva.observer')
 
@@ -22,6 +22,7 @@ function startTopPage(): void {
     ...answers,
     update: windowState.update,
     pointer: windowState.pointer,
+    inputHandled,
     showMenu: menu.show,
     chooseFiles: async (accept, multiple) =>
       Promise.all((await chooseFiles(accept, multiple)).map(bridge.pathForFile)),

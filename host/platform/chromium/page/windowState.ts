@@ -5,6 +5,14 @@ import { post } from './post'
 
 const OUTSIDE: Point = { x: -1, y: -1 }
 const FOCUS_CHECK_MS = 1000
+const LONGEST_WAIT_MS = 1000
+
+/** Resolves once the page has dealt with the keys and clicks that it had been sent. */
+export function inputHandled(): Promise<void> {
+  return new Promise((resolve) =>
+    requestIdleCallback(() => resolve(), { timeout: LONGEST_WAIT_MS }),
+  )
+}
 
 function* documentsUnder(root: Document): Generator<Document> {
   yield root
@@ -27,9 +35,9 @@ function refuseNavigation(): void {
   })
 }
 
-/** What a native window would know by itself: focus, pointer, size, shortcuts, closability. */
+/** What a native window would know by itself: focus, pointer, size and shortcuts. */
 export function createWindowState(onFocusLost: () => void) {
-  let state: PageState = { closable: true, spellcheck: true, shortcuts: [], titleBarColor: null }
+  let state: PageState = { spellcheck: true, shortcuts: [], titleBarColor: null }
   let pointer: Point | null = null
   let focused: boolean | null = null
   const themeColor = Object.assign(document.createElement('meta'), { name: 'theme-color' })
@@ -71,9 +79,8 @@ export function createWindowState(onFocusLost: () => void) {
   addEventListener('mouseout', (event) => {
     if (!event.relatedTarget) pointer = OUTSIDE
   })
-  addEventListener('beforeunload', (event) => {
-    if (!state.closable) event.preventDefault()
-  })
+  // Closing overtakes the keys before it, so the host asks again once they are here.
+  addEventListener('beforeunload', (event) => event.preventDefault())
   refuseNavigation()
 
   return {
