@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { signIn } from '../accounts/signedIn'
+import { writeEntry } from '../editor/entryEditor'
+import { withoutTags } from '../resilience/journalContents'
 import { expect, test } from '../standins'
 import { Device, syncInTurn } from './device'
 import { addJournal } from './journal'
@@ -50,3 +52,15 @@ for (const [kind, name] of [
     expect(app.errors).toEqual([])
   })
 }
+
+test('an entry that is saved during a run is sent after it', async ({ app, page, standIns }) => {
+  const journal = addJournal(standIns, 'sync')
+  await signIn(page, journal.user)
+  const pull = standIns.faults.stall(journal.calls.changes)
+  await writeEntry(app, 'First')
+  await pull.reached
+  await writeEntry(app, 'Meanwhile')
+  pull.release()
+  const texts = () => journal.stored().map(({ text }) => withoutTags(text))
+  await expect.poll(texts).toEqual(['First', 'Meanwhile'])
+})

@@ -1,6 +1,7 @@
 import { AppEvent, useBusEvent } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
+import { watch } from 'vue'
 import { accountService } from '../accountService'
 import { syncRunning } from '../syncRunning'
 import { cancelSyncWorker, startSyncWorker } from './worker/workerBridge'
@@ -10,6 +11,8 @@ export function useSyncRequests(): void {
   const store = useMainStore()
   let worker: Worker | undefined
   let isCancelled = false
+  /** What was saved during a run may have come too late for it. */
+  let isWantedAgain = false
 
   function onEnd(): void {
     worker = undefined
@@ -34,7 +37,8 @@ export function useSyncRequests(): void {
   }
 
   function requestSync(): void {
-    if (syncRunning.value) return console.info('Request sync renderer: Already running...')
+    isWantedAgain = syncRunning.value
+    if (isWantedAgain) return console.info('Request sync renderer: Already running...')
     if (!navigator.onLine) return console.info('Request sync renderer: Offline')
     syncRunning.value = true
     isCancelled = false
@@ -46,9 +50,11 @@ export function useSyncRequests(): void {
 
   function cancelSync(): void {
     isCancelled = true
+    isWantedAgain = false
     if (worker) cancelSyncWorker(worker)
   }
 
+  watch(syncRunning, () => isWantedAgain && requestSync())
   useBusEvent(AppEvent.REQUEST_SYNC, requestSync)
   useBusEvent(AppEvent.REQUEST_CANCEL_SYNC, cancelSync)
 }
