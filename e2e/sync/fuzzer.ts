@@ -91,8 +91,6 @@ export class Fuzzer {
   private unanswered: { request: Received; sender: Device | undefined } | undefined
   /** Whether a tag was renamed or deleted since the runs that are under way began. */
   private hasNewTagNames = false
-  /** The place in the list of changed files at which the runs that are under way began. */
-  private filesBeforeRun = 0
   private serial = 0
   /** The entries whose star was set while not all saw the same, and who has not synced since. */
   private readonly contested = new Map<string, Set<Device>>()
@@ -176,7 +174,7 @@ export class Fuzzer {
   private watchDrive(request: Received): void {
     const { method, path, bearer, url, body } = request
     const { folder } = this.journal
-    if (!folder) return this.watchDeletion(request)
+    if (!folder) return
     const place = `${bearer} changes`
     if (path.endsWith('/changes')) return void this.looks.set(place, folder.log.position)
     const id = path.match(/\/files\/(gfile\d+)$/)?.[1]
@@ -195,15 +193,6 @@ export class Fuzzer {
     this.ledger.unsettle(entryId)
     const writtenText = TEXT.exec(String(body))?.[1]
     if (writtenText) this.ledger.allowReturn(writtenText)
-  }
-
-  /** The version that a deletion depends on does not tell of a photo that has just arrived. */
-  private watchDeletion({ path, body }: Received): void {
-    const files = this.journal.drive?.files.after(this.filesBeforeRun, Infinity).items ?? []
-    if (!/entries\/del(ete)?$/.test(path)) return
-    const { entryId } = JSON.parse(String(body))
-    const late = files.filter(({ entryRef }) => entryRef === entryId)
-    this.ledger.remove(late.map(({ alias }) => alias))
   }
 
   /** What happens while a request is on its way, and mostly to what it is about. */
@@ -235,7 +224,6 @@ export class Fuzzer {
 
   private async sync(device: Device): Promise<void> {
     const contested = [...this.contested.values()]
-    if (this.running.length === 0) this.filesBeforeRun = this.journal.drive?.files.position ?? 0
     this.running.push(device)
     const status = await device.sync()
     this.running.splice(this.running.indexOf(device), 1)

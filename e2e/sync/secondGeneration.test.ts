@@ -180,6 +180,25 @@ test('a text that follows an unanswered create outlives a deletion and a return'
   expect(stored()).toMatchObject([{ text: 'second', tags: ['back'] }])
 })
 
+test('a photo that arrives while its entry is being deleted keeps both', async () => {
+  const { here, there, faults, stored } = await syncDrive()
+  await here.write('first')
+  await syncInTurn(here, there)
+  await here.delete(await here.only())
+  const deletion = faults.stall('entries/delete')
+  const run = here.sync()
+  await deletion.reached
+  await there.save(await there.only(), 'first', { added: ['a.jpg'] })
+  // Only the photo is new to the server.
+  faults.refuse('entries/update', 'forbidden')
+  await there.sync()
+  deletion.release()
+  await run
+  await syncInTurn(here, there)
+  expect(stored()).toMatchObject([{ text: 'first', files: ['a.jpg'] }])
+  expect(await here.filesOf(await here.only())).toHaveLength(1)
+})
+
 test('tags that are renamed or deleted on the server change here', async () => {
   const { here, drive } = await syncDrive()
   await here.write('first', { tags: ['a', 'b'] })

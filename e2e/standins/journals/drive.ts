@@ -105,9 +105,11 @@ export class Drive {
     return this.store(this.entryAt(id, baseVersion), upload)
   }
 
-  deleteEntry(id: string, baseVersion = this.entry(id).version): void {
+  deleteEntry(id: string, baseVersion = this.entry(id).version, fileIds?: string[]): void {
     const { alias } = this.entryAt(id, baseVersion)
-    for (const file of this.filesOf(id)) this.files.delete(file.id)
+    const files = this.filesOf(id)
+    if (fileIds && !files.every((file) => fileIds.includes(file.id))) refuse('entry_changed', 409)
+    for (const file of files) this.files.delete(file.id)
     this.entries.delete(id)
     this.deletions.put({ id, type: 'entry', alias })
   }

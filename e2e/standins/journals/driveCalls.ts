@@ -12,6 +12,7 @@ export interface DriveRequest extends EntryUpload {
   tagId: string
   alias: string
   baseVersion: number
+  fileIds: string[]
   name: string
   fields: string[]
   lastId?: string
@@ -88,7 +89,8 @@ export function driveCalls(server: StandInServer, prefix: string, drives: Map<st
     createEntry,
     updateEntry: (drive, body) =>
       receipt(drive, drive.updateEntry(body.entryId, body.baseVersion, uploadOf(body))),
-    deleteEntry: (drive, { entryId, baseVersion }) => drive.deleteEntry(entryId, baseVersion),
+    deleteEntry: (drive, { entryId, baseVersion, fileIds }) =>
+      drive.deleteEntry(entryId, baseVersion, fileIds),
     getFile: (drive, { fileId }) => fileRecord(drive, drive.file(fileId)),
     listFiles: (drive, { entryId }) => filesOf(drive, drive.entry(entryId).id),
     deleteFile: (drive, { fileId }) => drive.deleteFile(fileId),

@@ -67,9 +67,9 @@ export function driveClient({ call, changes, uploadFile }: DriveTransport) {
       call('updateEntry', entryReceipt, { ...entry, entryId, baseVersion })
         .catch(unless('entry_not_found'))
         .catch(throwIfChanged),
-    /** Rejects with `EntryChanged`. */
-    deleteEntry: (entryId: string, baseVersion: number) =>
-      call('deleteEntry', nothing, { entryId, baseVersion })
+    /** Takes the entry's files with it. Rejects with `EntryChanged`, also if it has others. */
+    deleteEntry: (entryId: string, baseVersion: number, fileIds: string[]) =>
+      call('deleteEntry', nothing, { entryId, baseVersion, fileIds })
         .catch(unless('entry_not_found'))
         .catch(throwIfChanged),
 

@@ -102,7 +102,10 @@ async function sendEntryDeletion(connection: Connection, { jId, externalId }: Tr
   const rows = db.trashesV2.where({ linkedAccountId }).and((row) => row.jId === jId)
   const remote = await client.findEntry(externalId)
   const comesBack = remote && (await isContradicted(connection, await rows.toArray(), remote))
-  if (remote && !comesBack) await client.deleteEntry(externalId, remote.version)
+  if (remote && !comesBack) {
+    const fileIds = (remote.files ?? []).map(({ id }) => id)
+    await client.deleteEntry(externalId, remote.version, fileIds)
+  }
   const restored = comesBack ? await decryptEntry(remote, cipher) : null
   await run.transaction(async () => {
     // The files have gone with the entry, or come back with it.
