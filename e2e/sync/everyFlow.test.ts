@@ -150,6 +150,22 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     }
   })
 
+  test('a restored journal does not repeat a change in place of a later one', async () => {
+    const { here, there } = await sharedEntry()
+    await here.save(await here.only(), 'first', { sentiment: 1, address: 'Pier' })
+    const restore = await here.backUp()
+    await syncInTurn(here, there)
+    await there.save(await there.only(), 'first', { sentiment: 2, address: 'Harbour' })
+    await syncInTurn(there, here)
+    await restore()
+    await here.star(await here.only())
+    await syncInTurn(here, there)
+    for (const device of [here, there]) {
+      const details = { sentiment: 2, address: 'Harbour', favourite: true }
+      expect(await device.only()).toMatchObject(details)
+    }
+  })
+
   test('a star changes nothing else, however little of a detail there is', async () => {
     const { here, there, stored } = await twoDevices(kind)
     const details = {

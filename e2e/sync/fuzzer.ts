@@ -289,7 +289,6 @@ export class Fuzzer {
       // What was not sent by then is not known to have been sent, and deleted or replaced, since.
       this.ledger.excuse(textOf(entry))
       this.excuseNewer(textOf(entry))
-      this.ledger.unsettle(idOf(entry))
       await this.save(device, entry)
     }
   }

@@ -3,7 +3,6 @@
 import { diffLists } from '../values'
 import { SyncState } from './enums'
 import { ABSENT_V1, LOCAL_JOURNAL_ID } from './generation'
-import { randomString } from './ids'
 import type { EntryContent, EntryV1, EntryV2, TrashV1, TrashV2 } from './records'
 
 type Row = EntryV1 | EntryV2
@@ -134,12 +133,16 @@ export const NEW_HERE = { synced: SyncState.NOT_SYNCED, seen: [] as EntryContent
 /** For a row that turns out to be another entry than the server's. */
 export const NEVER_SEEN = { synced: SyncState.NOT_SYNCED, seen: [UNKNOWN] }
 
+/** Each change has a time of its own, by which also a journal that was restored knows its uploads. */
+const uploadIdOf = ({ dateModified }: Pick<EntryContent, 'dateModified'>) =>
+  new Date(dateModified).getTime().toString(36).slice(-8)
+
 /** For the start of an upload. Should its answer be lost, the id tells whether it arrived. */
 export function sending(row: Row, tags: string[]) {
   const seen = seenOf(row, tags)
   const last = seen.at(-1)
   if (last?.uploadId && isStateOf(row, last)) return { seen, uploadId: last.uploadId }
-  const uploadId = randomString(8)
+  const uploadId = uploadIdOf(row)
   return { seen: withState(seen, { ...contentOf(row, tags), uploadId }), uploadId }
 }
 
@@ -175,7 +178,7 @@ function mergeLists(base: string[] = [], mine: string[] = [], theirs: string[]):
 
 /** Which of the states that this device knows the server's entry goes back to. */
 function baseOf(seen: EntryContent[], theirs: EntryContent, uploadIds: readonly string[]) {
-  const arrived = seen.findLast(({ uploadId = '' }) => uploadIds.includes(uploadId))
+  const arrived = seen.findLast((known) => uploadIds.includes(known.uploadId ?? uploadIdOf(known)))
   if (arrived) return arrived
   const others = seen.filter(({ uploadId }) => !uploadId)
   const isUnknown = others[0] && !('text' in others[0].fields)

@@ -71,7 +71,7 @@ export interface RemoteDeletion {
 export interface EntryUpload extends EntryV2Payload {
   previewText: string
   encrypted: boolean
-  /** Drawn at random. The same when an upload is repeated. */
+  /** Each change of the entry has its own, which stays when the upload is repeated. */
   uploadId?: string
   /** On an encrypted drive, the JSON of `location` as an encrypted text; `location` is null. */
   encryptedLocation?: string | null

@@ -65,7 +65,8 @@ async function clearOlderFile(
     if (merged.isChanged) {
       const { fields, photos, tags: allTags } = merged.content
       const tagWordIds = await tagIdsV1(db, linkedAccountId, allTags)
-      await db.entriesV1.update(jId, { ...fields, ...changedHere(local, tags), photos, tagWordIds })
+      const standing = { ...changedHere(local, tags), dateModified: Date.now() }
+      await db.entriesV1.update(jId, { ...fields, ...standing, photos, tagWordIds })
     }
     return true
   })
