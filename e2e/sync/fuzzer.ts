@@ -406,10 +406,17 @@ export class Fuzzer {
   }
 
   /** As the tag manager does. */
-  private changeServerTag(): void {
+  private async changeServerTag(): Promise<void> {
     const { ledger, journal } = this
     const tag = this.pick(journal.drive?.tags.all().filter(({ name }) => isLasting(name)) ?? [])
     if (!journal.drive || !tag) return
+    // Whoever has deleted an entry, but had no answer to its upload, takes this for another's change.
+    const trash = await Promise.all(this.devices.map(({ db }) => db.trashesV2.toArray()))
+    const unanswered = trash.flat().filter(({ version }) => version === -1)
+    for (const { id, text, tags } of journal.stored()) {
+      const isUnanswered = unanswered.some(({ alias }) => alias === id)
+      if (isUnanswered && tags.includes(tag.name)) ledger.excuse(this.reveal(text))
+    }
     const name = `tag${++this.serial}`
     const isRenamed = this.random() < 0.5
     if (isRenamed) journal.drive.renameTag(tag.id, name)
