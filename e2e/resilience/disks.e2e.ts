@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { openItem } from '../data/dataTab'
 import { startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, test } from '../harness'
 import { canMountSmallDisk, moveToSmallDisk, obeyPermissions, setWritable } from './disks'
@@ -40,6 +41,11 @@ test('a full disk is reported, in the editor and at the start, and nothing is lo
     await disk.makeRoom()
     await app.start()
     expect(await localEntries(app.page)).toEqual([earlier, { text, photos: ['meadow'] }])
+
+    await disk.fill(32)
+    await app.answerDialog(...(await photoFiles(app, ['river'])))
+    await openItem(app.page, 'Import')
+    await expect(app.page.getByText(CANNOT_WRITE)).toBeVisible()
   } finally {
     await app.quit()
     disk.release()

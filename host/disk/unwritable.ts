@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { writeFile } from 'node:fs/promises'
+import { statfs, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { withScratchFolder } from './scratchFolder'
 
@@ -23,6 +23,12 @@ export async function requireRoom(userDataFolder: string): Promise<void> {
   ).catch((error: NodeJS.ErrnoException) => {
     if (FULL_CODES.includes(error.code ?? '')) throw error
   })
+}
+
+/** Whether so much can be written, as far as the file system tells. Some tell nothing. */
+export async function hasRoomFor(bytes: number, folder: string): Promise<boolean> {
+  const { blocks, bavail, bsize } = await statfs(folder)
+  return blocks === 0 || bavail * bsize >= bytes
 }
 
 /** What to tell the user of a failure to start. */

@@ -1,6 +1,7 @@
-import { constants, copyFile, mkdir } from 'node:fs/promises'
+import { constants, copyFile, mkdir, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { HostContext } from '@host/app/context'
+import { hasRoomFor } from '@host/disk/unwritable'
 import { chooseFiles } from '@host/files/dialogs'
 import { importEncryptedPrivateKey } from '@host/media/endToEnd'
 import { removeTree, treePath } from '@host/media/folders'
@@ -11,6 +12,7 @@ import { ImportRun } from './importRun'
 
 const NO_WINDOW = { errorCode: 'error.errorMessageOpenFilePickerWindowFailed' } as const
 const CANCELLED = { errorCode: 'error.errorMessageImportCancelled' } as const
+const DISK_FULL = { errorCode: 'error.errorMessageCannotWrite' } as const
 const REFUSED: ImportError[] = [
   { errorCode: 'error.errorMessageReadImportFileFailed', name: 'ZIP' },
 ]
@@ -29,6 +31,9 @@ const encryptedRequest = journal.extend({
   encryptedFilePath: z.string(),
   encryptedPrivateKey: z.string(),
 })
+
+/** Left for the journal's database, which a full disk can ruin. */
+const SPARE_ROOM = 64 * 1024 * 1024
 
 const noop = () => {}
 
@@ -52,6 +57,10 @@ class Importer {
     await this.untilIdle()
     await removeTree(workFolder)
     await mkdir(workFolder, { recursive: true })
+    // The file is copied, and its photos are stored. Half an import would have to be sorted out by hand.
+    const { size } = await stat(source)
+    if (!(await hasRoomFor(2 * size + SPARE_ROOM, workFolder)))
+      return { status: false, ...DISK_FULL }
     const copy = join(workFolder, basename(source))
     await copyFile(source, copy, constants.COPYFILE_FICLONE)
     return { status: true, importedFileDestinationPath: copy, importedFileName: basename(copy) }

@@ -40,6 +40,7 @@ export interface ImportError {
     | 'error.errorMessageImportPartsMissing'
     | 'error.errorMessageIndividualUploadSizeLimit'
     | 'error.errorMessageImportCancelled'
+    | 'error.errorMessageCannotWrite'
   name?: string
   /** The entry's number in the file, from 1. */
   index?: number
