@@ -59,7 +59,10 @@ export const field = {
   code: orElse(z.number(), 0),
   measure: orElse(z.number(), null),
   flag: z.unknown().optional().transform(Boolean),
-  tags: orElse(z.array(z.string()), [] as string[]),
+  tags: orElse(
+    z.array(z.string().trim()).transform((tags) => tags.filter(Boolean)),
+    [] as string[],
+  ),
   date: z.union([z.string(), z.number()]).transform((value) => new Date(value)),
 }
 

@@ -49,6 +49,15 @@ function mapAppleJournalPage(page: Root): ImportEntryContent {
   })
 }
 
+/** The page may write a name as in an address, with "%20" for a blank. */
+function fileNameIn(address: string): string {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
+}
+
 function listAppleJournalMedia(page: Root): string[] {
   return selectAll('img[src], video[src], audio[src], source[src]', page)
     .filter((element) => !matches('.mediaPlayIcon', element))
@@ -71,7 +80,7 @@ export async function importAppleJournal(
       const page = await readPage(member)
       const content = mapAppleJournalPage(page)
       for (const name of listAppleJournalMedia(page)) {
-        const media = resources.get(name)
+        const media = resources.get(name) ?? resources.get(fileNameIn(name))
         if (media) await draft.addMembers([media])
       }
       return content

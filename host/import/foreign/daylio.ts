@@ -20,14 +20,20 @@ type Row = Record<string, string | undefined>
 /** The export writes the time as the phone does, which may be "오후 10:05". */
 const HALVES_OF_DAY = { am: /上午|凌晨|早上|午前|오전|ص/, pm: /下午|晚上|中午|午後|오후|م/ }
 
-function englishTime(time = ''): string {
+function englishTime(time: string): string {
   const half = Object.entries(HALVES_OF_DAY).find(([, words]) => words.test(time))?.[0]
   return half ? `${time.replace(/[^\d:.]/g, '')} ${half}` : time
 }
 
+/** Phones set to Arabic or Persian also write the digits of their language. */
+function westernDigits(text = ''): string {
+  return text.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
+}
+
 /** Older exports have the year in a column of its own. Without a readable time, the day remains. */
-function dateOf({ full_date: fullDate, date, year, time }: Row): Date | null {
-  const day = fullDate || [date, year].join(' ')
+function dateOf(row: Row): Date | null {
+  const day = westernDigits(row.full_date || [row.date, row.year].join(' '))
+  const time = westernDigits(row.time)
   return readEnglishDate([day, englishTime(time)].join(' ')) ?? readEnglishDate(day)
 }
 
@@ -54,11 +60,15 @@ function noteHtml(note: string): string {
 function mapDaylioRow(row: Row): ImportEntryContent {
   const entryDate = dateOf(row)
   if (!entryDate) throw new Error('The row has no date')
+  const mood = row.mood?.trim() ?? ''
+  const sentiment = SENTIMENT_BY_MOOD.get(mood)
   return entryContent({
     text: titleHeading(row.note_title?.trim() ?? '') + noteHtml(row.note ?? ''),
     type: 'html',
     entryDate,
-    sentiment: SENTIMENT_BY_MOOD.get(row.mood?.trim() ?? '') ?? 0,
+    sentiment: sentiment ?? 0,
+    // Moods are named in the writer's language, or as they like. Only the word tells what was felt.
+    tags: mood && !sentiment ? [mood] : [],
   })
 }
 

@@ -197,6 +197,7 @@ test('reads the dates and titles of newer mood exports', async () => {
     '2022-10-28,October 28,Friday,sometime,bad,,,',
     '2022-10-27,October 27,Thursday,오후 10:05,meh,,,',
     '2022-10-26,October 26,Wednesday,上午12:05,meh,,,',
+    '2022-10-25,٢٥ أكتوبر,الثلاثاء,١٠:٠٥ م,رائع ,,,',
   ]
   const { errors, entries } = await imported('moods.csv', rows.join('\n'))
   expect(errors).toEqual([])
@@ -210,7 +211,8 @@ test('reads the dates and titles of newer mood exports', async () => {
     { text: '<b>bold</b><br>plain', entryDate: new Date(2022, 9, 29, 22, 5) },
     { text: '', sentiment: 0.75, entryDate: new Date(2022, 9, 28) },
     { entryDate: new Date(2022, 9, 27, 22, 5) },
-    { entryDate: new Date(2022, 9, 26, 0, 5) },
+    { entryDate: new Date(2022, 9, 26, 0, 5), tags: [] },
+    { entryDate: new Date(2022, 9, 25, 22, 5), sentiment: 0, tags: ['رائع'] },
   ])
 })
 
@@ -284,7 +286,7 @@ test('reads an archive with one JSON list of entries', async () => {
     timeZone: 'Asia/Tokyo',
     location: { placeName: 'Park', latitude: 35.5, longitude: 139.5 },
     starred: true,
-    tags: ['a', 'b'],
+    tags: [' a', 'b', ''],
     photos: [{ md5: 'm1' }, { md5: 'missing' }],
   }
   const withVideo = { photos: [{ md5: 'm1' }], videos: [{ md5: 'v1' }] }
@@ -342,12 +344,12 @@ test('reads an archive of pages, and turns HEIC pictures into JPEG', async () =>
     'J/Entries/1.html': `<!doctype html><HTML><div class="a pageHeader"> Sunday, November 3, 2019 </div>
       <img src="../Resources/a.HEIC"><img src="../Resources/gone.png">
       <img class="mediaPlayIcon" src="../Resources/play.png">
-      <video><source src="../Resources/b.mov"></video><audio src="../Resources/c.m4a"></audio>
+      <video><source src="../Resources/b.mov"></video><audio src="../Resources/My%20voice.m4a"></audio>
       <div class="title">A &lt;b&gt; day</div><div class="bodyText"><p>Text & more<br>x</p></div>`,
     'J/Entries/2.html': '<div class="pageHeader">Entry 2</div>',
     'J/Resources/a.HEIC': readFileSync(new URL('fixtures/red.heic', import.meta.url)),
     'J/Resources/b.mov': 'video',
-    'J/Resources/c.m4a': 'voice',
+    'J/Resources/My voice.m4a': 'voice',
     'J/Resources/play.png': 'icon',
   })
   expect(await host.importFile('a.zip', archive)).toEqual([failed('Apple Journal', 2)])
