@@ -78,10 +78,17 @@ export function useDraft(scope: Scope, texts: ComposerTexts) {
     )
   }
 
+  const textAfter = (first?: DraftContent) =>
+    first?.text ? composerText.value.slice(first.text.length + 1) : composerText.value
+
+  function writeAfter(first: DraftContent | undefined, text: string) {
+    composerText.value = [first?.text, text].filter(Boolean).join('\n')
+  }
+
   /** Puts back a message that was not taken after all, before whatever was typed since. */
-  function restore({ text, attachments }: DraftContent) {
-    composerText.value = [text, composerText.value].filter(Boolean).join('\n')
-    composerAttachments.value = [...attachments, ...composerAttachments.value]
+  function restore(content: DraftContent) {
+    writeAfter(content, composerText.value)
+    composerAttachments.value = [...content.attachments, ...composerAttachments.value]
   }
 
   /** Takes out a message that has arrived after all. Answers whether it was here, unchanged. */
@@ -125,6 +132,8 @@ export function useDraft(scope: Scope, texts: ComposerTexts) {
     removeAttachment,
     clearComposer,
     holds,
+    textAfter,
+    writeAfter,
     restore,
     withdraw,
     excess,

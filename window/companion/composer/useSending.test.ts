@@ -97,6 +97,21 @@ test.each([
   expect(sending.deliveryUncertain).toBe(false)
 })
 
+test.each([
+  ['succeeds', { messageId: 'id' }, 'Second'],
+  ['is refused', refused('conversation_busy'), 'First\nSecond'],
+])('the next message can be typed while a send that %s is under way', async (_, outcome, left) => {
+  const { draft, sending, send } = setUp()
+  const call = await send('First')
+  expect(sending.nextText).toBe('')
+  for (const text of ['S', 'Secon', 'Second']) sending.nextText = text
+  expect(sending.nextText).toBe('Second')
+  expect(sending.pendingUserMessage?.text).toBe('First')
+  await call.end(outcome)
+  expect(sending.nextText).toBe(left)
+  expect(draft.composerText).toBe(left)
+})
+
 test.each(['while the companion is at work', 'after it has been put back'])(
   'an unanswered message that arrives %s leaves the next one in the composer',
   async (when) => {

@@ -51,7 +51,7 @@ function messageOf(id: string, { payload, sessionVersion }: Outgoing, fields?: o
  */
 type Phase =
   | { name: 'idle' }
-  | { name: 'preparing'; before: Phase }
+  | { name: 'preparing'; before: Phase; content: DraftContent }
   | { name: 'calling' | 'uncertain'; send: Outgoing; setAside: boolean }
 
 const IDLE: Phase = { name: 'idle' }
@@ -65,6 +65,19 @@ export function useSending(dependencies: Dependencies) {
   onScopeDispose(() => (hasLeft = true))
   const sending = computed(() => ['preparing', 'calling'].includes(phase.value.name))
 
+  /** The message that is being sent. Until it has been taken, the draft keeps it. */
+  const held = computed(() => {
+    const { value } = phase
+    if (value.name === 'preparing') return value.content
+    return value.name === 'calling' && !value.setAside ? value.send.content : undefined
+  })
+
+  /** What is typed after pressing Enter is the next message. */
+  const nextText = computed({
+    get: () => draft.textAfter(held.value),
+    set: (text) => draft.writeAfter(held.value, text),
+  })
+
   /** Sending it again cannot make a duplicate. It counts only for an unchanged composer. */
   function repeatable(of: Phase): Outgoing | undefined {
     if (of.name !== 'uncertain' || of.setAside) return undefined
@@ -76,6 +89,10 @@ export function useSending(dependencies: Dependencies) {
   }
 
   const pendingUserMessage = computed(() => {
+    const hasArrived = 'send' in phase.value && live.hasMessage(phase.value.send.messageId)
+    if (held.value?.text && !hasArrived) {
+      return normalizeZuzoMessage('held', { role: 'user', text: held.value.text })
+    }
     const id = live.pendingReplyId
     return accepted.value?.id === id && !live.hasMessage(id) ? accepted.value : undefined
   })
@@ -164,12 +181,16 @@ export function useSending(dependencies: Dependencies) {
     if (!mayArrive) await deleteAttachmentUploads(send.place, send.payload.attachmentUploads)
   }
 
-  async function deliver(held: Outgoing | undefined, isCurrent: IsCurrent) {
+  async function deliver(
+    content: DraftContent,
+    repeated: Outgoing | undefined,
+    isCurrent: IsCurrent,
+  ) {
     const version = live.sessionVersion
     const isValid = () => isCurrent() && (!version || live.sessionVersion === version)
-    const send = held ?? (await prepare(draft.content))
+    const send = repeated ?? (await prepare(content))
     if (!isValid()) {
-      if (!held) await deleteAttachmentUploads(send.place, send.payload.attachmentUploads)
+      if (!repeated) await deleteAttachmentUploads(send.place, send.payload.attachmentUploads)
       return
     }
     rememberAttachments(send.messageId, send.content)
@@ -191,13 +212,15 @@ export function useSending(dependencies: Dependencies) {
     if (!dependencies.canSend()) return
     const isCurrent = scope.capture()
     const before = phase.value
+    const repeated = repeatable(before)
+    const { content } = draft
     sendSound.prime()
-    phase.value = { name: 'preparing', before }
+    phase.value = { name: 'preparing', before, content }
     try {
       if (!conversation.conversationId) await conversation.initiate(isCurrent)
       if (!isCurrent()) return
       if (live.companionBusy) successNotice(t('zuzo.notices.finishingPreviousMessage'))
-      else await deliver(repeatable(before), isCurrent)
+      else await deliver(content, repeated, isCurrent)
     } catch (error) {
       if (isCurrent()) errorNotice(describeServiceError(error))
     }
@@ -245,7 +268,7 @@ export function useSending(dependencies: Dependencies) {
       if (!('send' in value)) return
       if (busy && value.name === 'calling' && !value.setAside) {
         // The service has taken the message: the composer is free for the next one.
-        draft.clearComposer()
+        draft.withdraw(value.send.content)
         phase.value = { ...value, setAside: true }
       } else if (!busy && value.name === 'uncertain') {
         // The companion has finished without our message, so it was busy with another device's.
@@ -256,8 +279,8 @@ export function useSending(dependencies: Dependencies) {
 
   return reactive({
     sending,
-    /** The composer still shows the message that is being sent. */
-    holdsComposer: computed(() => sending.value && !isSetAside()),
+    nextText,
+    holdsAttachments: computed(() => !!held.value),
     deliveryUncertain: computed(() => !!repeatable(phase.value)),
     pendingUserMessage,
     sendComposedMessage,

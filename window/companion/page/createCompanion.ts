@@ -92,7 +92,7 @@ export function createCompanion() {
     doing: () => ({
       loading: mascots.loading || preferences.loading,
       sending: sending.sending,
-      sendHoldsComposer: sending.holdsComposer,
+      sendHoldsAttachments: sending.holdsAttachments,
       reacting: reactions.reacting,
       resetting: reset.resetting,
       reporting: reset.reporting,

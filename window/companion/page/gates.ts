@@ -9,7 +9,7 @@ interface Doing {
   /** The mascot catalogue or the preferences. */
   loading: boolean
   sending: boolean
-  sendHoldsComposer: boolean
+  sendHoldsAttachments: boolean
   reacting: boolean
   resetting: boolean
   reporting: boolean
@@ -59,13 +59,13 @@ export function useGates({ conversation, live, draft, doing }: Dependencies): Ga
   return reactive({
     pageBusy,
     canSend: computed(() => takesMessage() && !draft.isEmpty && !draft.excess && !any('recording')),
-    canType: computed(() => !pageBusy.value && !any('resetting', 'sendHoldsComposer')),
+    canType: computed(() => !pageBusy.value && !any('resetting')),
     canAttach: computed(
       () =>
         inDrive() &&
         !draft.isFull &&
         !draft.preparing &&
-        !any('sendHoldsComposer', 'reacting', 'resetting') &&
+        !any('sendHoldsAttachments', 'reacting', 'resetting') &&
         !any('takingPhoto', 'cameraOpen', 'recording'),
     ),
     canRecord: computed(() => takesMessage() && !draft.isFull && !any('speaking')),
