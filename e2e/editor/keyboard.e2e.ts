@@ -26,7 +26,8 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   async function press(...keys: string[]) {
     for (const key of keys) await page.keyboard.press(key)
   }
-  /** Opens a menu from its button, and waits until its first control has the focus. */
+  const group = (name: string) => page.getByRole('group', { name })
+  /** Opens a menu from its button, and waits until the keys go there. */
   async function openMenu(opener: Locator, first: Locator, key?: string) {
     await walkTo(opener, key)
     await press('Enter')
@@ -44,10 +45,11 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await openMenu(button('Tags'), field('Add a tag'))
   await type('travel')
   await press('Enter', 'Escape')
-  await openMenu(button('Sentiment'), button('Very Satisfied'))
-  await press('Tab', 'Tab', 'Tab', 'Enter')
+  await openMenu(button('Sentiment'), group('Sentiment'))
+  // Pressed once too often, Enter chooses nothing.
+  await press('Enter', 'Tab', 'Tab', 'Tab', 'Tab', 'Enter')
   await expect(editor.text).toBeFocused()
-  await openMenu(button('Activity'), button('Stationary'))
+  await openMenu(button('Activity'), group('Activity'))
   await press('Shift+Tab', 'Enter')
   await expect(editor.text).toBeFocused()
   await openMenu(button('Location'), field('Address'))

@@ -1,4 +1,5 @@
 import { signInWithDrive } from '../accounts/signedIn'
+import { enterThrice } from '../harness/keys'
 import { choose, openSettings } from '../settings/settingsPage'
 import { expect, test } from '../standins'
 import { button, closeDialog, expectSnackbar, item, openDataTab, openDialog } from './journalMenu'
@@ -52,7 +53,7 @@ test('the wizard opens with the plan, or not at all', async ({ page, standIns })
   drive.legacy = { interval: 365, trusteeEmails: ['bo@example.com'] }
   await openDataTab(page, user)
   const dialog = await openDialog(page, 'Assign a trustee', 'Legacy')
-  await button(dialog, 'Next').click()
+  await enterThrice(button(dialog, 'Next'))
   await expect(dialog).toContainText('12 Months')
   await button(dialog, 'Next').click()
   await button(dialog, 'Remove bo@example.com').click()
