@@ -8,7 +8,10 @@ import WindowView from './shell/root/WindowView.vue'
 import { routeTable } from './shell/routeTable'
 import { themePlugin } from './shell/theme/themePlugin'
 
-const router = createRouter({ history: createWebHistory(), routes: routeTable })
+const history = createWebHistory()
+/** While a link is pointed at, the browser shows its address over the window, unless it is none. */
+history.createHref = (path) => `http://#${path}`
+const router = createRouter({ history, routes: routeTable })
 router.onError(reportFatalError)
 
 const app = createApp(WindowView)

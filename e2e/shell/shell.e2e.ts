@@ -24,6 +24,8 @@ test('the drawer leads to every page by keyboard, and back climbs out of a sub-p
     await link.press('Enter')
     await expect(page).toHaveURL(ORIGIN + path)
     await expect(link).toHaveAttribute('aria-current', 'page')
+    // The browser would show an address over the window.
+    expect(await link.evaluate((a: HTMLAnchorElement) => URL.canParse(a.href))).toBe(false)
     await expect(backButton(page)).toBeHidden()
   }
   await walkTo(page.getByRole('button', { name: 'Skip' }), 'Shift+Tab')
@@ -35,7 +37,7 @@ test('the drawer leads to every page by keyboard, and back climbs out of a sub-p
   await backButton(page).click()
   await expect(page).toHaveURL(`${ORIGIN}/calendar`)
 
-  await page.locator('a[href^="/calendar/"]').first().click()
+  await page.locator('.calendarDay').first().click()
   await expect(page).toHaveURL(/calendar\/./)
   await page.reload()
   await backButton(page).click()

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from '../harness'
+import { expect, ORIGIN, test } from '../harness'
 import { canOpenDisplay, openDisplay } from '../harness/display'
 import { seedEntries } from './seed'
 import { items, openView } from './viewsPage'
@@ -38,7 +38,7 @@ test('without a graphics card, a pin opens as many entries as it counts', async 
     const clusters = links.filter(([, name]) => name !== 'Entries: 1')
     expect(clusters.length).toBeGreaterThan(0)
     for (const [href, name] of clusters.slice(0, 3)) {
-      await page.goto(href)
+      await page.goto(ORIGIN + href.split('#')[1])
       await expect(items(page)).toHaveCount(Number(name?.split(' ')[1]))
     }
   } finally {
