@@ -63,6 +63,7 @@ test('typing goes on after a page break', async ({ openWord, page }) => {
 })
 
 test('a table is edited from its menu', async ({ openWord, page }) => {
+  await page.clock.install()
   const word = await openWord()
   const alignments = () =>
     page
@@ -96,6 +97,9 @@ test('a table is edited from its menu', async ({ openWord, page }) => {
   for (const key of ['Alt+F10', 'Tab', 'Enter']) await page.keyboard.press(key)
   await expect(page.getByRole('toolbar')).toBeFocused()
   await page.keyboard.press('Tab')
+  await expect(page.getByTitle('Delete table')).toBeFocused()
+  // Longer than the tools are shown to the mouse.
+  await page.clock.fastForward(10_000)
   await expect(page.getByTitle('Delete table')).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(page.locator('.text2')).toBeFocused()
