@@ -165,7 +165,7 @@ test('a passphrase is sent only with consent for its drive', async ({ app, page,
   expect(bodies(standIns, '/initiateByAttrs')).toMatchObject([{ passphrase: 'open sesame' }])
   await closeDialog(dialog)
 
-  await item(page, 'Cloud Accounts').click()
+  await item(page, 'Reload').click()
   await item(page, 'Second').click()
   await openDialog(page, 'Cloud Print')
   await button(dialog, 'New Print').click()

@@ -69,6 +69,7 @@ export async function switchLocale(code: string | null | undefined): Promise<voi
   if (lastRequested !== code) return
   i18n.global.locale.value = code
   document.documentElement.lang = code
+  document.documentElement.dir = isRightToLeft.value ? 'rtl' : 'ltr'
   writeLocaleCookie(code)
 }
 
