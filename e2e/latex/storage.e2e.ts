@@ -65,6 +65,17 @@ test('the host reads and replaces the preamble', async ({ editor }) => {
   expect(await editor.frame.last('dirty')).toEqual({ dirtyState: true })
 })
 
+test('a pasted table has as many columns as its widest row', async ({ editor }) => {
+  await editor.load('')
+  await editor.surface.evaluate((surface) => {
+    const clipboardData = new DataTransfer()
+    const rows = '<tr><td colspan="3">a</td><td>b</td></tr><tr><td>c</td></tr>'
+    clipboardData.setData('text/html', `<table>${rows}</table>`)
+    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+  })
+  expect(await editor.body()).toContain('\\begin{tabular}{c|c|c|c}\n\\hline\na &  &  & b')
+})
+
 test('a table of some thousand rows is opened and saved', async ({ editor }) => {
   test.slow()
   const table = `\\begin{tabular}{ll}\n${'a & b \\\\\n'.repeat(8000)}\\end{tabular}`

@@ -8,17 +8,29 @@ import { tableCommands } from './tableCommands'
 import { textAttributes } from './typedNode'
 import LatexTableView from './views/LatexTableView.vue'
 
+/** A table from elsewhere brings no specification, and TeX refuses a row that is longer than that. */
+function columnSpec(table: HTMLElement): string {
+  const given = table.getAttribute('data-column-attribute')
+  if (given !== null) return given
+  const widths = Array.from((table as HTMLTableElement).rows, ({ cells }) =>
+    Array.from(cells).reduce((width, { colSpan }) => width + colSpan, 0),
+  )
+  const width = widths.reduce((widest, next) => Math.max(widest, next), 1)
+  return Array<string>(width).fill('c').join('|')
+}
+
 const table = chosen(Table).extend({
-  addAttributes: () =>
-    textAttributes({
+  addAttributes: () => ({
+    ...textAttributes({
       name: 'tabular',
       columns: null,
       rows: null,
       colNum: null,
       rowNum: null,
-      'data-column-attribute': null,
       dirty: 'false',
     }),
+    'data-column-attribute': { default: null, parseHTML: columnSpec },
+  }),
   renderHTML: ({ HTMLAttributes }) => ['table', HTMLAttributes, ['tbody', 0]],
   addNodeView: () => VueNodeViewRenderer(LatexTableView),
 
