@@ -8,7 +8,7 @@ export async function walkTo(target: Locator, key = 'Tab'): Promise<void> {
     if (step === 80) throw new Error(`${key} does not reach ${target}`)
     // In a text that is being written, Tab writes.
     const isWriting = () => document.activeElement?.matches('iframe[data-writing]')
-    if (await page.evaluate(isWriting)) await page.keyboard.press('Alt+F10')
+    if (await page.evaluate(isWriting)) await page.keyboard.press('F6')
     await page.keyboard.press(key)
   }
 }

@@ -94,7 +94,7 @@ test('a table is edited from its menu', async ({ openWord, page }) => {
   await word.call('remove', 'td')
   expect(await alignments()).toEqual(['-c', '-c', '-c'])
   await expect(page.getByTitle('Table options')).toBeVisible()
-  for (const key of ['Alt+F10', 'Tab', 'Enter']) await page.keyboard.press(key)
+  for (const key of ['F6', 'Tab', 'Enter']) await page.keyboard.press(key)
   await expect(page.getByRole('toolbar')).toBeFocused()
   await page.keyboard.press('Tab')
   await expect(page.getByTitle('Delete table')).toBeFocused()

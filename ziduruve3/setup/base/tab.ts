@@ -76,12 +76,14 @@ const tabAfterShortcut = Extension.create({
     return [
       new Plugin({
         props: {
-          attributes: { 'aria-description': 'Alt+F10 and then Tab leads out of the text' },
+          attributes: { 'aria-description': 'F6 and then Tab leads out of the text' },
           handleDOMEvents: {
-            keydown(_view, { key, altKey }) {
-              const leavesNow = leaving && key === 'Tab'
+            keydown(_view, event) {
+              const leavesNow = leaving && event.key === 'Tab'
               // Shift is held for the way back.
-              if (key !== 'Shift') leaving = altKey && key === 'F10'
+              if (event.key !== 'Shift') leaving = event.key === 'F6'
+              // The browser would go to a part of its own.
+              if (leaving) event.preventDefault()
               return leavesNow
             },
             blur: () => void (leaving = false),
@@ -94,6 +96,6 @@ const tabAfterShortcut = Extension.create({
 
 /**
  * Tab never leads from the text to a button, which the next words would press. It indents, and only
- * after Alt+F10 leads on, in every kind of text.
+ * after F6 leads on, in every kind of text.
  */
 export const tabKeys = [tabInCode, tabInText, tabAfterShortcut]
