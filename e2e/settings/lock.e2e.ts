@@ -113,7 +113,14 @@ test.describe('with a passcode', () => {
     await page.getByRole('menuitem', { name: 'Select All' }).click()
     await expect(passcodeField(page)).toHaveJSProperty('selectionStart', 0)
 
-    await enterPasscode(page, '1234')
+    await button(page, 'Reset').click()
+    await expect(page.getByRole('dialog').locator('.v-overlay__content')).toBeFocused()
+    await page.keyboard.press('Escape')
+    await expect(passcodeField(page)).toBeFocused()
+
+    await enterPasscode(page, '4321')
+    await expect(page.getByText('Incorrect passcode.')).toBeVisible()
+    await page.keyboard.type('1234\n')
     await expect(passcodeField(page)).toBeHidden()
     await expect(journal(page)).toBeVisible()
   })
