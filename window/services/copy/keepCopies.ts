@@ -1,15 +1,17 @@
 import type { RestoredJournal } from '@shared/channels/journal'
 import { promiseTimeout } from '@vueuse/core'
 import { Dexie } from 'dexie'
-import { shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { AppEvent, bus } from '../bus'
 import { coachDb, db, miscDb } from '../database'
 import { reportFatalError } from '../fatalError'
 import { bridge } from '../host/bridge'
 import { RowCopier } from './rowCopier'
 
-/** Set when a database had to be filled again from the host's copy. */
+/** Set when a database has to be filled again from the host's copy. */
 export const restoredJournal = shallowRef<RestoredJournal>()
+/** Filling it takes minutes for a long journal on a busy computer. */
+export const isRestoring = ref(false)
 
 /** Leaves the start to the timeline. */
 const COMPARED_AFTER_MS = 5000
@@ -17,9 +19,13 @@ const COMPARED_AFTER_MS = 5000
 const ATTEMPTS = 5
 
 const events = {
-  // The journal itself may take a while longer than the first of its databases.
-  onRestored: (journal: RestoredJournal) =>
-    void db.open().then(() => (restoredJournal.value ??= journal)),
+  onLost(journal: RestoredJournal) {
+    restoredJournal.value ??= journal
+    isRestoring.value = true
+    // One may be found lost after the other.
+    const opening = succeeds(() => Promise.all([db.open(), coachDb.open(), miscDb.open()]))
+    void opening.then(() => (isRestoring.value = false))
+  },
   onFailed(error: unknown) {
     console.error('The copy of the journal could not be written:', error)
     const messageKey = 'error.errorMessageCannotWrite'

@@ -30,7 +30,8 @@ function refreshViews(): void {
 }
 
 interface CopierEvents {
-  onRestored(journal: RestoredJournal): void
+  /** The database is being filled again, and opens once it is. */
+  onLost(journal: RestoredJournal): void
   /** The host has not taken a copy. Told once until it takes one again. */
   onFailed(error: unknown): void
 }
@@ -121,8 +122,8 @@ export class RowCopier {
   }
 
   private async restore(lost: NonNullable<OpenedCopy['lost']>): Promise<void> {
+    this.events.onLost(lost)
     await refill(this.db, lost.highestIds)
-    this.events.onRestored(lost)
     refreshViews()
   }
 
