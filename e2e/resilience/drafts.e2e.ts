@@ -10,13 +10,16 @@ import { browserPid } from './killing'
 /** No more than this may be lost, so the writer pauses for as long. */
 const SECOND = 1000
 
+/** The host waits for the window then. */
+const LOG_OUT = 'the end of the desktop session'
+
 const ENDS: Record<string, (app: App) => Promise<unknown>> = {
   'a crash of the host': (app) => app.quit('SIGKILL'),
   async 'a crash of the browser'(app) {
     process.kill(-(await browserPid(app)), 'SIGKILL')
     await app.host.exited
   },
-  'the end of the desktop session': (app) => app.quit('SIGTERM'),
+  [LOG_OUT]: (app) => app.quit('SIGTERM'),
   async 'a power cut'(app) {
     const copy = join(app.files, 'copy')
     // Sockets and locks mean nothing without their processes.
@@ -37,7 +40,7 @@ for (const [name, end] of Object.entries(ENDS)) {
     await editor.choose('Activity', 'Cycling')
     await editor.text.click()
     await editor.type(', today')
-    await delay(SECOND)
+    if (name !== LOG_OUT) await delay(SECOND)
     await end(app)
 
     await app.start()

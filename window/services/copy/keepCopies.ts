@@ -6,6 +6,7 @@ import { AppEvent, bus } from '../bus'
 import { coachDb, db, miscDb } from '../database'
 import { reportFatalError } from '../fatalError'
 import { bridge } from '../host/bridge'
+import { keepOpenDrafts } from '../host/drafts'
 import { RowCopier } from './rowCopier'
 
 /** Set when a database has to be filled again from the host's copy. */
@@ -76,7 +77,7 @@ async function settle(): Promise<void> {
   bridge.on('main->renderer:copyChanges', async () => {
     // On a busy computer, what was typed may not have reached the page yet.
     if (!document.hidden) await new Promise((resolve) => requestIdleCallback(resolve))
-    await Promise.allSettled(copiers.map((copier) => copier.copyChanges()))
+    await Promise.allSettled([keepOpenDrafts(), ...copiers.map((copier) => copier.copyChanges())])
     await bridge.invoke('renderer->main:changesAreCopied', undefined)
   })
   await makeSureTheyOpen()

@@ -23,6 +23,14 @@ function keepDraft(name: DraftName, draft: object | null): void {
 /** Resolves when all that was written is with the host. */
 export const draftsKept = (): Promise<unknown> => written
 
+const openDrafts = new Set<() => void>()
+
+/** For when the window is about to go. Resolves when all that was written is with the host. */
+export function keepOpenDrafts(): Promise<unknown> {
+  for (const keepOpen of openDrafts) keepOpen()
+  return written
+}
+
 /** What was being written there when the window, the host or the computer went down. */
 export async function retrieveDraft(name: DraftName): Promise<unknown> {
   await written
@@ -73,10 +81,14 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
     keep()
   }
 
+  /** The user may be closing the window, and with it an editor in which nothing was written. */
+  const keepOpen = () => keep(() => (isUnsaved() ? read() : null))
+
   watch(changes, follow, { flush: 'sync' })
-  // The user may be closing the window, and with it an editor in which nothing was written.
-  useEventListener(window, 'pagehide', () => keep(() => (isUnsaved() ? read() : null)))
+  useEventListener(window, 'pagehide', keepOpen)
+  openDrafts.add(keepOpen)
   onScopeDispose(() => {
+    openDrafts.delete(keepOpen)
     keep()
     over = true
   })
