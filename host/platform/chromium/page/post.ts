@@ -1,7 +1,8 @@
 import { createCodec } from '@shared/structuredText'
 import { BINDING, PART, type PageMessage } from '../protocol'
 
-const PART_LENGTH = 1024 * 1024
+/** Longer ones would each hold up someone who types. */
+const PART_LENGTH = 256 * 1024
 
 export const codec = createCodec()
 
