@@ -62,6 +62,15 @@ test('writes a document from base64, unless cancelled, unwritable or empty', asy
   expect(await save(host, 'exportBase64', join(target, 'below'), request)).toBe(false)
   expect(await save(host, 'exportBase64', target, { ...request, base64: '' })).toBe(false)
   expect(readFileSync(target, 'utf8')).toBe('document')
+
+  const part = (position: number, text: string) => ({ position, base64: btoa(text) })
+  for (const [position, text] of ['given up', 'too', 'A ', 'long '].entries()) {
+    await host.invoke('addBase64Part', part(position % 2, text))
+  }
+  const last = { ...request, ...part(2, 'document') }
+  expect(await save(host, 'exportBase64', target, last)).toBe(true)
+  expect(readFileSync(target, 'utf8')).toBe('A long document')
+  expect(await save(host, 'exportBase64', target, last)).toBe(false)
 })
 
 async function firstGeneration() {

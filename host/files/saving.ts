@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream'
 import type { HostContext } from '@host/app/context'
 import { signalAttention } from '@host/app/window/attention'
 import { writeAtomically } from '@host/disk/writeAtomically'
@@ -14,6 +15,12 @@ const saveFileRequest = saveDialogTexts.extend({
   filterNameAll: z.string(),
   encryption: mediaEncryption.nullish(),
   accessToken: z.string().nullish(),
+})
+
+const documentPart = z.object({
+  // An empty document is a failed one, and must not replace a file.
+  base64: z.string().min(1),
+  position: z.number().int().min(0).default(0),
 })
 
 async function storedFile(store: MediaStore, { incoming, segments }: StoredMediaPath) {
@@ -43,17 +50,32 @@ export function registerSavingChannels(context: HostContext, store: MediaStore):
     },
   )
 
+  let received: Buffer[] = []
+
+  /** Gives what has come of the document, and forgets later parts of one that was given up. */
+  function withPart({ base64, position }: z.output<typeof documentPart>): Buffer[] {
+    if (received.length < position) throw new Error('A part of the document is missing')
+    return [...received.slice(0, position), Buffer.from(base64, 'base64')]
+  }
+
+  context.channels.handle(
+    'renderer->main:addBase64Part',
+    { argument: documentPart },
+    (part) => void (received = withPart(part)),
+  )
+
   context.channels.handle(
     'renderer->main:exportBase64',
     {
-      // An empty document is a failed one, and must not replace a file.
-      argument: saveDialogTexts.extend({ base64: z.string().min(1), name: z.string() }),
+      argument: saveDialogTexts.extend({ ...documentPart.shape, name: z.string() }),
       failure: false,
     },
     async (request) => {
+      const parts = withPart(request)
+      received = []
       const target = await chooseTarget(context, request, request.name)
       if (!target) return null
-      await writeAtomically(target, Buffer.from(request.base64, 'base64'))
+      await writeAtomically(target, Readable.from(parts))
       return true
     },
   )

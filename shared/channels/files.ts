@@ -41,7 +41,10 @@ export interface SaveFileRequest extends SaveDialogTexts {
 }
 
 export interface ExportBase64Request extends SaveDialogTexts {
+  /** The document, or its last part. */
   base64: string
+  /** How many parts came before. */
+  position?: number
   name: string
 }
 
@@ -98,6 +101,11 @@ export interface FileRequests {
   'renderer->main:removePickedFile': { argument: { filePath: string }; result: boolean }
   'renderer->main:clearPickedFiles': { argument: void; result: void }
 
+  /** A document may be longer than a text can be. */
+  'renderer->main:addBase64Part': {
+    argument: { base64: string; position: number }
+    result: void
+  }
   'renderer->main:exportBase64': { argument: ExportBase64Request; result: SaveOutcome }
   'renderer->main:saveFile': { argument: SaveFileRequest; result: SaveOutcome }
   'renderer->main:exportToZipFromV2': { argument: ZipExportV2Request; result: ArchiveOutcome }

@@ -17,6 +17,8 @@ export interface PreviewOptions {
   toc?: boolean
   /** Shows what comes before the first page break. An export holds everything. */
   firstPageOnly?: boolean
+  /** A DOCX file comes as several messages, the last of them empty: it may be longer than a text can be. */
+  inParts?: boolean
 }
 
 /** What a host may call on the frame's `commands` once it has received "ready". */

@@ -18,18 +18,24 @@ async function rasterize(drawing: Blob): Promise<ImageBitmap | undefined> {
 
 export class DocxExporter extends ExporterCommands {
   /** Sends the view form of a document to the host as the message "docx", or rejects. */
-  async export(html: string, mode: DocxMode, toc: boolean): Promise<void> {
-    this.sendToClientString('docx', 'base64', await this.write({ html, mode, toc }))
+  async export(html: string, mode: DocxMode, toc: boolean, inParts = false): Promise<void> {
+    await this.write({ html, mode, toc, inParts })
+    if (inParts) this.send('')
+  }
+
+  private send(base64: string): void {
+    this.sendToClientString('docx', 'base64', base64)
   }
 
   /** In a worker: a long journal takes minutes, during which the window would not answer. */
-  private write(request: DocumentRequest): Promise<string> {
+  private write(request: DocumentRequest): Promise<void> {
     const worker = new Worker(new URL('./wordDocument.worker.ts', import.meta.url), {
       type: 'module',
     })
-    return new Promise<string>((resolve, reject) => {
+    return new Promise<void>((resolve, reject) => {
       worker.onmessage = async ({ data }: MessageEvent<WriterMessage>) => {
-        if ('base64' in data) resolve(data.base64)
+        if ('isWritten' in data) resolve()
+        else if ('base64' in data) this.send(data.base64)
         else if ('url' in data) worker.postMessage(await this.resFetcher(data.url, 'image'))
         else worker.postMessage(await rasterize(data.drawing))
       }

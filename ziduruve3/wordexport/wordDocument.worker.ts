@@ -7,16 +7,26 @@ export interface DocumentRequest {
   html: string
   mode: DocxMode
   toc: boolean
+  inParts: boolean
 }
 
-/** One question at a time, and at the end the file. */
-export type WriterMessage = { drawing: Blob } | { url: string } | { base64: string }
+/** One question at a time, and at the end the file, in one part or several. */
+export type WriterMessage =
+  { drawing: Blob } | { url: string } | { base64: string } | { isWritten: true }
+
+/** Each part is a text of its own, and no text can hold more than about 400 MB. */
+const PART_BYTES = 12 * 1024 * 1024
 
 let receiveAnswer: (answer: never) => void
+let lastAnswer: Promise<unknown> = Promise.resolve()
 
 function askPage<Answer>(question: WriterMessage): Promise<Answer> {
-  postMessage(question)
-  return new Promise<Answer>((resolve) => (receiveAnswer = resolve))
+  const answer = lastAnswer.then(() => {
+    postMessage(question)
+    return new Promise<Answer>((resolve) => (receiveAnswer = resolve))
+  })
+  lastAnswer = answer
+  return answer
 }
 
 const help = {
@@ -24,7 +34,7 @@ const help = {
   askHost: (url: string) => askPage<[data: string, width: number, height: number]>({ url }),
 }
 
-function toBase64(bytes: ArrayBuffer): Promise<string> {
+function toBase64(bytes: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => {
@@ -35,15 +45,20 @@ function toBase64(bytes: ArrayBuffer): Promise<string> {
       else reject(new Error('The document is too large'))
     }
     reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(new Blob([bytes]))
+    reader.readAsDataURL(bytes)
   })
 }
 
-async function write({ html, mode, toc }: DocumentRequest): Promise<void> {
+async function write({ html, mode, toc, inParts }: DocumentRequest): Promise<void> {
   const loadPicture = (src: string) => fetchExportImage(src, help)
   const model = parseDocxSections(html, mode)
-  const base64 = await toBase64(await buildWordDocument(model, { mode, toc, loadPicture }))
-  postMessage({ base64 } satisfies WriterMessage)
+  const file = new Blob([await buildWordDocument(model, { mode, toc, loadPicture })])
+  const length = inParts ? PART_BYTES : file.size
+  for (let start = 0; start < file.size; start += length) {
+    const base64 = await toBase64(file.slice(start, start + length))
+    postMessage({ base64 } satisfies WriterMessage)
+  }
+  postMessage({ isWritten: true } satisfies WriterMessage)
 }
 
 let started = false

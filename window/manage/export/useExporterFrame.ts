@@ -23,10 +23,10 @@ ${OWN_DIRECTION}
 
 /** Turns a document into print or a Word file in the preview page that `frame` shows, or soon will. */
 export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>) {
-  let receiveDocx: ((base64: string) => void) | undefined
+  let receivePart: ((base64: string) => void) | undefined
 
   const { commands } = useFrame<PreviewFrameCommands, PreviewMessage>(frame, {
-    docx: ({ base64 }) => receiveDocx?.(base64),
+    docx: ({ base64 }) => receivePart?.(base64),
     resFetcher: ({ requestId }, page) => page.resFetched(requestId, '', -1, -1),
   })
 
@@ -46,16 +46,23 @@ export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>)
     return () => frame.value?.contentWindow?.print()
   }
 
-  /** Gives the file as base64. */
-  async function makeDocx(pages: PreviewPage[]): Promise<string> {
+  /** Gives the file as base64, in parts. */
+  async function makeDocx(pages: PreviewPage[]): Promise<string[]> {
     const page = await configuredPage()
-    await page.setupTextForExport(JSON.stringify(pages), 'pages', { firstPageOnly: true })
+    await page.setupTextForExport(JSON.stringify(pages), 'pages', {
+      firstPageOnly: true,
+      inParts: true,
+    })
     // The file's writer loads each picture itself, and only the first of these are in sight.
     const shown = [...(frame.value?.contentDocument?.images ?? [])]
     for (const picture of shown.slice(SHOWN_PICTURES)) picture.removeAttribute('src')
-    const file = new Promise<string>((resolve) => (receiveDocx = resolve))
+    const parts: string[] = []
+    const isWhole = new Promise<void>((resolve) => {
+      receivePart = (base64) => (base64 ? void parts.push(base64) : resolve())
+    })
     await page.exportFile('docx')
-    return file
+    await isWhole
+    return parts
   }
 
   return { preparePrint, makeDocx }

@@ -1,3 +1,4 @@
+import type { SaveOutcome } from '@shared/channels/files'
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { EntryV1 } from '@shared/journal/records'
 import { dayOfDate } from '@window/journal/dateLabels'
@@ -55,11 +56,17 @@ export function useLocalExport(
     return undefined
   }
 
-  async function saveExportedDocx(base64: string): Promise<boolean> {
-    const request = { base64, name: 'file', ...saveDialogTexts('docx') }
-    // Null is a cancelled save dialog, which is no failure.
-    const saved = bridge.invoke('renderer->main:exportBase64', request)
-    return (await finishWhenLocked(saved)) !== false
+  async function saveDocx(parts: string[]): Promise<SaveOutcome> {
+    const last = parts.length - 1
+    for (const [position, base64] of parts.slice(0, last).entries()) {
+      await bridge.invoke('renderer->main:addBase64Part', { base64, position })
+    }
+    return bridge.invoke('renderer->main:exportBase64', {
+      base64: parts[last] ?? '',
+      position: last,
+      name: 'file',
+      ...saveDialogTexts('docx'),
+    })
   }
 
   async function runFrameOutput(entries: EntryV1[]): Promise<boolean> {
@@ -67,9 +74,10 @@ export function useLocalExport(
     const details = await readInParts(entries, withDetails)
     const pages = await exportPages(details, store.temperatureUnit)
     if (job.kind === 'docx') {
-      const base64 = await makeDocx(pages)
+      const parts = await makeDocx(pages)
       isInFrame = false
-      return shown.value && saveExportedDocx(base64)
+      // Null is a cancelled save dialog, which is no failure.
+      return shown.value && (await finishWhenLocked(saveDocx(parts))) !== false
     }
     const print = await preparePrint(pages)
     if (shown.value) print()

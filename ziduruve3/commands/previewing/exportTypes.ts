@@ -29,7 +29,7 @@ async function exportDocx({ result, options, passAnswersTo }: ExportJob) {
   const exporter = new DocxExporter()
   passAnswersTo(exporter)
   const mode = result.previewType === 'markdown' ? 'word' : 'screenplay'
-  await exporter.export(result.html, mode, Boolean(options.toc))
+  await exporter.export(result.html, mode, Boolean(options.toc), options.inParts)
 }
 
 async function exportScreenplay({ result, bridge }: ExportJob, type: 'fdx' | 'fountain') {

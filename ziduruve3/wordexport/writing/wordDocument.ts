@@ -9,6 +9,22 @@ function contentsSection(): ISectionOptions {
   return { children: [new TableOfContents('Table Of Contents', field)] }
 }
 
+/** Most of the time goes into pictures, on which several processors can work. */
+const AT_ONCE = 4
+
+async function inTurns<Item, Result>(
+  items: readonly Item[],
+  work: (item: Item) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = []
+  const queue = items.entries()
+  const serve = async () => {
+    for (const [at, item] of queue) results[at] = await work(item)
+  }
+  await Promise.all(Array.from({ length: AT_ONCE }, serve))
+  return results
+}
+
 /** Gives the package. */
 export async function buildWordDocument(
   model: Section[],
@@ -20,7 +36,11 @@ export async function buildWordDocument(
 
   const writer = new BlockWriter(loadPicture)
   const sections = toc ? [contentsSection()] : []
-  for (const blocks of model) sections.push({ children: await writer.buildWordBlocks(blocks) })
+  sections.push(
+    ...(await inTurns(model, async (blocks) => ({
+      children: await writer.buildWordBlocks(blocks),
+    }))),
+  )
 
   // The part is replaced whole: given as an option, it would be mixed with the writer's own styles.
   const stylesPart = { path: 'word/styles.xml', data: styles.default }
