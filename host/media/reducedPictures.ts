@@ -39,6 +39,6 @@ export class ReducedPictures {
     // Other formats hold drawings and text, whose edges would blur.
     if (!/\.jpe?g$/i.test(segments.at(-1) ?? '')) return null
     const bytes = await this.store.read(tree, segments)
-    return bytes && drawPicture('reduced', await buffer(bytes), PAGE_SIDE, 95)
+    return bytes && drawPicture('reduced', await buffer(bytes), PAGE_SIDE, 85)
   }
 }

@@ -45,9 +45,10 @@ async function redraw(image: ImageBitmap, type: 'png' | 'jpg'): Promise<Picture>
   return { type, data: new Uint8Array(await file.arrayBuffer()), width, height }
 }
 
-/** PNG photos of phones note it too, in a part of this name. */
-function holdsOrientation(png: Uint8Array): boolean {
-  return new TextDecoder('latin1').decode(png).includes('eXIf')
+/** In a part of one of these names. */
+function holdsOrientation(data: Uint8Array): boolean {
+  const text = new TextDecoder('latin1').decode(data)
+  return text.includes('Exif\0\0') || text.includes('eXIf')
 }
 
 async function toPicture(file: Blob, help: PictureHelp): Promise<Picture | undefined> {
@@ -58,9 +59,11 @@ async function toPicture(file: Blob, help: PictureHelp): Promise<Picture | undef
   if (!image) return type && { type, data, width: -1, height: -1 }
   try {
     const { width, height } = image
-    if (type === 'jpg') return await redraw(image, 'jpg')
-    if (type === 'png' && holdsOrientation(data)) return await redraw(image, 'png')
-    if (!type || Math.max(width, height) > MAX_SIDE) return await redraw(image, 'png')
+    const isLarge = Math.max(width, height) > MAX_SIDE
+    // Nearly all photos come from the host, upright and as large as a page needs them.
+    const isPhoto = type === 'jpg' || type === 'png'
+    if (isPhoto && (isLarge || holdsOrientation(data))) return await redraw(image, type)
+    if (!type || isLarge) return await redraw(image, 'png')
     return { type, data, width, height }
   } finally {
     image.close()
