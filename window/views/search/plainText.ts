@@ -27,16 +27,45 @@ function withoutMarkdown(text: string): string {
 }
 
 /** Most texts hold none of these, and a look for them is far cheaper than the work itself. */
-const HAS_VARIANTS = /[\u00c0-\u024f\u0300-\u036f\u0386-\u1fff\u2018-\u201f\u3099\u309a]/
+const HAS_VARIANTS =
+  /[\u00ad\u00c0-\u024f\u0300-\u036f\u0386-\u1fff\u200b-\u200f\u2018-\u201f\u202a-\u202e\u2060-\u2069\u3099\u309a\ufb00-\ufb06\ufeff]/
 
 /** Accents, Hebrew points and Arabic vowel signs, and the stroke that only lengthens a word. */
 const ACCENTS = /[\u0300-\u036f\u0591-\u05bd\u05bf-\u05c7\u0640\u064b-\u065f\u0670]/g
 
+/** Soft hyphens, joiners and marks of direction, which come with texts from web pages. */
+const INVISIBLE = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g
+
+/** Letters that are no others with an accent, and ligatures, which come with texts from PDF files. */
+const PLAIN_LETTERS: Record<string, string> = {
+  ß: 'ss',
+  ẞ: 'ss',
+  æ: 'ae',
+  œ: 'oe',
+  ø: 'o',
+  ł: 'l',
+  đ: 'd',
+  ð: 'd',
+  þ: 'th',
+  ı: 'i',
+  ﬀ: 'ff',
+  ﬁ: 'fi',
+  ﬂ: 'fl',
+  ﬃ: 'ffi',
+  ﬄ: 'ffl',
+  ﬅ: 'st',
+  ﬆ: 'st',
+}
+const HAS_PLAIN_LETTERS = new RegExp(`[${Object.keys(PLAIN_LETTERS).join('')}]`, 'gi')
+
 /** One form for what a reader takes for the same: few type the accents and the curved quotation marks. */
 function uniform(text: string): string {
   if (!HAS_VARIANTS.test(text)) return text
-  const letters = text.normalize('NFD').replace(ACCENTS, '').normalize()
-  return letters.replaceAll('ı', 'i').replace(/[‘’]/g, "'").replace(/[“”„]/g, '"')
+  const letters = text.normalize('NFD').replace(ACCENTS, '').replace(INVISIBLE, '').normalize()
+  return letters
+    .replace(HAS_PLAIN_LETTERS, (letter) => PLAIN_LETTERS[letter.toLowerCase()] ?? letter)
+    .replace(/[‘’]/g, "'")
+    .replace(/[“”„]/g, '"')
 }
 
 /** The words that a reader sees, without the markup around them. */
