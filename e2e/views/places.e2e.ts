@@ -28,6 +28,23 @@ async function heightOf(target: Locator): Promise<number> {
   return height
 }
 
+/** Opens a page, and the next one before the first has read what it shows. */
+async function passThrough(page: Page, path: string, next: string): Promise<void> {
+  await page.evaluate(
+    ([path, next]) => {
+      const link = (end: string) =>
+        document.querySelector<HTMLElement>(`.appNavigationDrawerList a[href$="#${end}"]`)
+      new MutationObserver((_changes, observer) => {
+        if (!document.querySelector('.pagePane .rows')) return
+        observer.disconnect()
+        link(next)?.click()
+      }).observe(document.body, { childList: true, subtree: true })
+      link(path)?.click()
+    },
+    [path, next] as const,
+  )
+}
+
 test('entries that arrive or grow above the reader leave the list where it is', async ({
   page,
 }) => {
@@ -103,5 +120,12 @@ test('each page is found as it was left', async ({ app, page }) => {
   await openView(page, 'Media')
   await expect(viewer(page).getByRole('heading', { name: 'June 8, 2024' })).toBeVisible()
   await expect(tile).toHaveAttribute('aria-pressed', 'true')
+  expect(await heightOf(tile)).toBeCloseTo(tileHeight, 0)
+
+  await openView(page, 'Calendar')
+  await passThrough(page, '/media', '/')
+  await expect(page.getByRole('heading', { name: 'Timeline' })).toBeVisible()
+  await openView(page, 'Media')
+  await expect(tile).toBeInViewport()
   expect(await heightOf(tile)).toBeCloseTo(tileHeight, 0)
 })

@@ -43,7 +43,8 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
 
   useReaderPlace<Place>(
     'list',
-    () => ({ offset: viewport()?.scrollTop ?? 0, rows: drawn }),
+    // A page that is left before its rows are there keeps the place that it was to return to.
+    () => left ?? { offset: viewport()?.scrollTop ?? 0, rows: drawn },
     (place) => {
       left = place?.offset ? place : undefined
       drawn = []
