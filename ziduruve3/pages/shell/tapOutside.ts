@@ -4,6 +4,8 @@ import type { Editor } from '@tiptap/core'
 export function onTapOutside(editor: Editor | undefined, event: MouseEvent): void {
   if (!editor?.isEditable) return
   const { view, commands } = editor
+  // The commands give the focus only with the next picture, and keys may come before it.
+  view.focus()
   const target = document.elementFromPoint(event.clientX, event.clientY)
   if (!target?.matches('#text2Wrapper, #text2EditorContent')) {
     commands.focus(null, { scrollIntoView: false })
