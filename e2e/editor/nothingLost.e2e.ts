@@ -53,16 +53,19 @@ test('what is typed before the editor has loaded is kept', async ({ app, page })
   const editor = new EntryEditor(app)
   await page.getByRole('button', { name: 'New Entry' }).first().click()
   await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
-  await page.keyboard.type('Early\nwords')
+  await page.keyboard.type('Early\n- words')
+  await editor.dialog.click({ position: { x: 600, y: 400 } })
+  await page.keyboard.type('\n\twith')
   await page.keyboard.press('Escape')
   await editor.answer('Unsaved Changes', 'Cancel')
   release()
 
   await editor.ready()
-  await editor.type(' and later ones')
+  await editor.dialog.click({ position: { x: 1150, y: 100 } })
+  await editor.type(' later ones')
   await editor.done()
   expect(await storedRows(page, 'entriesV1')).toMatchObject([
-    { text: '<p dir="auto">Early</p><p dir="auto">words and later ones</p>' },
+    { text: '<p dir="auto">Early</p><ul><li>words<ul><li>with later ones</li></ul></li></ul>' },
   ])
 })
 

@@ -34,8 +34,8 @@ export interface EditorFrameCommands {
   toggle(key: string, value?: string, extra?: string): void
   toggleDelay(key: string, value?: string, extra?: string): void
   wrapText(prefix: string, suffix: string): void
-  /** Inserts plain text as if it were typed. */
-  insertLines(text: string): void
+  /** Types the text at the caret: "# " makes a heading, and a tab indents. */
+  typeText(text: string): void
   history(action: 'undo' | 'redo'): void
   getSelectedText(): string
 

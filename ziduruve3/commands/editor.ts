@@ -11,6 +11,10 @@ import { loadSample } from './samples'
 
 const COMPOSITION_END_MS = 200
 const SWALLOWED_REPEATS = 3
+const KEYS = new Map([
+  ['\n', 'Enter'],
+  ['\t', 'Tab'],
+])
 
 /** What the commands objects of the word, screenplay and LaTeX pages share. */
 export abstract class EditorCommands extends GenericCommands implements EditorFrameCommands {
@@ -45,13 +49,24 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
     if (prefix) view.dispatch(view.state.tr.insertText(prefix, from))
   }
 
-  insertLines(text: string): void {
-    const chain = this.editor.chain()
-    text.split('\n').forEach((line, index) => {
-      if (index > 0) chain.splitBlock()
-      if (line) chain.insertContent({ type: 'text', text: line })
-    })
-    chain.scrollIntoView().run()
+  /** Takes each character as its key, so that what was typed too early becomes what it would have been. */
+  typeText(text: string): void {
+    const { view } = this.editor
+    for (const character of text) {
+      const key = KEYS.get(character)
+      if (key) {
+        const event = new KeyboardEvent('keydown', { key })
+        view.someProp('handleKeyDown', (handle) => handle(view, event))
+        continue
+      }
+      const { from, to } = view.state.selection
+      const plain = () => view.state.tr.insertText(character, from, to)
+      const handled = view.someProp('handleTextInput', (handle) =>
+        handle(view, from, to, character, plain),
+      )
+      if (!handled) view.dispatch(plain())
+    }
+    view.dispatch(view.state.tr.scrollIntoView())
   }
 
   saveFocus(): void {

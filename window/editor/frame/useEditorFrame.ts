@@ -144,7 +144,7 @@ export function useEditorFrame(
   })
 
   function insertEarly(): void {
-    if (early.value) commands.value?.insertLines(early.value)
+    if (early.value) commands.value?.typeText(early.value)
     early.value = ''
   }
 
