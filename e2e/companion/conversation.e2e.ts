@@ -153,10 +153,10 @@ test('a refused message keeps its draft and leaves no upload', async ({ app, pag
   standIns.conversations.usage.limit = 0
   await button(page, 'Send message').click()
   await expect(messageList(page)).toContainText('Today’s AI allowance is used up.')
-  await expect(composer(page)).toHaveValue('')
+  await expect(composer(page)).toHaveValue('Hello')
 })
 
-test('what is typed outlasts the page, a reset elsewhere and a crash', async ({
+test('what is typed outlasts the page, every reset and a crash', async ({
   app,
   page,
   standIns,
@@ -166,11 +166,19 @@ test('what is typed outlasts the page, a reset elsewhere and a crash', async ({
   conversation.reset()
   await expect(page.locator('.snackbarView.visible')).toContainText('reset')
   await expect(composer(page)).toHaveValue('A long thought')
+  await button(page, 'Customize Zuzo').click()
+  await page.getByRole('dialog').getByText('Mirel').click()
+  await expect.poll(() => conversation.metadata.sessionVersion).toBe(3)
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await expect(messageList(page)).toContainText('I’m Mirel')
+  await expect(composer(page)).toHaveValue('A long thought')
 
+  await attachPhoto(page)
   await goTo(page, 'Timeline')
   await expect(composer(page)).toHaveCount(0)
   await goTo(page, 'Zuzo')
   await expect(composer(page)).toHaveValue('A long thought', OPENING)
+  await button(page, 'Remove lake.jpg').click()
 
   await composer(page).fill('A longer thought')
   await delay(1000)

@@ -1,10 +1,10 @@
 import { t } from '@window/services/i18n'
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { errorNotice } from '../core/notices'
 import { MAX_ATTACHMENTS, MAX_MESSAGE_LENGTH } from '../core/records'
 import type { Scope } from '../core/scope'
-import type { ComposerTexts } from './keptTexts'
 import { MAX_FILE_BYTES, prepareAttachment, type ComposerAttachment } from './attachments'
+import type { KeptDrafts } from './keptDrafts'
 
 /** What the composer held at one moment. */
 export interface DraftContent {
@@ -12,15 +12,18 @@ export interface DraftContent {
   attachments: ComposerAttachment[]
 }
 
-/** What the user has typed and attached. Only the text outlasts the page. */
-export function useDraft(scope: Scope, texts: ComposerTexts) {
+/** What the user has typed and attached. */
+export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
   const owner = ref({ uid: '', driveId: '' })
-  const ownText = computed(() => `${owner.value.uid}/${owner.value.driveId}`)
+  const ownKey = computed(() => `${owner.value.uid}/${owner.value.driveId}`)
   const composerText = computed({
-    get: () => texts[ownText.value] ?? '',
-    set: (text) => (texts[ownText.value] = text),
+    get: () => texts[ownKey.value] ?? '',
+    set: (text) => (texts[ownKey.value] = text),
   })
-  const composerAttachments = shallowRef<ComposerAttachment[]>([])
+  const composerAttachments = computed({
+    get: () => attachments[ownKey.value] ?? [],
+    set: (attached) => (attachments[ownKey.value] = attached),
+  })
   const preparing = ref(false)
 
   const content = computed<DraftContent>(() => ({
@@ -62,11 +65,6 @@ export function useDraft(scope: Scope, texts: ComposerTexts) {
 
   function removeAttachment(attachment: ComposerAttachment) {
     composerAttachments.value = composerAttachments.value.filter((kept) => kept !== attachment)
-  }
-
-  function clearComposer() {
-    composerText.value = ''
-    composerAttachments.value = []
   }
 
   function holds({ text, attachments }: DraftContent): boolean {
@@ -117,7 +115,6 @@ export function useDraft(scope: Scope, texts: ComposerTexts) {
 
   /** A draft is never carried over to another user or journal. The user is known first. */
   function belongTo(uid: string, driveId = owner.value.driveId) {
-    if (uid !== owner.value.uid || driveId !== owner.value.driveId) composerAttachments.value = []
     owner.value = { uid, driveId }
   }
 
@@ -130,7 +127,6 @@ export function useDraft(scope: Scope, texts: ComposerTexts) {
     isFull: computed(() => composerAttachments.value.length >= MAX_ATTACHMENTS),
     addAttachments,
     removeAttachment,
-    clearComposer,
     holds,
     textAfter,
     writeAfter,

@@ -1,6 +1,6 @@
 import { HttpError } from '@window/services/remote/http'
 import { expect, test, vi } from 'vitest'
-import { nextTick, reactive } from 'vue'
+import { nextTick, reactive, shallowReactive } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { TOKEN_LIMIT } from '../conversation/errorTexts'
 import { createSentPreviews } from '../conversation/sentPreviews'
@@ -8,6 +8,7 @@ import type { Conversation } from '../conversation/useConversation'
 import { createScope } from '../core/scope'
 import type { Drive } from '../core/useDrive'
 import { inPage, openFakeSession } from '../conversation/testing/fakeDatabase'
+import type { KeptDrafts } from './keptDrafts'
 import { useDraft } from './useDraft'
 import { useSending } from './useSending'
 
@@ -32,7 +33,8 @@ function setUp() {
       }),
   } as unknown as Conversation
   const scope = createScope()
-  const draft = useDraft(scope, reactive({}))
+  const attachments = shallowReactive<KeptDrafts['attachments']>({})
+  const draft = useDraft(scope, { texts: reactive({}), attachments })
   const sending = inPage(() =>
     useSending({
       scope,
@@ -77,7 +79,7 @@ function setUp() {
 
 test.each([
   ['succeeds', { messageId: 'id' }, false, 'Second'],
-  ['runs into the allowance', refused(TOKEN_LIMIT), false, 'Second'],
+  ['runs into the allowance', refused(TOKEN_LIMIT), false, 'First\nSecond'],
   ['arrives, but is not answered', unanswered, true, 'Second'],
   [
     'is refused for the message of another device',

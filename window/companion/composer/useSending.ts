@@ -133,13 +133,11 @@ export function useSending(dependencies: Dependencies) {
     live.awaitAnswerTo(messageId)
   }
 
-  function takeAsOverLimit(send: Outgoing) {
+  /** The list forgets it with the page, so the composer keeps it for tomorrow. */
+  function showOverLimit(send: Outgoing) {
     const id = `local_${send.sessionVersion ?? 'session'}_${send.payload.clientId}`
     const message = messageOf(id, send, { status: 'error', error: TOKEN_LIMIT })
     if (message) live.addLocalMessage(message)
-    phase.value = IDLE
-    sendSound.play()
-    void conversation.usage.refreshUsage()
     events.emit('scrollToEnd')
   }
 
@@ -163,22 +161,18 @@ export function useSending(dependencies: Dependencies) {
 
   async function handleFailure(send: Outgoing, error: unknown) {
     const response = responseOf(error)
-    const hasArrived = live.hasMessage(send.messageId)
-    if (hasArrived || response?.code === TOKEN_LIMIT) leaveComposer(send)
     // Only the answer was lost.
-    if (hasArrived) return takeAsDelivered(send, send.messageId)
-
-    const mayArrive = !response || response.status >= 500
-    if (response?.code === TOKEN_LIMIT) {
-      takeAsOverLimit(send)
-    } else {
-      errorNotice(describeServiceError(error))
-      if (mayArrive) return hold(send)
-      returnToComposer(send)
-      phase.value = IDLE
-      if (response.status === 429) void conversation.usage.refreshUsage()
+    if (live.hasMessage(send.messageId)) {
+      leaveComposer(send)
+      return takeAsDelivered(send, send.messageId)
     }
-    if (!mayArrive) await deleteAttachmentUploads(send.place, send.payload.attachmentUploads)
+    if (response?.code === TOKEN_LIMIT) showOverLimit(send)
+    else errorNotice(describeServiceError(error))
+    if (!response || response.status >= 500) return hold(send)
+    returnToComposer(send)
+    phase.value = IDLE
+    if (response.status === 429) void conversation.usage.refreshUsage()
+    await deleteAttachmentUploads(send.place, send.payload.attachmentUploads)
   }
 
   async function deliver(

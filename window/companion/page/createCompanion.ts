@@ -3,7 +3,7 @@ import { useBooks } from '../books/useBooks'
 import { useCamera } from '../capture/useCamera'
 import { useRecorder } from '../capture/useRecorder'
 import { useGreeting } from '../clips/useGreeting'
-import { keptTexts } from '../composer/keptTexts'
+import { keptDrafts } from '../composer/keptDrafts'
 import { useDraft } from '../composer/useDraft'
 import { useReactions } from '../composer/useReactions'
 import { useSending } from '../composer/useSending'
@@ -38,7 +38,7 @@ export function createCompanion() {
   const drive = useDrive()
   const live = useLiveSession(events)
   const previews = createSentPreviews()
-  const draft = useDraft(scope, keptTexts())
+  const draft = useDraft(scope, keptDrafts())
   const weather = useWeather(drive)
 
   const mascots = useMascots(events)

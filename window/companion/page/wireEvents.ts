@@ -16,11 +16,8 @@ function wireConversation(companion: Companion) {
   })
   events.on('userLoaded', weather.refreshWeatherQuietly)
   events.on('driveSelected', ({ uid, driveId }) => draft.belongTo(uid, driveId))
-  events.on('conversationReset', () => {
-    draft.clearComposer()
-    sending.forget()
-  })
-  // By another device, whose user does not know what is being typed here.
+  events.on('conversationReset', sending.forget)
+  // By another device.
   events.on('sessionReplaced', () => {
     previews.forget()
     sending.abandon()

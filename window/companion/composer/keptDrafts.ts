@@ -1,0 +1,29 @@
+import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
+import { effectScope, reactive, shallowReactive } from 'vue'
+import type { ComposerAttachment } from './attachments'
+
+/** What is typed and attached for the companion, by user and journal. */
+export interface KeptDrafts {
+  texts: Record<string, string>
+  attachments: Record<string, ComposerAttachment[]>
+}
+
+const texts: KeptDrafts['texts'] = reactive({})
+const attachments = shallowReactive<KeptDrafts['attachments']>({})
+let retrieved: Promise<void> | undefined
+
+async function retrieve(): Promise<void> {
+  const kept = (await retrieveDraft('companion').catch(console.error)) as KeptDrafts['texts'] | null
+  // What has been typed in the meantime is newer.
+  Object.assign(texts, { ...kept, ...texts })
+  const read = () => texts
+  effectScope(true).run(() =>
+    useKeptDraft('companion', { changes: [() => ({ ...texts })], read, isUnsaved: () => true }),
+  )
+}
+
+/** They outlast the page and, since the host keeps them, the texts also outlast the window. */
+export function keptDrafts(): KeptDrafts {
+  retrieved ??= retrieve()
+  return { texts, attachments }
+}
