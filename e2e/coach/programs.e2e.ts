@@ -64,6 +64,7 @@ test('a program is followed from its first day to its last, and ended', async ({
   const texts = (await storedRows(page, 'entriesV1')).map(({ text }) => text).join()
   expect(texts).toContain('<strong>first five things</strong>')
   expect(texts).toContain('<strong>surprises you</strong>')
+  expect(texts.match(/<p[^>]*>Done\.<\/p>/g)).toHaveLength(2)
 
   // Its end takes the card away, but not the enrolment.
   await letDaysPass(page, 1)
