@@ -1,4 +1,12 @@
-import type { Code, Construct, Effects, Extension, Resolver, State } from 'micromark-util-types'
+import type {
+  Code,
+  Construct,
+  Effects,
+  Extension,
+  Resolver,
+  State,
+  TokenizeContext,
+} from 'micromark-util-types'
 
 const SINGLE_MARKS = '[]!<&'
 /** Of these, a whole run is one mark to a parser, but as many to whoever pairs them. */
@@ -10,6 +18,10 @@ const MEANINGFUL = new Set<Code>(
 )
 const UNDERLINES = '=-'
 const MOST_UNDERLINES = 1000
+const QUOTATION = '>'
+const BULLETS = '-*+'
+const DIGITS = '0123456789'
+const MOST_CONTAINERS = 1000
 
 const forEach = (characters: string, construct: (character: string) => Construct) =>
   Object.fromEntries(
@@ -118,8 +130,8 @@ function counter(most: number): (place: object) => boolean {
 }
 
 /**
- * The time for a text grows with the square of its marks and of its underlined headings. Beyond a
- * thousand in one paragraph, or in one document, they are its words.
+ * The time for a text grows with the square of its marks, and of its underlined headings, quotations and
+ * lists. Beyond a thousand in one paragraph, or in one document, they are its words.
  */
 export function limitMarks(): Extension {
   const hasManyMarks = counter(MOST_MARKS)
@@ -158,7 +170,48 @@ export function limitMarks(): Extension {
       return hasManyUnderlines(this.parser) ? lineParagraph(effects, ok) : nok
     },
   }
+  const hasManyContainers = counter(MOST_CONTAINERS)
+  let lastCounted: number | undefined
+  const countContainer = ({ parser, now }: TokenizeContext) => {
+    const { offset } = now()
+    // Most are tried twice.
+    if (offset === lastCounted) return
+    lastCounted = offset
+    if (hasManyContainers(parser)) parser.constructs.disable.null = ['blockQuote', 'list']
+  }
+  const quotation: Construct = {
+    name: 'countedQuotation',
+    tokenize(effects, ok, nok) {
+      countContainer(this)
+      return nok
+    },
+  }
+  const list = (isNumbered: boolean): Construct => ({
+    name: 'countedList',
+    tokenize(effects, ok, nok) {
+      const afterMark: State = (code) => {
+        if (isLineEnd(code) || BLANKS.includes(code)) countContainer(this)
+        return nok(code)
+      }
+      const mark: State = (code) => {
+        const character = String.fromCharCode(code ?? 0)
+        const isDigit = DIGITS.includes(character)
+        if (isNumbered && !isDigit && !'.)'.includes(character)) return nok(code)
+        effects.consume(code)
+        return isDigit ? mark : afterMark
+      }
+      return (code) => {
+        effects.enter('data')
+        return mark(code)
+      }
+    },
+  })
   return {
+    document: {
+      ...forEach(QUOTATION, () => quotation),
+      ...forEach(BULLETS, () => list(false)),
+      ...forEach(DIGITS, () => list(true)),
+    },
     text: {
       [BACKSLASH]: plainBackslash,
       ...forEach(SINGLE_MARKS, (mark) => countedMark(mark, false)),

@@ -47,6 +47,7 @@ test.each([
   ['$$\na \\\\ \nb\n$$', '<div data-type="block-tex" tex="a \\\\\nb"></div>'],
   ['$ x^2 $ and $$ a\\$ $$', p(`${tex('x^2')} and ${tex('a\\$')}`)],
   ['In 2 $ sin x = 3 $, $ f = m a $', p(`In 2 ${tex('sin x = 3')}, ${tex('f = m a')}`)],
+  ['10<sup>6</sup> H<sub>2</sub>O', p('10<sup>6</sup> H<sub>2</sub>O')],
   ['[@a;b] [( @c )]', p(`${citation('@a;b', false)} ${citation('@c', true)}`)],
   ['[^n]\\: a\n\n[^n]: b\n    c', p(`${reference('n')}: a`) + footnote('n', 'b<br>c')],
   [`a\n\n${pageBreakLine}\n\n# B`, `${p('a')}${pageBreak}<h1>B</h1>`],
@@ -75,6 +76,8 @@ test.each([
 test.each([
   'It was $5, then $ 6 and $ 7',
   'Either 5 $ or 6 $ each',
+  'It was $5-$6, US$7 or 8$, and then 9$',
+  'From $20 to 30$, $HOME/bin:$PATH, and $more for rent and less$',
   'Tickets 10 $ - 20 $ each, then 10 $ a 20 $',
   'A cab is $ 5 / $ 10, or 10 $ and $ 20',
   'Need more $ for rent and less $ for fun',
@@ -101,6 +104,8 @@ test.each([
   ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],
+  ['a $x$ and $E = mc^2$, ($y$).', p(`a ${tex('x')} and ${tex('E = mc^2')}, (${tex('y')}).`)],
+  ['a\\\nb\\\\\nc\\', p('a') + p('b\\') + p('c\\')],
   ['<div>a <textarea></div>\n\nb', `<p>a &lt;textarea></p>${p('b')}`],
   [
     'a <b>b\n```js x=1\nc\n```\nd</b>',
@@ -141,6 +146,9 @@ const hostile = [
   '1. ',
   '- 1) ',
   'a\n===\n',
+  '> a\n\n',
+  '- > a\nb\n',
+  '1. a\n\nb\n\n',
 ]
 
 test.each(hostile)('%j many times over is read, and saved the same twice', async (piece) => {

@@ -40,10 +40,19 @@ export function readBlocks(parsed: RootContent[], source: string): Blocks {
     } else blocks.push(...readBlock(node, source))
   }
   return blocks.flatMap((block, index) => {
-    const previous = blocks[index - 1]
+    const [previous, next] = [blocks[index - 1], blocks[index + 1]]
+    if (next?.type === 'paragraph' && gapBetween(block, next) === 1) dropBreakMark(block, source)
     const padding = previous ? emptyParagraphs(previous, block, gapBetween(previous, block)) : []
     return [...padding, ...(block.type === 'paragraph' ? paragraphPerLine(block) : [block])]
   }) as Blocks
+}
+
+/** Others break a line with a backslash at its end. Here every line ends by itself. */
+function dropBreakMark(block: RootContent, source: string): void {
+  const last = block.type === 'paragraph' && block.children.at(-1)
+  if (!last || last.type !== 'text') return
+  const line = source.slice(startOf(last), last.position?.end.offset)
+  if (/(?<!\\)(?:\\\\)*\\$/.test(line)) last.value = last.value.slice(0, -1)
 }
 
 function gapBetween(earlier: Nodes, later: Nodes): number {

@@ -21,7 +21,7 @@ export function toMarkdownTree(editorHtml: string): Root {
     // Blanks beside an element without text would be collapsed away.
     if (inlineAtoms.has(attribute(node, 'dataType'))) node.children = [text('atom')]
   })
-  const handlers = { div, span, li, p, pre }
+  const handlers = { div, span, li, p, pre, sub: raised, sup: raised }
   const converted = toMdast(tree, { newlines: true, handlers })
   return converted.type === 'root' ? converted : { type: 'root', children: [converted] }
 }
@@ -52,6 +52,14 @@ function span(state: State, node: Element): RootContent | RootContent[] {
   if (!value) return []
   if (dataType === 'citation') return { type: 'citation', value, wrapped: wrapped === 'true' }
   return { type: dataType === 'reference' ? 'reference' : 'inlineTex', value }
+}
+
+/** Markdown has no mark for these, and without one "10⁶" would become "106". */
+function raised(state: State, node: Element): RootContent[] {
+  const content = phrasingOf(state, node)
+  if (content.length === 0) return []
+  const tag = (value: string): RootContent => ({ type: 'html', value })
+  return [tag(`<${node.tagName}>`), ...content, tag(`</${node.tagName}>`)]
 }
 
 function li(state: State, node: Element): ListItem {
