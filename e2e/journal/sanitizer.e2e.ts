@@ -39,3 +39,11 @@ test('the sanitiser keeps documents whole and removes whatever could act', async
   expect(await sanitize(KEPT)).toEqual(KEPT)
   expect(await sanitize(Object.keys(CLEANED))).toEqual(Object.values(CLEANED))
 })
+
+test('cells that span far more than any table has span only themselves', async ({ page }) => {
+  await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
+  const table = (attributes: string) =>
+    `<table><tbody>${`<tr><td${attributes}>a</td></tr>`.repeat(3)}</tbody></table>`
+  const vast = table(' colspan="1000" rowspan="1000"')
+  expect(await page.evaluate((it) => sanitizer.sanitizeHtml(it), vast)).toBe(table(''))
+})

@@ -64,7 +64,9 @@ export function allowedAttributeValue(name: string, value: string): string | nul
 
 interface SanitizedElement {
   nodeName: string
+  getAttribute(name: string): string | null
   hasAttribute(name: string): boolean
+  removeAttribute(name: string): void
   setAttribute(name: string, value: string): void
 }
 
@@ -103,6 +105,17 @@ function finishElement(element: SanitizedElement): void {
   }
 }
 
+/** In a whole text. A browser reserves every place that a cell spans, and far wider ones beside it. */
+const MOST_SPANNED_PLACES = 100_000
+
+function spannedPlaces(cell: SanitizedElement): number {
+  const [columns, rows] = ['colspan', 'rowspan'].map(
+    // Zero rows reach to the end of the table.
+    (name) => Number.parseInt(cell.getAttribute(name) ?? '1', 10) || MOST_SPANNED_PLACES / 1000,
+  )
+  return (columns ?? 1) * (rows ?? 1)
+}
+
 /**
  * Makes the function through which all untrusted HTML passes before it is shown. It takes over
  * the purifier, so give it an instance of its own: `createSanitizer(DOMPurify())`.
@@ -116,5 +129,16 @@ export function createSanitizer(purifier: Purifier): (html: string) => string {
   })
   purifier.addHook('uponSanitizeAttribute', judgeAttribute)
   purifier.addHook('afterSanitizeAttributes', finishElement)
-  return (html) => purifier.sanitize(html)
+  let spanned = 0
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    if (!element.hasAttribute('rowspan') && !element.hasAttribute('colspan')) return
+    spanned += spannedPlaces(element)
+    if (spanned <= MOST_SPANNED_PLACES) return
+    element.removeAttribute('rowspan')
+    element.removeAttribute('colspan')
+  })
+  return (html) => {
+    spanned = 0
+    return purifier.sanitize(html)
+  }
 }
