@@ -112,3 +112,13 @@ test('a text of hardly anything but formulas or diagrams is shown', async ({ ope
   await expect(page.locator('iframe')).toHaveCount(300)
   await expect(page.locator('pre')).toHaveCount(700)
 })
+
+for (const depth of [600, 3000]) {
+  test(`a formula of ${depth} levels stands there as its source`, async ({ openFrame, page }) => {
+    const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+    const formula = `${'\\frac{1}{'.repeat(depth)}x${'}'.repeat(depth)}`
+    await preview.call('setupText', `$$\n${formula}\n$$\nLast $ \\frac{1}{2} $`, 'md')
+    await expect(page.getByText(formula)).toBeVisible()
+    await expect(page.locator('.katex')).toHaveCount(1)
+  })
+}

@@ -2,7 +2,25 @@
 import katex from 'katex'
 import 'katex/dist/katex.min.css'
 
-/** A faulty formula shows its error in place. */
+/** Some forty fractions within each other. Thousands of elements would crash the page. */
+const MOST_LEVELS = 400
+
+function isTooDeep(drawn: Element): boolean {
+  let level = [...drawn.children]
+  for (let depth = 0; depth < MOST_LEVELS; depth++) {
+    level = level.flatMap((element) => [...element.children])
+  }
+  return level.length > 0
+}
+
+/** A faulty formula shows its error in place, and one that is nested too deeply its source. */
 export function typesetTex(tex: string, target: HTMLElement, displayMode = false): void {
-  katex.render(tex, target, { displayMode, throwOnError: false, strict: false })
+  const drawn = document.createElement('span')
+  try {
+    katex.render(tex, drawn, { displayMode, throwOnError: false, strict: false })
+    if (!isTooDeep(drawn)) return target.replaceChildren(...drawn.childNodes)
+  } catch {
+    // It was nested too deeply for the typesetter itself.
+  }
+  target.textContent = tex
 }
