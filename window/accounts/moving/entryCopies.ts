@@ -1,17 +1,17 @@
 import { SyncState } from '@shared/journal/enums'
 import { newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
-import type { EntryV1, MediaFileV1 } from '@shared/journal/records'
+import type { EntryV1, EntryV2, MediaFileV1 } from '@shared/journal/records'
 import { copyEntryV1ToAccount } from '@shared/journal/v1/entries'
 import { convertEntryV1ToV2 } from '@shared/journal/v2/entries'
 import { db } from '@window/services/database'
 
-/** What an entry becomes in its new journal. Nothing is written until `addRows`. */
+/** What an entry becomes in its new journal. Nothing is written until `addRows`, which gives its id. */
 interface EntryCopy {
   /** The media table and the journal. */
   folder: string[]
   /** Each file's row in the old journal, and its name in the new one. */
   renamed: { file: MediaFileV1; name: string }[]
-  addRows(): Promise<void>
+  addRows(): Promise<EntryV1['jId'] | EntryV2['id']>
 }
 
 export function firstGenerationCopy(
@@ -31,6 +31,7 @@ export function firstGenerationCopy(
     for (const { file, mId, name } of renamed) {
       await db.mediaFilesV1.add({ ...file, ...unsent, linkedAccountId: target, mId, jId, name })
     }
+    return jId
   }
   return { folder: ['mediaFilesV1', target], renamed, addRows }
 }
@@ -59,6 +60,7 @@ export function secondGenerationCopy(
         uploaded: 0,
       })
     }
+    return jId
   }
   return { folder: ['mediaFilesV2', target], renamed, addRows }
 }

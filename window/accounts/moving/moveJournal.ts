@@ -7,6 +7,7 @@ import { bridge } from '@window/services/host/bridge'
 import { hostMediaStore } from '@window/services/host/mediaStore'
 import { firstGenerationCopy, secondGenerationCopy } from './entryCopies'
 import { copyIntoIncoming } from './fileMoves'
+import { rememberMove } from './whereabouts'
 
 const COPIERS = {
   drive: firstGenerationCopy,
@@ -53,10 +54,13 @@ async function moveEntry(entry: EntryV1, target: LinkedAccount): Promise<void> {
       )
       if (!copied) throw new Error(`The file ${file.name} could not be moved`)
     }
-    await db.transaction('rw', db.tables, async () => {
-      await addRows()
+    const id = await db.transaction('rw', db.tables, async () => {
+      const added = await addRows()
       await removeOriginal(entry, files)
+      return added
     })
+    const fileNames = new Map(renamed.map(({ file, name }) => [file.mId, name]))
+    rememberMove(entry.jId, { linkedAccountId: target.linkedAccountId, id, fileNames })
   } catch (error) {
     for (const { name } of renamed) await store.deleteIncoming(folder, name)
     throw error

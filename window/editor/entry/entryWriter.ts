@@ -1,7 +1,8 @@
 import { SyncState } from '@shared/journal/enums'
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { MediaChanges, MediaStore } from '@shared/journal/mediaStore'
-import type { Entry } from '@window/journal/entries'
+import { whereaboutsOf } from '@window/accounts/moving/whereabouts'
+import { mediaIdOf, mediaWithId, type Entry } from '@window/journal/entries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { db } from '@window/services/database'
 import { ref } from 'vue'
@@ -30,7 +31,7 @@ function merge(base: Version, edited: Version, stored: Version): Version {
   }
 }
 
-/** Saves an open entry without undoing what a sync or an unlinking has done to it meanwhile. */
+/** Saves an open entry without undoing what a sync, a move or an unlinking has done to it meanwhile. */
 export function createEntryWriter(entry: OpenedEntry) {
   const linkedAccountId = ref(entry.linkedAccountId)
   const id = ref(entry.id)
@@ -38,6 +39,26 @@ export function createEntryWriter(entry: OpenedEntry) {
   let base: Version = entry
   /** So that a save that is tried again does not keep the same text twice. */
   let keptText: string | undefined
+  /** The names of files that were moved while the editor held them, by the ids that it knows. */
+  let movedNames = new Map<string | number, string>()
+
+  /** An entry that was moved is written where it lies now. */
+  function follow(): void {
+    const moved = whereaboutsOf(id.value)
+    if (!moved) return
+    linkedAccountId.value = moved.linkedAccountId
+    id.value = moved.id
+    movedNames = moved.fileNames
+  }
+
+  async function presentRows(files: readonly MediaFile[]): Promise<readonly MediaFile[]> {
+    if (id.value === null || !files.some((file) => movedNames.has(mediaIdOf(file)))) return files
+    const rows = await mediaWithId(linkedAccountId.value, id.value)
+    return files.flatMap((file) => {
+      const name = movedNames.get(mediaIdOf(file))
+      return name ? rows.filter((row) => ('mId' in row ? row.name : row.fileName) === name) : file
+    })
+  }
 
   async function readState() {
     const journal = linkedAccountId.value
@@ -59,6 +80,7 @@ export function createEntryWriter(entry: OpenedEntry) {
   }
 
   async function attempt(edited: Version, files: MediaStore, media: MediaChanges<MediaFile>) {
+    follow()
     const state = await readState()
     const { isUnlinked, row } = state
     const journal = isUnlinked ? LOCAL_JOURNAL_ID : linkedAccountId.value
@@ -67,7 +89,7 @@ export function createEntryWriter(entry: OpenedEntry) {
     const version = row && !startsAnew ? await settleWith(row, edited, files) : edited
     id.value = await storeEntry(journal, startsAnew ? null : id.value, inputOf(version), files, {
       added: media.added,
-      removed: startsAnew ? [] : media.removed,
+      removed: startsAnew ? [] : await presentRows(media.removed ?? []),
       async precondition() {
         // The local journal cannot go away, and its transaction cannot read a drive's tables.
         if (!isUnlinked && !isSame(await readState(), state)) throw new Overtaken()

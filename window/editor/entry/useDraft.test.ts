@@ -1,7 +1,11 @@
 import 'fake-indexeddb/auto'
 import { SyncState } from '@shared/journal/enums'
 import { createMediaStore } from '@shared/journal/mediaStore'
+import type { LinkedAccount } from '@shared/journal/records'
+import { moveJournal } from '@window/accounts/moving/moveJournal'
+import { mediaOfJournal } from '@window/journal/entries'
 import { db, deleteDatabases } from '@window/services/database'
+import { bridge } from '@window/services/host/bridge'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { reopenEntry, type KeptEntry } from '../keptEntry'
 import { blankEntry, loadEntry, storeEntry } from '../storedEntry'
@@ -145,6 +149,33 @@ describe.each([
     expect(await db.mediaFilesV1.toArray()).toMatchObject([local])
   })
 })
+
+test.each(['sync', 'drive'] as const)(
+  'an entry that is moved into a %s journal while it is open is saved there',
+  async (src) => {
+    vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
+    const { details } = blankEntry('')
+    const old = { ...details, tags: ['old'], text: 'Old', type: 'html' as const }
+    const added = ['editor/a.jpg', 'editor/b.jpg']
+    const id = await storeEntry('', null, old, files, { added })
+    const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+    draft.removeStoredFile(draft.keptFiles.value[0]!)
+    draft.newFiles.value.push('editor/c.png')
+    draft.details.tags.push('mine')
+
+    const linkedAccountId = `${src}-a`
+    await moveJournal('', { src, linkedAccountId } as LinkedAccount)
+    const [, kept] = await mediaOfJournal(linkedAccountId)
+    await draft.save(content)
+
+    const entries = [...(await db.entriesV1.toArray()), ...(await db.entriesV2.toArray())]
+    expect(entries).toMatchObject([{ linkedAccountId, text: content.text }])
+    expect(await loadEntry(linkedAccountId, draft.id.value!)).toMatchObject({
+      details: { tags: ['old', 'mine'] },
+      files: [kept, { ext: '.png' }],
+    })
+  },
+)
 
 /** As the host keeps it: without dates, and without what has no text. */
 const fromHost = (kept: KeptEntry): KeptEntry => JSON.parse(JSON.stringify(kept))
