@@ -113,6 +113,12 @@ test('a text of hardly anything but formulas or diagrams is shown', async ({ ope
   await expect(page.locator('pre')).toHaveCount(700)
 })
 
+test('a map of too many topics says so', async ({ openFrame, page }) => {
+  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+  await preview.call('setupText', `~~~text renderAs=markmap\n${'- a\n'.repeat(20_000)}~~~`, 'md')
+  await expect(page.locator('iframe').contentFrame().getByRole('alert')).toContainText('too many')
+})
+
 for (const depth of [600, 3000]) {
   test(`a formula of ${depth} levels stands there as its source`, async ({ openFrame, page }) => {
     const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
