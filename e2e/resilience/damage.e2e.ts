@@ -198,6 +198,24 @@ test('what an earlier release wrote into an empty journal joins what was lost be
   expect(await texts(app)).toEqual(['Earlier', 'Later'])
 })
 
+test('a database opens that this release has only made, and an earlier one filled', async ({
+  app,
+}) => {
+  await add(app, 'Earlier')
+  await app.page.evaluate(async () => {
+    const opening = indexedDB.open('main')
+    await new Promise((resolve) => (opening.onsuccess = resolve))
+    const writing = opening.result.transaction('changes', 'readwrite')
+    writing.objectStore('changes').clear()
+    await new Promise((resolve) => (writing.oncomplete = resolve))
+    opening.result.close()
+  })
+  await app.quit('SIGKILL')
+  rmSync(join(app.userData, 'journal/rows.mdb'))
+  await app.start()
+  expect(await texts(app)).toEqual(['Earlier'])
+})
+
 const LOSSES: Record<string, (app: App) => void> = {
   'a copy that is damaged as well'(app) {
     rmSync(profile(app), { recursive: true })

@@ -68,6 +68,7 @@ export class RowCopier {
   private async open(): Promise<void> {
     const { storage, name: database } = this.db
     let number = await lastChange(storage)
+    if (number === 0 && (await this.wasNeverCopied())) number = EARLIER_RELEASE
     if (number === EARLIER_RELEASE && (await this.holdsNothingCopied())) {
       number = BEGUN_ANEW
       // Kept, because a refill that is cut short leaves rows of the copy.
@@ -87,6 +88,18 @@ export class RowCopier {
       if (opened.lost) await begun
     }
     this.follow()
+  }
+
+  /**
+   * Whether this release only made the database, and an earlier one, which notes nothing, filled it.
+   * With a copy, the rows are those of a refill that was cut short.
+   */
+  private async wasNeverCopied(): Promise<boolean> {
+    const names = tableNames(this.db.storage)
+    const keys = await Promise.all(names.map((name) => keysIn(this.db.storage, name)))
+    if (keys.every(({ length }) => length === 0)) return false
+    const digests = await Promise.all(names.map((name) => this.readDigests(name)))
+    return digests.every(({ size }) => size === 0)
   }
 
   /**
