@@ -1,9 +1,16 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 
 /** Numbered by the clock, in as many digits. */
 const SPARE = /^spare-\d+$/
+/** The browser reads all of these that it finds, and deletes those that it has done with. */
+const NUMBERED = /(MANIFEST-\d+|\d+\.(log|ldb))$/
+
+async function numberedFiles(folder: string): Promise<string[]> {
+  const names = await readdir(folder, { recursive: true })
+  return names.filter((name) => NUMBERED.test(name))
+}
 
 /** What earlier releases keep in place of the copy of the rows: the browser's files, as a whole. */
 export class EarlierCopies {
@@ -27,6 +34,25 @@ export class EarlierCopies {
       .filter((name) => SPARE.test(name))
       .sort()
       .at(-1)
+  }
+
+  /**
+   * Whether a backup of an earlier release was copied over the folder. Its database then lies among
+   * newer files, and the browser would take those for its latest changes.
+   */
+  async isAmongNewerFiles(): Promise<boolean> {
+    const name = await this.latest()
+    if (!name || !existsSync(this.databaseFolder)) return false
+    const spare = join(this.folder, name)
+    const kept = await numberedFiles(spare)
+    const present = new Set(await numberedFiles(this.databaseFolder))
+    if (present.size <= kept.length) return false
+    for (const file of kept) {
+      if (!present.has(file)) return false
+      const [one, other] = [join(spare, file), join(this.databaseFolder, file)]
+      if (!(await readFile(one)).equals(await readFile(other))) return false
+    }
+    return true
   }
 
   /** Call it before the browser starts. One that turns out to be damaged is not tried again. */

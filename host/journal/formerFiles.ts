@@ -60,6 +60,7 @@ export class FormerFiles {
   }
 
   private async moveAside(folder: string): Promise<string> {
+    await mkdir(this.folder, { recursive: true, mode: 0o700 })
     const name = `${FORMER}${new Date().toISOString().replaceAll(/\W/g, '-')}`
     await rename(folder, join(this.folder, name))
     const former = (await readdir(this.folder)).filter((other) => other.startsWith(FORMER)).sort()

@@ -105,6 +105,26 @@ test('until there is a copy, a lost database comes back from what an earlier rel
   await expect(host.open(0)).rejects.toThrow('and so is its copy')
 })
 
+test('a backup of an earlier release that was copied over newer files is not mixed with them', async () => {
+  const { start, path, platform } = createInstallation()
+  const present = (name: string) => join(platform.app.databaseFolder, 'leveldb', name)
+  const kept = (name: string) => path('journalCopies', 'spare-1', 'leveldb', name)
+  const remaining = () => readdirSync(present('')).sort()
+  for (const place of [present, kept]) {
+    mkdirSync(place(''), { recursive: true })
+    for (const name of ['3.log', 'MANIFEST-2']) writeFileSync(place(name), 'earlier')
+  }
+  writeFileSync(present('9.log'), 'later')
+  // After a crash the earlier release's own database is ahead of the spare.
+  writeFileSync(present('3.log'), 'earlier and more')
+  await (await start()).quit()
+  expect(remaining()).toEqual(['3.log', '9.log', 'MANIFEST-2'])
+
+  writeFileSync(present('3.log'), 'earlier')
+  await (await start()).quit()
+  expect(remaining()).toEqual(['3.log', 'MANIFEST-2'])
+})
+
 test.each<[string, (content: Buffer) => Buffer]>([
   ['cut short', (content) => content.subarray(0, content.length / 2)],
   ['emptied', () => Buffer.alloc(0)],

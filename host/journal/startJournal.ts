@@ -6,6 +6,7 @@ import type { HostContext } from '@host/app/context'
 import { safeSegment } from '@host/disk/safeSegment'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import type { CopiedRow, OpenedCopy } from '@shared/channels/journal'
+import { EARLIER_RELEASE } from '@shared/journal/copyRules.js'
 import { z } from 'zod'
 import { EarlierCopies } from './earlierCopies'
 import { FormerFiles } from './formerFiles'
@@ -40,6 +41,8 @@ export async function startJournal(context: HostContext): Promise<void> {
   let isClosing = false
   let onCopied = () => {}
   let former: Promise<string> | undefined
+  const isEarlierBackup = await earlierCopies.isAmongNewerFiles()
+  if (isEarlierBackup) await formerFiles.clearTheWay()
   if (existsSync(lostMark) || !existsSync(app.databaseFolder)) await earlierCopies.putBack()
   await rm(lostMark, { force: true })
   await formerFiles.hold()
@@ -50,7 +53,9 @@ export async function startJournal(context: HostContext): Promise<void> {
     // Until the window has deleted the databases as well, they must not be copied again.
     if (isDeleted && number > 0) return null
     isDeleted = false
-    const { isLost, highestIds, run, copied, date } = await copy.call('open', name, number)
+    // The copy is newer than such a backup, which is right all the same, unless it came up empty.
+    const state = isEarlierBackup && number > EARLIER_RELEASE ? EARLIER_RELEASE : number
+    const { isLost, highestIds, run, copied, date } = await copy.call('open', name, state)
     if (isLost) {
       former ??= formerFiles.keep()
       return { run, copied, isWhole: true, lost: { date, folder: await former, highestIds } }
