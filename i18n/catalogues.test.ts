@@ -43,7 +43,7 @@ describe.each(catalogues)('the catalogue $code', ({ code, tree, texts }) => {
       const names = placeholders(englishTexts.get(key))
       const values = Object.fromEntries(names.map((name) => [name, `<${name}>`]))
       expect.soft(placeholders(text), key).toEqual(names)
-      expect.soft(text, key).toMatch(/^.*\S.*$/)
+      expect.soft(text, key).toMatch(/^ *\S.*$/)
       expect.soft(translate(key, values), key).toBe(text.replace(/\{(\w+)\}/g, '<$1>'))
     }
   })
