@@ -60,13 +60,22 @@ export async function localEntries(page: Page): Promise<Written[]> {
   return byText(await Promise.all(entries))
 }
 
+/** Leaves out what a running application removes meanwhile. */
+async function filesIn(folder: string): Promise<string[]> {
+  const members = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const found = members.map((member) => {
+    const path = join(folder, member.name)
+    if (member.isDirectory()) return filesIn(path)
+    return member.isFile() ? [path] : []
+  })
+  return (await Promise.all(found)).flat()
+}
+
 /** The files of the user's data, the browser's profile included, in which a photo can be read. */
 export async function plainCopies({ userData }: App): Promise<string[]> {
   const found: string[] = []
-  for (const file of await readdir(userData, { recursive: true, withFileTypes: true })) {
-    const path = join(file.parentPath, file.name)
-    // A running application may remove a file meanwhile.
-    const content = file.isFile() ? await readFile(path).catch(() => null) : null
+  for (const path of await filesIn(userData)) {
+    const content = await readFile(path).catch(() => null)
     if (content?.includes(MARK)) found.push(relative(userData, path))
   }
   return found
