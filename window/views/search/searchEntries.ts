@@ -109,13 +109,16 @@ export async function searchEntries(
   { onFirst, signal }: SearchOptions = {},
 ): Promise<EntryId[]> {
   const tagIds = await localTagIds(journal, criteria.tags)
+  const tagged = criteria.tags.length > 0 && (await idsWithTags(journal, tagIds))
   const matches = matcher(criteria, tagIds)
-  const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
-  if (first.length > 0) await onFirst?.(first.map(entryIdOf))
+  // A short answer comes whole as fast as its head.
+  if (!tagged || tagged.length > BATCH) {
+    const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
+    if (first.length > 0) await onFirst?.(first.map(entryIdOf))
+  }
 
   const inOrder = async (found: Set<EntryId>) =>
     (await timelineOrder.ask(journal)).filter((id) => found.has(id))
-  const tagged = criteria.tags.length > 0 && (await idsWithTags(journal, tagIds))
   if (tagged && asksOnlyForTags(criteria)) return inOrder(new Set(tagged))
 
   const found = new Set<EntryId>()
