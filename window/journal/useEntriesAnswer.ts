@@ -1,6 +1,10 @@
+import { promiseTimeout } from '@vueuse/core'
 import { useMainStore } from '@window/services/mainStore'
-import { shallowRef, watch, type ShallowRef, type WatchSource } from 'vue'
+import { onScopeDispose, shallowRef, watch, type ShallowRef, type WatchSource } from 'vue'
 import { useEntryChanges } from './useEntryChanges'
+
+/** A database that was damaged may need a moment before it answers. */
+const RETRIED_AFTER_MS = 1000
 
 /**
  * The latest answer of the selected journal, which is asked again after each change of an entry. For long
@@ -13,6 +17,7 @@ export function useEntriesAnswer<T>(
   const store = useMainStore()
   const latest = shallowRef<T>()
   let [asked, shown] = [0, 0]
+  let isOver = false
 
   async function follow(): Promise<void> {
     const turn = ++asked
@@ -24,10 +29,13 @@ export function useEntriesAnswer<T>(
       latest.value = answer
     } catch (error) {
       console.error('Entries:', error)
+      await promiseTimeout(RETRIED_AFTER_MS)
+      if (turn === asked && !isOver) await follow()
     }
   }
 
   watch([() => store.selectedLinkedAccountId, ...sources], follow, { immediate: true })
   useEntryChanges(() => void follow())
+  onScopeDispose(() => (isOver = true))
   return latest
 }
