@@ -27,6 +27,7 @@ import { HttpClient } from '@window/services/remote/http'
 import type { SyncProgress } from '@window/services/sessionState'
 import { Dexie } from 'dexie'
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
+import { setImmediate } from 'node:timers/promises'
 import { linkedAccountOf, UPLOAD_PATH, type Journal } from './journal'
 import { MemoryMedia } from './memoryMedia'
 
@@ -41,6 +42,12 @@ export interface Draft extends Partial<EntryInput> {
 
 /** The entry is no longer what the user saw. The editor would read it again. */
 export class Overtaken extends Error {}
+
+/** No two changes by hand fall into one millisecond: by its time, a device knows its own change again. */
+async function clockMovesOn(): Promise<void> {
+  const now = Date.now()
+  while (Date.now() === now) await setImmediate()
+}
 
 /** One installation in Node: the real entry functions, sync and clients, without a window. */
 export class Device {
@@ -170,6 +177,7 @@ export class Device {
 
   /** Gives the id by which every device knows the entry. */
   async save(entry: Entry | undefined, text: string, draft: Draft = {}): Promise<string> {
+    await clockMovesOn()
     const { added, removed, seenTags, ...fields } = draft
     const input = { entryDate: new Date(), type: 'html' as const, tags: [], text, ...fields }
     const precondition = async () => {
@@ -190,7 +198,8 @@ export class Device {
     }
   }
 
-  star(entry: Entry, favourite = true): Promise<void> {
+  async star(entry: Entry, favourite = true): Promise<void> {
+    await clockMovesOn()
     return isEntryV1(entry)
       ? setFavouriteV1(this.db, this.id, entry.jId, favourite)
       : setFavouriteV2(this.db, this.id, entry.id, favourite)
