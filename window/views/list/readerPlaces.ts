@@ -23,7 +23,7 @@ export function keepPlaces(): void {
 
 function remember(page: string, place: unknown): void {
   places().delete(page)
-  places().set(page, place)
+  if (place !== undefined) places().set(page, place)
   const [oldest] = places().keys()
   if (places().size > MOST_PLACES) places().delete(oldest!)
 }
@@ -31,6 +31,22 @@ function remember(page: string, place: unknown): void {
 /** Each search is a page of its own; elsewhere the query only says what to open. */
 function addressOf({ path, query }: RouteLocationNormalizedLoaded): string {
   return path.startsWith('/search/') ? path + JSON.stringify({ ...query, time: '' }) : path
+}
+
+function usePageName(part: string) {
+  const store = useMainStore()
+  const route = useRoute()
+  return computed(() =>
+    locked.value
+      ? 'locked'
+      : JSON.stringify([part, store.selectedLinkedAccountId, addressOf(route)]),
+  )
+}
+
+/** Tells whether the reader comes back to a place on the page. */
+export function useReturning(part: string): () => boolean {
+  const page = usePageName(part)
+  return () => places().has(page.value)
 }
 
 /**
@@ -44,11 +60,8 @@ export function useReaderPlace<Place>(
   arrive: (place: Place | undefined, isNewJournal: boolean) => void,
 ): void {
   const store = useMainStore()
-  const route = useRoute()
+  const page = usePageName(part)
   const journal = () => store.selectedLinkedAccountId
-  const page = computed(() =>
-    locked.value ? 'locked' : JSON.stringify([part, journal(), addressOf(route)]),
-  )
   let shown = journal()
 
   const arriveAt = (name: string) => {

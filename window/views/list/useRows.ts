@@ -41,12 +41,15 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
   /** The row that the list was last moved to. */
   let reached: Held | undefined
 
-  useReaderPlace<Place>(
+  const placeAt = (offset = 0): Place | undefined =>
+    offset > 0 ? { offset, rows: drawn } : undefined
+
+  useReaderPlace<Place | undefined>(
     'list',
     // A page that is left before its rows are there keeps the place that it was to return to.
-    () => left ?? { offset: viewport()?.scrollTop ?? 0, rows: drawn },
+    () => left ?? placeAt(viewport()?.scrollTop),
     (place) => {
-      left = place?.offset ? place : undefined
+      left = place
       drawn = []
       viewport()?.scrollTo({ top: 0, behavior: 'instant' })
     },
@@ -92,8 +95,8 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
     const offset = list.scrollOffset ?? 0
     // Whoever scrolls before their place is there again has moved on.
     if (offset > 0 && drawn.length > 0) left = undefined
-    const place = left ?? { offset, rows: drawn }
-    return place.offset > 0 ? findAgain(place, list) : undefined
+    const place = left ?? placeAt(offset)
+    return place && findAgain(place, list)
   }
 
   function hold(list: List): void {

@@ -111,10 +111,9 @@ export async function searchEntries(
   const tagIds = await localTagIds(journal, criteria.tags)
   const tagged = criteria.tags.length > 0 && (await idsWithTags(journal, tagIds))
   const matches = matcher(criteria, tagIds)
-  // A short answer comes whole as fast as its head.
-  if (!tagged || tagged.length > BATCH) {
+  if (onFirst) {
     const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
-    if (first.length > 0) await onFirst?.(first.map(entryIdOf))
+    if (first.length > 0) await onFirst(first.map(entryIdOf))
   }
 
   const inOrder = async (found: Set<EntryId>) =>

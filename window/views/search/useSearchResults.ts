@@ -3,6 +3,7 @@ import type { EntryId } from '@window/journal/entries'
 import { useEntryChanges } from '@window/journal/useEntryChanges'
 import { AppEvent, bus } from '@window/services/bus'
 import { useMainStore } from '@window/services/mainStore'
+import { useReturning } from '@window/views/list/readerPlaces'
 import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { searchEntries, type SearchCriteria } from './searchEntries'
 
@@ -15,6 +16,7 @@ const HEAD_START_MS = 1000
  */
 export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
   const store = useMainStore()
+  const isReturning = useReturning('list')
   const ids = shallowRef<EntryId[]>()
   const searching = ref(false)
   const listed = ref(false)
@@ -37,7 +39,8 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     searching.value = true
     try {
       const found = await searchEntries(store.selectedLinkedAccountId, criteria.value, {
-        onFirst: (first) => showFirst(first, signal),
+        // The reader's place may lie below the first matches.
+        onFirst: isReturning() ? undefined : (first) => showFirst(first, signal),
         signal,
       })
       if (!signal.aborted) ids.value = found
