@@ -25,17 +25,21 @@ function textOf(name: string, random: () => number): string {
 async function write(app: App, round: number, random: () => number): Promise<Map<string, number>> {
   const saved = new Map<string, number>()
   const pid = await browserPid(app)
-  const killed = delay(SAFE_AFTER_MS + random() * 3000).then(async () => {
+  const further = random() * 3000
+  const killAfter = async (wait: number) => {
+    await delay(wait)
     process.kill(-pid, 'SIGKILL')
     await app.quit('SIGKILL')
-    return Date.now()
-  })
+  }
+  let killed: Promise<void> | undefined
   try {
     for (let count = 0; ; count++) {
       const text = textOf(`Round${round}-${count}`, random)
       saved.set(text, Infinity)
       await seedEntries(app.page, [{ date: Date.now(), text }])
       saved.set(text, Date.now())
+      // So that at least the first one is safe, however slow the machine is.
+      killed ??= killAfter(SAFE_AFTER_MS + further)
       await delay(random() * 400)
     }
   } catch {
