@@ -10,6 +10,16 @@ export function diffLists<T>(before: readonly T[], after: readonly T[]): { add: 
   }
 }
 
+/** Lays what was added and removed since `base`, one by one, over what somebody else has made of it. */
+export function mergeLists<T>(
+  base: readonly T[] = [],
+  mine: readonly T[] = [],
+  theirs: readonly T[],
+): T[] {
+  const { add, remove } = diffLists(base, mine)
+  return [...new Set([...theirs.filter((item) => !remove.includes(item)), ...add])]
+}
+
 export function truncateText<T extends string | null | undefined>(
   text: T,
   length = 768,

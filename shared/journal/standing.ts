@@ -1,6 +1,6 @@
 // How an entry stands with its server. A device may overwrite or delete only what it has seen, so a
 // row that differs from the server's entry keeps in `seen` what its difference is based on.
-import { diffLists } from '../values'
+import { mergeLists } from '../values'
 import { SyncState } from './enums'
 import { ABSENT_V1, LOCAL_JOURNAL_ID } from './generation'
 import type { EntryContent, EntryV1, EntryV2, TrashV1, TrashV2 } from './records'
@@ -168,12 +168,6 @@ export function knewVersion(deletion: TrashV1 | TrashV2, version: number): boole
 /** For a version that it did not know: it may be an upload of its own whose answer was lost. */
 export function knewContent(deletion: TrashV1 | TrashV2, content: EntryContent): boolean {
   return Boolean(deletion.seen?.includes(digestOf(content)))
-}
-
-/** What was added and removed here, one by one, in their list. */
-function mergeLists(base: string[] = [], mine: string[] = [], theirs: string[]): string[] {
-  const { add, remove } = diffLists(base, mine)
-  return [...new Set([...theirs.filter((item) => !remove.includes(item)), ...add])]
 }
 
 /** Which of the states that this device knows the server's entry goes back to. */

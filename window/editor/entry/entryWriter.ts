@@ -1,6 +1,7 @@
 import { SyncState } from '@shared/journal/enums'
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { MediaChanges, MediaStore } from '@shared/journal/mediaStore'
+import { mergeLists } from '@shared/values'
 import { whereaboutsOf } from '@window/accounts/moving/whereabouts'
 import { mediaIdOf, mediaWithId, type Entry } from '@window/journal/entries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
@@ -27,7 +28,11 @@ function merge(base: Version, edited: Version, stored: Version): Version {
   )
   return {
     content: edited.content.text === base.content.text ? stored.content : edited.content,
-    details: { ...stored.details, ...Object.fromEntries(changes) },
+    details: {
+      ...stored.details,
+      ...Object.fromEntries(changes),
+      tags: mergeLists(base.details.tags, edited.details.tags, stored.details.tags),
+    },
   }
 }
 

@@ -120,6 +120,22 @@ describe.each([
     })
   })
 
+  test('tags that a sync adds, removes or renames stay so', async () => {
+    const details = {
+      ...blankEntry(journal).details,
+      tags: ['old name', 'gone here', 'gone there'],
+    }
+    const id = await storeEntry(journal, null, { ...details, ...old }, files)
+    const draft = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    const pulled = { ...details, ...old, tags: ['new name', 'gone here', 'theirs'] }
+    await storeEntry(journal, id, pulled, files)
+    draft.details.tags = ['old name', 'gone there', 'mine']
+    await draft.save(old)
+    await draft.save(old)
+
+    expect((await loadEntry(journal, id))?.details.tags).toEqual(['new name', 'theirs', 'mine'])
+  })
+
   test('a text that only the server has is not replaced', async () => {
     const { id, draft, pull } = await open()
     await pull({ text: null, synced: SyncState.PARTIALLY_SYNCED })
