@@ -56,8 +56,10 @@ test('a sign-out sends what is only here first, or says how much it concerns', a
   await question.getByRole('button', { name: 'Cancel' }).click()
   await expect(question).toBeHidden()
 
-  standIns.faults.clear()
   await button(page, 'Reset & Sign Out').click()
+  await question.getByRole('button', { name: 'OK' }).click()
+  await expect(question).toContainText('problem uploading')
+  standIns.faults.clear()
   await question.getByRole('button', { name: 'OK' }).click()
   await expect.poll(() => drive.entries.all().map(({ previewText }) => previewText)).toHaveLength(1)
   await expect(page.getByRole('heading', { name: 'Welcome to' })).toBeVisible()

@@ -6,31 +6,33 @@ import { sendUnsent } from './unsentEntries'
 
 /**
  * The confirmed sign-out and reset. What is not on its server yet is sent first, and if that fails the
- * question comes again. The window restarts only when all of it has succeeded.
+ * question comes again. A second yes tries once more, since the server may be back, and then holds
+ * in any case. The window restarts only when all of it has succeeded.
  */
 export function useSignOut(onFailure: () => void) {
   const confirming = ref(false)
   const working = ref(false)
   const sending = ref(false)
-  let knowsOfLoss = false
+  /** The question comes again because something could not be sent. */
+  const notSent = ref(false)
 
   watch(confirming, (isAsked) => {
-    if (!isAsked) knowsOfLoss = false
+    if (!isAsked) notSent.value = false
   })
 
   async function signOut() {
-    const isDecided = knowsOfLoss
+    const isDecided = notSent.value
     confirming.value = false
     if (working.value) return
     working.value = true
     try {
-      sending.value = !isDecided
-      const unsent = isDecided ? 0 : await sendUnsent()
+      sending.value = true
+      const unsent = await sendUnsent()
       sending.value = false
-      if (unsent > 0) {
+      if (unsent > 0 && !isDecided) {
         working.value = false
         confirming.value = true
-        knowsOfLoss = true
+        notSent.value = true
         return
       }
       await accountService.signOut()
@@ -45,5 +47,5 @@ export function useSignOut(onFailure: () => void) {
     }
   }
 
-  return { confirming, working, sending, signOut }
+  return { confirming, notSent, working, sending, signOut }
 }
