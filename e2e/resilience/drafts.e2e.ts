@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { cp, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { cp, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { EntryEditor, photoFromParis, startEntry } from '../editor/entryEditor'
@@ -20,7 +20,7 @@ const ENDS: Record<string, (app: App) => Promise<unknown>> = {
     await app.host.exited
   },
   [LOG_OUT]: (app) => app.quit('SIGTERM'),
-  async 'a power cut'(app) {
+  async 'a power cut, and on another computer'(app) {
     const copy = join(app.files, 'copy')
     // Sockets and locks mean nothing without their processes.
     const filter = (path: string) => !/Singleton|\.sock$/.test(path)
@@ -29,6 +29,7 @@ const ENDS: Record<string, (app: App) => Promise<unknown>> = {
     await app.host.exited
     await rm(app.userData, { recursive: true, maxRetries: 5 })
     await rename(copy, app.userData)
+    await symlink('another-computer-1', join(app.userData, 'browser', 'SingletonLock'))
   },
 }
 

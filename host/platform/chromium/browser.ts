@@ -8,6 +8,7 @@ import type { Size } from '../window'
 import { findBrowsers } from './findBrowser.js'
 import { HOST_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
 import { settlePreferences } from './preferences'
+import { dropForeignLock } from './profileLock'
 
 const LAUNCH_ATTEMPTS = 5
 
@@ -120,6 +121,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   }
   const profile = join(userDataFolder, 'browser')
   await settlePreferences(join(profile, 'Default', 'Preferences'))
+  await dropForeignLock(profile)
 
   const args = switchesFor(profile, options)
   const { DISPLAY } = process.env
