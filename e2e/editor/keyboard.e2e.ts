@@ -58,7 +58,8 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await type('48.8584, 2.2945')
   await press('Tab', 'Tab')
   await expect(field('Address')).toBeFocused()
-  await press('Escape')
+  await press('Enter')
+  await expect(editor.text).toBeFocused()
 
   const shownDate = page.getByTitle('Change Date & Time')
   const today = await shownDate.innerText()
@@ -80,7 +81,11 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await walkTo(field('Time'))
   await walkTo(page.getByRole('combobox'))
   await type('Kyiv')
-  await press('Enter', 'Escape', 'ControlOrMeta+s')
+  await press('Enter')
+  await walkTo(field('Date'))
+  await press('Enter')
+  await expect(editor.text).toBeFocused()
+  await press('ControlOrMeta+s')
   await editor.gone()
   await expect(page.getByRole('banner')).toBeFocused()
   expect(await storedRows(page, 'entriesV1')).toMatchObject([

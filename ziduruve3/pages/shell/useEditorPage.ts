@@ -110,7 +110,10 @@ function createEditorPage(documentClass: string) {
     editor.value = new Editor({
       extensions: new Setup().getExtensions(formatType),
       editorProps: {
-        attributes: { class: getEditorClasses() },
+        attributes: {
+          class: getEditorClasses(),
+          'aria-label': window.frameElement?.getAttribute('title') ?? document.title,
+        },
         handleScrollToSelection: holdsStill,
       },
       onCreate({ editor: created }) {
