@@ -105,6 +105,12 @@ export function useHarmlessFocus(): void {
     recover(layer, writing)
   })
 
+  // Ctrl+Z would undo in the field that was typed in last, and go there, even behind a dialog.
+  useEventListener(document, 'beforeinput', (event) => {
+    const isUndone = event.inputType.startsWith('history')
+    if (isUndone && event.target !== document.activeElement) event.preventDefault()
+  })
+
   // What closes still has the focus, and swallows the keys, until the next picture.
   useMutationObserver(
     document.body,
