@@ -188,6 +188,22 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(editor.text).toHaveText(/End!\?$/)
 })
 
+test('undoing in the editor never leads to a field behind it', async ({ app, page }) => {
+  const { keyboard } = page
+  await page.getByRole('textbox', { name: 'Search' }).pressSequentially('sea')
+  const editor = await startEntry(app)
+  const address = page.getByLabel('Address', { exact: true })
+  await editor.button('Location').click()
+  await expect(address).toBeFocused()
+  await keyboard.press('Tab')
+  await keyboard.press('Shift+Tab')
+  await expect(address).toBeFocused()
+  await keyboard.press('ControlOrMeta+z')
+  await keyboard.type('Harbour\n')
+  await expect(editor.button('Location: Harbour')).toBeVisible()
+  await expect(editor.text).toBeFocused()
+})
+
 test('Enter on a button never goes on to do what another one does', async ({ app }) => {
   const editor = await startEntry(app)
   await editor.type('Kept')
