@@ -8,15 +8,20 @@ export function beginsRightToLeft(text: string): boolean {
 }
 
 /** From a letter of one direction to the last that follows it before any of the other. */
-function stretches(own: string, other: string): RegExp {
+function stretches(own: string, other: string, before = ''): RegExp {
   const between = `(?:(?!${other})[^()])*`
-  return new RegExp(`${own}(?:${between}(?:${own}|[\\p{M}\\p{N}]|\\(${between}\\)))*`, 'gu')
+  return new RegExp(
+    `${before}${own}(?:${between}(?:${own}|[\\p{M}\\p{N}]|\\(${between}\\)))*`,
+    'gu',
+  )
 }
 
 const RIGHT_TO_LEFT_LETTER = `[${RIGHT_TO_LEFT}]`
 const OTHER_LETTER = `(?!${RIGHT_TO_LEFT_LETTER})\\p{L}`
 const RIGHT_TO_LEFT_STRETCHES = stretches(RIGHT_TO_LEFT_LETTER, OTHER_LETTER)
-const OTHER_STRETCHES = stretches(OTHER_LETTER, RIGHT_TO_LEFT_LETTER)
+/** In "-5°C" the number belongs to its unit. Bounded, because a long row of digits would take minutes. */
+const ITS_NUMBER = '(?:(?:(?<!\\p{L})[-+])?\\p{N}[^\\p{L}\\s()]{0,8})?'
+const OTHER_STRETCHES = stretches(OTHER_LETTER, RIGHT_TO_LEFT_LETTER, ITS_NUMBER)
 
 export interface Stretch {
   end: number

@@ -8,8 +8,14 @@ const MUTED = 'color: #555555'
 const ICON_STYLE = 'display: inline-block; width: 1em; height: 1em; vertical-align: middle'
 
 const muted = (text: string) => `<span style="${MUTED}">${escapeHtml(text)}</span>`
-const line = (parts: string[]) =>
-  parts.length > 0 ? `<p style="margin: 0">${parts.join(SEPARATOR)}</p>` : ''
+
+/** The parts follow each other as in the interface, and each reads in its own direction. */
+function line(parts: string[]): string {
+  if (parts.length === 0) return ''
+  const isolated = parts.map((part) => `<bdi>${part}</bdi>`)
+  const { dir } = document.documentElement
+  return `<p class="facts" dir="${dir}" style="margin: 0">${isolated.join(SEPARATOR)}</p>`
+}
 
 /** The address is absolute because the frame's sanitiser drops relative ones. */
 function icon(path: string): string {

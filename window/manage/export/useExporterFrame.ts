@@ -11,6 +11,7 @@ const SHOWN_PICTURES = 10
 
 const PRINT_RULES = `
 ${OWN_DIRECTION}
+.facts { unicode-bidi: isolate }
 @media print {
   .markdown img.photo {
     break-inside: avoid;
