@@ -145,10 +145,14 @@ test('a Word file that cannot be written is reported, and a cancelled one is not
   await expect(next(dialog)).toBeEnabled()
 })
 
-test('printing waits for pictures and diagrams', async ({ app, page }) => {
+test('printing waits for pictures and diagrams, and keeps highlights', async ({ app, page }) => {
   const diagram = '```text renderAs=mermaid\ngraph TD; Dawn-->Dusk\n```'
   await seedEntries(page, [
-    { date: Date.now() - 1000, text: 'One', media: [await paintLandscape(app.files, 'dawn')] },
+    {
+      date: Date.now() - 1000,
+      text: '<p><span style="background-color: yellow;">One</span></p>',
+      media: [await paintLandscape(app.files, 'dawn')],
+    },
     {
       date: Date.now(),
       type: 'markdown',
@@ -163,6 +167,8 @@ test('printing waits for pictures and diagrams', async ({ app, page }) => {
           formulas: document.querySelectorAll('.katex').length,
           pictures: [...document.images].map((picture) => picture.naturalWidth > 0),
           diagram: document.querySelector('iframe')?.contentDocument?.body.innerText,
+          highlight: getComputedStyle(document.querySelector('[style^=background-color]')!)
+            .printColorAdjust,
         },
       })
   })
@@ -174,6 +180,7 @@ test('printing waits for pictures and diagrams', async ({ app, page }) => {
     formulas: 1,
     pictures: [true],
     diagram: expect.stringContaining('Dusk'),
+    highlight: 'exact',
   })
 })
 

@@ -136,11 +136,12 @@ test('runs keep their look and links, and hostile ones cannot spoil the file', a
   const { body, parts } = await exported(
     `<p><span style="color: rgb(255, 0, 0); background-color: #0f0">a\u0008&lt;</span>
     <span style="color: rebeccapurple; background-color: rgba(0, 0, 0, .5)">b</span>
+    <span style="background-color: yellow">m</span>
     <b><code>c</code></b><a href="https://example.org/?a&b">d</a><a href="file:///etc">e</a><img></p>`,
     true,
   )
   expect(valuesOf(body, /<w:color w:val="(\w+)"/g)).toEqual(['ff0000'])
-  expect(body).toContain('w:fill="00ff00"')
+  expect(valuesOf(body, /w:fill="(\w+)"/g)).toEqual(['00ff00', 'ffff00'])
   expect(body).toMatch(/<w:rStyle w:val="HTMLCode"\/><w:b w:val="false"\/>/)
   expect(body).toContain('TOC \\h \\o &quot;1-5&quot;')
   const relations = parts.get('word/_rels/document.xml.rels') ?? ''
@@ -194,6 +195,7 @@ test('words of the other direction keep their order', async () => {
     '>New York (NY)',
     '<.',
   ])
+  expect(await runsOf('<p>קר: -5°C, ב-5G</p>')).toEqual(['<קר: ', '>-5°C', '<, ב-', '>5G'])
 })
 
 const COMMON_IDS = 'Heading1 Heading6 Center Quote ListParagraph HTMLPreformatted HTMLCode'
