@@ -34,6 +34,7 @@ test('in a real window, the browser takes nothing from the text and ends no load
       'ctrl+p',
       'ctrl+shift+p',
       'ctrl+F5',
+      'XF86Reload',
     ]) {
       await display.press(window, keys)
       await display.press(window, 'z')

@@ -27,7 +27,7 @@ export class ChromiumWindow implements AppWindow {
   private session: BrowserSession | null = null
   private readonly pageState: Omit<PageState, 'shortcuts'>
   private closable = true
-  /** Also while the page is loaded anew, which the application does by itself. */
+  private reloading = false
   private hasAllInput = false
   private edited = false
 
@@ -52,18 +52,19 @@ export class ChromiumWindow implements AppWindow {
   /** A page may be told to close before it has received the last keys, so it is asked again. */
   private guardUnloads(page: CDPSession, topFrameId: string): void {
     page.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
-      if (frameId === topFrameId) this.hasAllInput = reason === 'reload'
+      if (frameId === topFrameId) this.reloading = reason === 'reload'
     })
     page.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
       // Other pages are refused, and routes change within the document.
-      if (frameId === topFrameId) this.hasAllInput = !/sameDocument/i.test(navigationType)
+      if (frameId === topFrameId) this.reloading = !/sameDocument/i.test(navigationType)
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
       // A page that is being printed stands still, and takes no keys.
-      const isAsked = this.hasAllInput || this.session?.isPrinting()
-      const accept = Boolean(isAsked && this.closable)
-      this.hasAllInput = false
+      const isAsked = this.reloading || this.hasAllInput || this.session?.isPrinting()
+      // What is being written outlasts a reload. One that is refused would be resumed without end.
+      const accept = Boolean(this.reloading || (isAsked && this.closable))
+      this.reloading = this.hasAllInput = false
       this.command(page.send('Page.handleJavaScriptDialog', { accept }))
       if (!isAsked) void this.closeOnceHeard(page)
       else if (!accept) this.options.onCloseRefused()
@@ -105,7 +106,7 @@ export class ChromiumWindow implements AppWindow {
         if (!this.document) this.command(this.session?.page.send('Page.resetNavigationHistory'))
         this.document = sender
         this.closable = true
-        this.hasAllInput = false
+        this.reloading = this.hasAllInput = false
         return this.updatePage()
     }
   }

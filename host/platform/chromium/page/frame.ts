@@ -24,8 +24,10 @@ function inTopPage({ clientX, clientY }: MouseEvent): Point {
   return point
 }
 
-/** Keys that the browser answers with a surface of its own, which the host could not close in time. */
-function opensBrowserSurface(event: KeyboardEvent): boolean {
+/** Most are answered with a surface of the browser's own, which the host could not close in time. */
+function isBrowserKey(event: KeyboardEvent): boolean {
+  // Some keyboards have a key of its own for reloading.
+  if (event.key === 'BrowserRefresh') return true
   // Help, the find bar, and a question about caret browsing: all take what is being written.
   if (/^F[137]$/.test(event.key)) return true
   const keys = acceleratorOf(event)
@@ -50,7 +52,7 @@ export function watchFrame(observer: FrameObserver): void {
   addEventListener('contextmenu', (e) => wantsSpelling(e) && e.stopImmediatePropagation(), true)
   addEventListener('contextmenu', (event) => event.preventDefault())
 
-  addEventListener('keydown', (event) => opensBrowserSurface(event) && event.preventDefault(), true)
+  addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true)
 
   for (const type of INPUT_EVENTS) {
     const intercept = (event: Event) => {
