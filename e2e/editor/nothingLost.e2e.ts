@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { readdir, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
@@ -82,6 +83,20 @@ test('what is typed before there is an editor, or after a Tab, is kept', async (
   await expect(editor.text).toHaveText('From the first keyon    after a Tab')
   await editor.done()
   await expect(page.getByRole('banner')).toBeFocused()
+})
+
+test('reloading opens the entry again, with what is typed meanwhile', async ({ app, page }) => {
+  await (await startEntry(app)).type('Dear')
+  await expect.poll(() => existsSync(join(app.userData, 'draftFiles', 'entry.bin'))).toBe(true)
+  const release = await holdEditor(page, '**/EditorDialog*.js')
+  await page.reload()
+  await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  await page.keyboard.type(' diary')
+  release()
+
+  const editor = await new EntryEditor(app).ready()
+  await expect(editor.text).toHaveText('Dear diary')
+  await expect(page.getByRole('dialog')).toHaveCount(1)
 })
 
 test('a tag that is being typed while the editor loads stays whole', async ({ app, page }) => {

@@ -55,7 +55,7 @@ export function useEditorFrame(
   /** Counts the frame's reports since the last save. It reports the first edit after a reading. */
   const edits = ref(text === null ? 0 : 1)
   /** What was typed before the frame could take it. */
-  const early = ref(unsaved?.early ?? takeTypedAhead())
+  const early = ref((unsaved?.early ?? '') + takeTypedAhead())
   const dirty = computed(() => edits.value > 0 || early.value !== '')
   const page = shallowRef<Document>()
   const state = shallowReactive<FrameState>({
