@@ -128,4 +128,17 @@ test('each page is found as it was left', async ({ app, page }) => {
   await openView(page, 'Media')
   await expect(tile).toBeInViewport()
   expect(await heightOf(tile)).toBeCloseTo(tileHeight, 0)
+
+  const field = page.getByRole('textbox', { name: 'Search' })
+  await field.fill('Entry')
+  await field.press('Enter')
+  await wheelTo(page, left)
+  await openView(page, 'Calendar')
+  await page.goBack()
+  await expect(left).toBeInViewport()
+  await openView(page, 'Calendar')
+  // To search again is no way back.
+  await field.fill('Entry')
+  await field.press('Enter')
+  await expect(page.locator('[aria-posinset="1"]')).toBeInViewport()
 })

@@ -1,10 +1,14 @@
 import { locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { computed, watch } from 'vue'
-import { useRoute, type RouteLocationNormalizedLoaded } from 'vue-router'
+import { useRoute, type RouteLocation } from 'vue-router'
 
 const KEPT_PLACES = 'rideva_reader_places'
 const MOST_PLACES = 100
+
+/** What a page shows of the reader's place. */
+type Part = 'list' | 'entry' | 'month'
+type Address = Pick<RouteLocation, 'path' | 'query'>
 
 let known: Map<string, unknown> | undefined
 
@@ -29,22 +33,25 @@ function remember(page: string, place: unknown): void {
 }
 
 /** Each search is a page of its own; elsewhere the query only says what to open. */
-function addressOf({ path, query }: RouteLocationNormalizedLoaded): string {
+function addressOf({ path, query }: Address): string {
   return path.startsWith('/search/') ? path + JSON.stringify({ ...query, time: '' }) : path
 }
 
-function usePageName(part: string) {
-  const store = useMainStore()
+const pageName = (part: Part, address: Address) =>
+  JSON.stringify([part, useMainStore().selectedLinkedAccountId, addressOf(address)])
+
+function usePageName(part: Part) {
   const route = useRoute()
-  return computed(() =>
-    locked.value
-      ? 'locked'
-      : JSON.stringify([part, store.selectedLinkedAccountId, addressOf(route)]),
-  )
+  return computed(() => (locked.value ? 'locked' : pageName(part, route)))
+}
+
+/** For a search that is typed anew: its newest matches come first, and it is no way back. */
+export function forgetPlaces(address: Address): void {
+  for (const part of ['list', 'entry'] as const) places().delete(pageName(part, address))
 }
 
 /** Tells whether the reader comes back to a place on the page. */
-export function useReturning(part: string): () => boolean {
+export function useReturning(part: Part): () => boolean {
   const page = usePageName(part)
   return () => places().has(page.value)
 }
@@ -54,7 +61,7 @@ export function useReturning(part: string): () => boolean {
  * One component may show several pages, one after the other.
  */
 export function useReaderPlace<Place>(
-  part: string,
+  part: Part,
   leave: () => Place,
   /** Without a place on the first visit. */
   arrive: (place: Place | undefined, isNewJournal: boolean) => void,

@@ -6,6 +6,8 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { searchAddress } from './searchAddress'
 import { createSearch } from './useSearch'
 
+vi.stubGlobal('sessionStorage', { getItem: () => null, removeItem() {} })
+
 const walking: SearchFilter = { type: 'activity', id: 3, name: 'Walking' }
 const tag = (id: number, externalId?: string): SearchFilter => ({
   type: 'tag',

@@ -6,6 +6,7 @@ import { useMainStore } from '@window/services/mainStore'
 import type { SearchFilter } from '@window/services/sessionState'
 import { inject, provide, ref, watch, type InjectionKey } from 'vue'
 import { useRouter, type Router } from 'vue-router'
+import { forgetPlaces } from '../list/readerPlaces'
 import { searchAddress, tagKey } from './searchAddress'
 
 const DEBOUNCE_MS = 1000
@@ -26,7 +27,9 @@ export function createSearch(router: Router) {
   const replace = (path: string) => void router.replace(path)
 
   function launchSearch(): void {
-    void router.push(searchAddress(store.searchQuery, secondGeneration(), Date.now()))
+    const address = searchAddress(store.searchQuery, secondGeneration(), Date.now())
+    forgetPlaces(router.resolve(address))
+    void router.push(address)
   }
 
   function searchNow(): void {
