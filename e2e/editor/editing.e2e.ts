@@ -73,7 +73,7 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   expect(text).toMatch(/href="https:\/\/example.com\/b".*<table/s)
 })
 
-test('a picture out of a web page is attached, and a link is not followed', async ({
+test('a picture that is dropped or pasted is attached, and a link is not followed', async ({
   app,
   page,
 }) => {
@@ -97,10 +97,21 @@ test('a picture out of a web page is attached, and a link is not followed', asyn
   }, picture)
   await paper.dispatchEvent('drop', { dataTransfer })
   await expect(editor.tiles).toHaveCount(1)
-  await expect(editor.text).toHaveText('')
+
+  await editor.text.evaluate((text, bytes) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([new Uint8Array(bytes)], 'image.png', { type: 'image/jpeg' }))
+    const paste = { bubbles: true, cancelable: true, clipboardData }
+    text.dispatchEvent(new ClipboardEvent('paste', paste))
+    // A cell that was copied brings a picture of itself.
+    clipboardData.setData('text/plain', 'cell')
+    text.dispatchEvent(new ClipboardEvent('paste', paste))
+  }, picture)
+  await expect(editor.tiles).toHaveCount(2)
+  await expect(editor.text).toHaveText('cell')
 
   await editor.done()
-  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(1)
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(2)
 })
 
 test('files are dropped, refused by type and count, and removed', async ({ app, page }) => {

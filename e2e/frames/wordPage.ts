@@ -40,19 +40,16 @@ export { expect } from './fixture'
 
 export const p = (html: string) => `<p dir="auto">${html}</p>`
 
-/** What the page gets when the user pastes what another application copied. */
-export async function paste(frame: WordFrame, type: string, data: string) {
-  await frame.page.locator('.text2').evaluate(
-    (surface, { type, data }) => {
-      const clipboardData = new DataTransfer()
-      clipboardData.setData(type, data)
-      surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
-    },
-    { type, data },
-  )
+/** What the page gets when the user pastes what another application copied, by type. */
+export async function paste(frame: WordFrame, copied: Record<string, string>) {
+  await frame.page.locator('.text2').evaluate((surface, copied) => {
+    const clipboardData = new DataTransfer()
+    for (const [type, data] of Object.entries(copied)) clipboardData.setData(type, data)
+    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
+  }, copied)
 }
 
-export const pasteHtml = (frame: WordFrame, html: string) => paste(frame, 'text/html', html)
+export const pasteHtml = (frame: WordFrame, html: string) => paste(frame, { 'text/html': html })
 
 /** Selects the first occurrence of a text, or puts the caret at its end. */
 export async function select(frame: WordFrame, text: string, { collapse = false } = {}) {

@@ -101,7 +101,7 @@ test('plain text is copied and pasted line by line', async ({ openWord, page }) 
   expect(copied).toBe('- a\n  1. b\n  2. c\n[ ] d\ne\n\n  f\ng')
 
   await word.call('setupText', '', 'html')
-  await paste(word, 'text/plain', copied)
+  await paste(word, { 'text/plain': copied })
   expect(await stored(word)).toBe(copied.split('\n').map(p).join(''))
 })
 

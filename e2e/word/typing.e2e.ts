@@ -1,5 +1,5 @@
 import type { WordActiveStates } from '@shared/frames/word'
-import { caretAfter, expect, focusAt, p, select, stored, test } from '../frames/wordPage'
+import { caretAfter, expect, focusAt, p, paste, select, stored, test } from '../frames/wordPage'
 
 test('typing rules and shortcuts shape the text', async ({ openWord, page }) => {
   const word = await openWord()
@@ -59,6 +59,28 @@ test('what is typed replaces no block that a button or Backspace has selected', 
   expect((await stored(word)).replace(/ \w+span="1"/g, '')).toBe(
     `<pre><code>code!</code></pre>${table}${p('The end')}`,
   )
+})
+
+test('a paste is undone without the words typed around it', async ({ openWord, page }) => {
+  const word = await openWord()
+  const codeEditor = { 'vscode-editor-data': JSON.stringify({ mode: 'python' }) }
+  const pastes: [copied: Record<string, string>, html: string][] = [
+    [{ 'text/plain': 'b' }, p('ab')],
+    [
+      { 'text/plain': 'b\nb', ...codeEditor },
+      `${p('a')}<pre><code class="language-python">b\nb</code></pre>`,
+    ],
+  ]
+  for (const [copied, html] of pastes) {
+    await word.call('setupText', '', 'html')
+    await page.keyboard.type('a')
+    await paste(word, copied)
+    await page.keyboard.type('c')
+    await word.call('history', 'undo')
+    expect.soft(await stored(word)).toBe(html)
+    await word.call('history', 'undo')
+    expect.soft(await stored(word)).toBe(p('a'))
+  }
 })
 
 test('edits are reported, and a load is neither dirty nor undoable', async ({ openWord, page }) => {

@@ -11,6 +11,7 @@ import { tabKeys } from './tab'
 import { trailingNode } from './trailingNode'
 import { typeBesideNodes } from './typeBesideNodes'
 import { undoEnterRule } from './undoEnterRule'
+import { undoneAlone } from './undoneAlone'
 
 /** What the page shell and `EditorCommands` count on in every mode. */
 export const baseExtensions: AnyExtension[] = [
@@ -26,6 +27,7 @@ export const baseExtensions: AnyExtension[] = [
   leaveWholeSelection,
   typeBesideNodes,
   undoEnterRule,
+  undoneAlone,
 ]
 
 /** The `Setup` of a mode: its schema and behaviour. */

@@ -34,7 +34,8 @@ export const pastedCode = Extension.create({
           const tr = state.tr.replaceSelectionWith(block)
           let end = 0
           tr.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => (end = newTo))
-          dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end), -1)).scrollIntoView())
+          tr.setSelection(Selection.near(tr.doc.resolve(end), -1)).scrollIntoView()
+          dispatch(tr.setMeta('uiEvent', 'paste'))
           return true
         },
       },
