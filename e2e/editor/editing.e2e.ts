@@ -31,7 +31,7 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   await menuItem(page, 'Header 2').click()
   await editor.type('Title\n')
   await editor.button('Color').click()
-  await editor.answer('Color', '#e5484d')
+  await editor.answer('Color', 'Red')
   await editor.type('red')
   await expect(editor.button('Color')).toHaveAttribute('aria-pressed', 'true')
   await editor.button('Color').click()
