@@ -143,6 +143,15 @@ test('the local journal stays selected, and entries outlive a row that did not o
   expect(useMainStore().selectedLinkedAccountId).toBe('')
 })
 
+test('a local journal that was chosen while it is empty stays selected', async () => {
+  await reconcileLinkedAccounts('ada', [cloud('a')])
+  expect(useMainStore().selectedLinkedAccountId).toBe('sync-a')
+  await db.linkedAccounts.update('a', { lastSyncDate: new Date() })
+  await useMainStore().saveSelectedLinkedAccountId('')
+  await reconcileLinkedAccounts('ada', [cloud('a'), cloud('b')])
+  expect(useMainStore().selectedLinkedAccountId).toBe('')
+})
+
 test.each([
   ['stay', KEYS, 'protected'],
   ['go', null, null],

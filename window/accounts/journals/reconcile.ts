@@ -93,13 +93,15 @@ async function unlink({ id, linkedAccountId }: LinkedAccount): Promise<void> {
   await bridge.invoke('renderer->main:deletePersistResources', request)
 }
 
+/** An unused local journal gives way to the first linked ones. Once they have synced, it is a choice. */
 async function keepSelectionValid(clouds: CloudAccount[]): Promise<void> {
   const store = useMainStore()
   const localEntries = db.entriesV1.where({ linkedAccountId: LOCAL_JOURNAL_ID })
-  const hasLocalEntries = (await localEntries.count()) > 0
+  const synced = db.linkedAccounts.filter(({ lastSyncDate }) => Boolean(lastSyncDate))
+  const keepsLocal = (await synced.count()) > 0 || (await localEntries.count()) > 0
   const selected = store.selectedLinkedAccountId
   const isListed = clouds.some(({ linkedAccountId }) => linkedAccountId === selected)
-  if (selected === LOCAL_JOURNAL_ID ? hasLocalEntries : isListed) return
+  if (selected === LOCAL_JOURNAL_ID ? keepsLocal : isListed) return
   const first = clouds.find(({ src }) => src && ['drive', 'sync', 'self'].includes(src))
   await store.saveSelectedLinkedAccountId(first?.linkedAccountId ?? LOCAL_JOURNAL_ID)
 }
