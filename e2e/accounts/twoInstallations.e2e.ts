@@ -4,7 +4,7 @@ import { photoFromParis, startEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import type { App } from '../harness'
 import { expect, test } from '../standins'
-import { button, createDrive, selectedJournal, syncAll } from './accountScreens'
+import { button, createDrive, openSyncView, selectedJournal, syncAll } from './accountScreens'
 import { signIn, unlock } from './signedIn'
 
 test.slow()
@@ -41,6 +41,8 @@ test('an entry and its photo reach a second installation', async ({ app, launch,
   const second = await launch()
   await signIn(second.page, user)
   await expectEntryWithPhoto(second.page)
+  await createDrive(second.page, 'Linked later')
+  await expect(await openSyncView(app.page)).toContainText('Linked later')
   // A tile may still ask for the photo here when the service has just taken it over.
   const errors = [...app.errors, ...second.errors].filter((error) => !error.includes('404'))
   expect(errors).toEqual([])
