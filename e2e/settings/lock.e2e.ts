@@ -119,7 +119,8 @@ test.describe('with a passcode', () => {
     await expect(passcodeField(page)).toBeFocused()
 
     await enterPasscode(page, '4321')
-    await expect(page.getByText('Incorrect passcode.')).toBeVisible()
+    // The message of the attempt before may still be fading.
+    await expect(passcodeField(page)).toHaveJSProperty('selectionStart', 0)
     await page.keyboard.type('1234\n')
     await expect(passcodeField(page)).toBeHidden()
     await expect(journal(page)).toBeVisible()
