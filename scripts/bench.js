@@ -3,6 +3,6 @@ import { installPackages } from './install.js'
 import { run } from './run.js'
 
 ensureBrowser()
-installPackages()
+await installPackages()
 run('node', ['scripts/build.js'])
 run('tsx', ['bench/run.ts', ...process.argv.slice(2)])

@@ -3,8 +3,9 @@ import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { projectRoot, run } from './run.js'
+import { projectRoot, requireWritable, run } from './run.js'
 import { buildSettings } from './settings.js'
+import { takeTurn } from './turn.js'
 
 const COMMON_INPUTS = ['shared', 'i18n', 'vite.config.ts', 'package-lock.json']
 const TARGETS = ['host', 'window', 'ziduruve3']
@@ -33,6 +34,7 @@ function build(target) {
   const current = fingerprint(target)
   if (holds(stamp, current)) return
 
+  requireWritable(output)
   console.log(`Building ${target}`)
   rmSync(stamp, { force: true })
   if (target === 'window') rmSync(join(output, 'public/assets'), { recursive: true, force: true })
@@ -40,6 +42,8 @@ function build(target) {
   writeFileSync(stamp, current)
 }
 
+const turn = await takeTurn()
+if (!existsSync(output)) requireWritable(projectRoot)
 // The host reads these at launch, so a changed setting needs no rebuild.
 mkdirSync(output, { recursive: true })
 const settingsFile = join(output, 'settings.json')
@@ -49,3 +53,4 @@ if (!holds(settingsFile, settings)) writeFileSync(settingsFile, settings)
 
 const requested = process.argv.slice(2)
 for (const target of requested.length > 0 ? requested : TARGETS) build(target)
+turn.close()

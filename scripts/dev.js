@@ -6,7 +6,7 @@ import { projectRoot, run } from './run.js'
 
 requireDisplay()
 ensureBrowser()
-installPackages()
+await installPackages()
 run('node', ['scripts/build.js', 'host', 'ziduruve3'])
 
 const { createServer } = await import('vite')

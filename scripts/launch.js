@@ -5,6 +5,6 @@ import { run } from './run.js'
 
 requireDisplay()
 ensureBrowser()
-installPackages()
+await installPackages()
 run('node', ['scripts/build.js'])
 await import('../.output/host/main.js')

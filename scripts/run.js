@@ -1,5 +1,6 @@
 import './nodeVersion.js'
 import { spawnSync } from 'node:child_process'
+import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -15,6 +16,18 @@ export function run(command, args = [], env = {}) {
     shell: process.platform === 'win32',
     env: { ...process.env, PATH, ...env },
   })
-  if (error) console.error(`Could not run ${command}: ${error.message}`)
+  if (error?.code === 'ENOENT') console.error(`${command} is missing: npm start installs it.`)
+  else if (error) console.error(`Could not run ${command}: ${error.message}`)
   if (status !== 0) process.exit(status ?? 1)
+}
+
+/** Ends this process where nothing can be written to a folder, or made in the project's. */
+export function requireWritable(folder) {
+  const path = existsSync(folder) ? folder : projectRoot
+  try {
+    accessSync(path, constants.W_OK)
+  } catch {
+    console.error(`${path} cannot be written to. Copy the project to a folder of your own.`)
+    process.exit(1)
+  }
 }

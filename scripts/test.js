@@ -1,10 +1,4 @@
-import { ensureBrowser, ensureDisplay } from './browser.js'
-import { installPackages } from './install.js'
-import { run } from './run.js'
+// As in start.js: a Node that is too old could not read the steps.
+import './nodeVersion.js'
 
-ensureBrowser()
-ensureDisplay()
-installPackages()
-for (const step of ['types', 'lint', 'format:check', 'layers', 'unused', 'test:unit', 'test:e2e']) {
-  run('npm', ['run', step])
-}
+import('./testSteps.js')
