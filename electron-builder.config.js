@@ -8,6 +8,8 @@ export default {
   icon: 'window/public/icon.png',
   directories: { buildResources: 'buildResources', output: 'release' },
   files: ['.output/host/**', '.output/public/**', '.output/settings.json'],
+  // The native packages bring binaries that fit every runtime.
+  npmRebuild: false,
   // Programs, with what they load, and native libraries cannot be run from inside the archive.
   asarUnpack: [
     '.output/host/{copyProcess,helperCalls-*,pictureProcess}.js',
