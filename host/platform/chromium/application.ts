@@ -1,5 +1,5 @@
 import type { EventEmitter } from 'node:events'
-import { mkdirSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Application, ThemeSource } from '../desktopPlatform'
@@ -28,7 +28,6 @@ export function createApplication(options: ApplicationOptions): Application {
   const userDataFolder = resolve(
     process.env.RIDEVA_USER_DATA || join(applicationDataFolder(), folderName),
   )
-  mkdirSync(userDataFolder, { recursive: true, mode: 0o700 })
 
   const args = process.argv.slice(2)
   let beforeClose = async () => {}
@@ -57,11 +56,13 @@ export function createApplication(options: ApplicationOptions): Application {
     executable: process.execPath,
     needsAppFolderArgument: true,
     on: (event, listener) => void events.on(event, listener as () => void),
-    requestSingleInstance: () =>
-      requestSingleInstance(userDataFolder, args, (handed) => {
+    async requestSingleInstance() {
+      await mkdir(userDataFolder, { recursive: true, mode: 0o700 })
+      return requestSingleInstance(userDataFolder, args, (handed) => {
         if (ending) return false
         return events.emit('secondLaunch', handed) || true
-      }),
+      })
+    },
     whenReady: async () => {},
     beforeClose: (hook) => void (beforeClose = hook),
     beforeQuit: (hook) => void (cleanUp = hook),
