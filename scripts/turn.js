@@ -44,5 +44,6 @@ export async function takeTurn() {
     await removeIfAbandoned()
     await delay(100)
   }
+  process.once('exit', () => turn.close())
   return turn
 }
