@@ -184,8 +184,11 @@ test('what is typed outlasts the page, every reset and a crash', async ({
   await delay(1000)
   await app.quit('SIGKILL')
   const reopened = await app.start()
+  const opening = standIns.faults.stall('/preferences/zuzo/get')
   await goTo(reopened, 'Zuzo')
-  await expect(composer(reopened)).toHaveValue('A longer thought', OPENING)
+  await composer(reopened).pressSequentially('And on')
+  opening.release()
+  await expect(composer(reopened)).toHaveValue(/^A longer thought\s*And on$/, OPENING)
 })
 
 test('nothing of a hanging call reaches the drive that was switched to', async ({

@@ -1,6 +1,7 @@
 import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { effectScope, reactive, shallowReactive } from 'vue'
 import type { ComposerAttachment } from './attachments'
+import { inLines } from './messageFormat'
 
 /** What is typed and attached for the companion, by user and journal. */
 export interface KeptDrafts {
@@ -14,8 +15,9 @@ let retrieved: Promise<void> | undefined
 
 async function retrieve(): Promise<void> {
   const kept = (await retrieveDraft('companion').catch(console.error)) as KeptDrafts['texts'] | null
-  // What has been typed in the meantime is newer.
-  Object.assign(texts, { ...kept, ...texts })
+  for (const [owner, text] of Object.entries(kept ?? {})) {
+    texts[owner] = inLines(text, texts[owner])
+  }
   const read = () => texts
   effectScope(true).run(() =>
     useKeptDraft('companion', { changes: [() => ({ ...texts })], read, isUnsaved: () => true }),

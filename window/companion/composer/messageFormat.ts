@@ -4,6 +4,9 @@ import { MAX_MESSAGE_LENGTH } from '../core/records'
 // The text of an attached PDF travels inside the message, after what was typed.
 const PDF_SEPARATOR = '\n\n---ZUZO_PDF_ATTACHMENT---\n'
 
+/** One text after the other, where there are two. */
+export const inLines = (...texts: (string | undefined)[]) => texts.filter(Boolean).join('\n')
+
 export function composeMessage(typed: string, pdfs: { name: string; text: string }[]): string {
   const blocks = pdfs.map(
     ({ name, text }) => `Filename: ${name.replace(/[\r\n]/g, ' ')}\nExtracted text:\n${text}`,

@@ -5,6 +5,7 @@ import { MAX_ATTACHMENTS, MAX_MESSAGE_LENGTH } from '../core/records'
 import type { Scope } from '../core/scope'
 import { MAX_FILE_BYTES, prepareAttachment, type ComposerAttachment } from './attachments'
 import type { KeptDrafts } from './keptDrafts'
+import { inLines } from './messageFormat'
 
 /** What the composer held at one moment. */
 export interface DraftContent {
@@ -80,7 +81,7 @@ export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
     first?.text ? composerText.value.slice(first.text.length + 1) : composerText.value
 
   function writeAfter(first: DraftContent | undefined, text: string) {
-    composerText.value = [first?.text, text].filter(Boolean).join('\n')
+    composerText.value = inLines(first?.text, text)
   }
 
   /** Puts back a message that was not taken after all, before whatever was typed since. */
@@ -113,9 +114,15 @@ export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
     return isOverfull ? t('zuzo.errors.invalidImages', { count: MAX_ATTACHMENTS }) : ''
   })
 
-  /** A draft is never carried over to another user or journal. The user is known first. */
-  function belongTo(uid: string, driveId = owner.value.driveId) {
+  /**
+   * A draft is never carried over to another user or journal. The user is known first, and what is
+   * typed until the journal is known too continues that journal's draft.
+   */
+  function belongTo(uid: string, driveId = uid === owner.value.uid ? owner.value.driveId : '') {
+    const early = uid === owner.value.uid && !owner.value.driveId ? composerText.value : ''
+    if (early) composerText.value = ''
     owner.value = { uid, driveId }
+    if (early) composerText.value = inLines(composerText.value, early)
   }
 
   return reactive({

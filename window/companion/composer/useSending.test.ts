@@ -211,3 +211,16 @@ test.each([
   draft.belongTo(uid, driveId)
   expect(draft.composerText).toBe(left)
 })
+
+test('what is typed before the drive is known continues its draft', () => {
+  const { draft } = setUp()
+  draft.belongTo('ada', 'diary')
+  draft.composerText = 'Yesterday'
+  draft.belongTo('bob')
+  draft.belongTo('ada')
+  draft.composerText = 'Today'
+  draft.belongTo('ada', 'diary')
+  expect(draft.composerText).toBe('Yesterday\nToday')
+  draft.belongTo('ada', 'work')
+  expect(draft.composerText).toBe('')
+})

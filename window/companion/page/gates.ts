@@ -29,7 +29,6 @@ interface Dependencies {
 export interface Gates {
   pageBusy: boolean
   canSend: boolean
-  canType: boolean
   canAttach: boolean
   canRecord: boolean
   canReact: boolean
@@ -59,7 +58,6 @@ export function useGates({ conversation, live, draft, doing }: Dependencies): Ga
   return reactive({
     pageBusy,
     canSend: computed(() => takesMessage() && !draft.isEmpty && !draft.excess && !any('recording')),
-    canType: computed(() => !pageBusy.value && !any('resetting')),
     canAttach: computed(
       () =>
         inDrive() &&

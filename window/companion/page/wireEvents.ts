@@ -10,7 +10,7 @@ function wireConversation(companion: Companion) {
     draft.abandon()
   })
   events.on('reloading', () => {
-    draft.belongTo(drive.uid)
+    draft.belongTo(drive.uid, drive.selectedCloud?.id.trim())
     reset.abandon()
     weather.forget()
   })
