@@ -76,6 +76,16 @@ test('the next question is written while the answer comes, and no Enter leaves t
   await expect(log).toContainText('In June.')
   await expect(field).toHaveValue('Why?')
   await expect(field).toBeFocused()
+
+  await keyboard.press('Enter')
+  await expect(log).toContainText('You asked: Why?')
+  const stalled = standIns.faults.stall('/gpt/ask')
+  await keyboard.type('The last one\nThe next one')
+  stalled.release()
+  await expect(log).toContainText('You asked: The last one')
+  await page.getByRole('button', { name: 'Reset Session' }).click()
+  await expect(log).not.toContainText('The last one')
+  await expect(field).toHaveValue('The next one')
 })
 
 test('the companion offers to create a sync drive, and keeps the name after a failure', async ({

@@ -30,17 +30,22 @@ beforeEach(() => {
 function openChat() {
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  return scope.run(createZedazevChat) ?? expect.unreachable()
+  const chat = scope.run(createZedazevChat) ?? expect.unreachable()
+  async function ask(question: string) {
+    chat.question = question
+    await chat.sendZedazevQuestion()
+  }
+  return { chat, ask }
 }
 
 test.each(['sendZedazevQuestion', 'confirmZedazevTerms', 'reportZedazevConversation'] as const)(
   '%s that ends after a change of journal leaves the new conversation alone',
   async (step) => {
-    const chat = openChat()
-    await chat.sendZedazevQuestion('First')
+    const { chat, ask } = openChat()
+    await ask('First')
     post.mockImplementationOnce(async () => {
-      store.selectedLinkedAccountId = 'sync-b'
       chat.question = 'Draft'
+      store.selectedLinkedAccountId = 'sync-b'
       return ANSWER
     })
     await chat[step]('Second')
@@ -51,18 +56,21 @@ test.each(['sendZedazevQuestion', 'confirmZedazevTerms', 'reportZedazevConversat
 )
 
 test('a failure keeps the memory, rows have ids of their own, and ten rows are the limit', async () => {
-  const chat = openChat()
-  await chat.sendZedazevQuestion('One')
+  const { chat, ask } = openChat()
+  await ask('One')
   post.mockRejectedValueOnce(
     new HttpError('', 'status', 429, { status: 'gpt_count_limit_exceeded' }),
   )
-  await chat.sendZedazevQuestion('Two')
+  await ask('Two')
   expect(chat.messages.at(-1)?.message).toContain('exceeded the limit')
-  await chat.sendZedazevQuestion('Three')
+  await ask('Three')
   expect(post.mock.lastCall?.[1]).toMatchObject({ pastQueries: 'm', pastQueriesHash: 'h' })
   expect(chat.canAsk).toBe(true)
 
-  await chat.sendZedazevQuestion('Four')
+  await ask('Four')
   expect(new Set(chat.messages.map(({ id }) => id)).size).toBe(10)
   expect(chat.canAsk).toBe(false)
+  chat.question = 'Five'
+  chat.resetZedazevConversation()
+  expect(chat).toMatchObject({ question: 'Five', canAsk: true })
 })

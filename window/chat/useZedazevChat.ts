@@ -7,7 +7,7 @@ import { db } from '@window/services/database'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 import { useLiveQuery } from '@window/services/useLiveQuery'
-import { computed, onScopeDispose, reactive, toRefs, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, toRefs, watch } from 'vue'
 import {
   AGREEMENT_FAILURES,
   askFailure,
@@ -24,7 +24,6 @@ const ROW_LIMIT = 10
 function freshConversation() {
   return {
     messages: [greeting()],
-    question: '',
     lastQuestion: '',
     memory: {} as ChatMemory,
     usedAgreements: new Set<string>(),
@@ -47,6 +46,8 @@ export function createZedazevChat() {
   )
   const syncDriveId = computed(() => journal.value?.id ?? '')
   const state = reactive(freshConversation())
+  /** Not sent yet, and so no part of any conversation. */
+  const question = ref('')
   const isFull = computed(() => state.messages.length >= ROW_LIMIT)
   const conversation = createCounter()
 
@@ -78,14 +79,14 @@ export function createZedazevChat() {
     state.busy = false
   }
 
-  async function sendZedazevQuestion(fallback = ''): Promise<void> {
-    state.lastQuestion = state.question || fallback
-    state.question = ''
+  async function sendZedazevQuestion(): Promise<void> {
     if (!store.user) {
       say({ message: t('zedazev.errorSignIn'), action: { name: 'signIn' } })
     } else if (journal.value?.src !== 'sync') {
       say({ message: t('zedazev.errorUnsupportedDrive'), action: { name: 'linkedAccount' } })
     } else {
+      state.lastQuestion = question.value
+      question.value = ''
       await ask(state.lastQuestion)
     }
   }
@@ -105,7 +106,7 @@ export function createZedazevChat() {
     if (!isCurrent()) return
     Object.assign(state, { busy: false, agreeing: false })
     state.usedAgreements.add(rowId)
-    if (accepted) await sendZedazevQuestion(state.lastQuestion)
+    if (accepted) await ask(state.lastQuestion)
   }
 
   async function reportZedazevConversation(): Promise<void> {
@@ -132,24 +133,24 @@ export function createZedazevChat() {
   }
 
   function resetZedazevConversation(): void {
-    // What was typed while the last answer came is the next conversation's.
-    const question = isFull.value ? state.question : ''
     forget()
-    state.question = question
     closeViewer()
   }
 
   const owner = () => `${store.user?.uid} ${journal.value?.linkedAccountId}`
   watch(owner, forget, { flush: 'sync' })
+  watch(
+    () => store.user?.uid,
+    (_, previous) => previous && (question.value = ''),
+  )
   onScopeDispose(conversation.next)
 
   return reactive({
     ...toRefs(state),
+    question,
     owner,
     isFull,
     syncDriveId,
-    /** The next question may be written while the answer comes. */
-    canType: computed(() => !state.agreeing && !isFull.value),
     canAsk: computed(() => !state.busy && !isFull.value),
     sendZedazevQuestion,
     confirmZedazevTerms,
