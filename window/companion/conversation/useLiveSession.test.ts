@@ -11,7 +11,7 @@ test('the first snapshot is history, and each later reply is announced once', ()
   const { live, write, payloadsOf } = openFakeSession()
   const history = { a: { text: 'Old', voice }, refused: overLimit }
   write('messages', history)
-  expect(live.visibleMessages.map(({ id }) => id)).toEqual(['a'])
+  expect(live.visibleMessages.map(({ id }) => id)).toEqual(['a', 'refused'])
 
   write('messages', { ...history, b: { text: 'New' } })
   write('messages', { ...history, b: { text: 'New', voice } })

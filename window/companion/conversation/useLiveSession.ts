@@ -108,7 +108,7 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
 
   function takeMessages(snapshot: unknown) {
     const all = messagesOf(snapshot)
-    if (messagesReady.value) all.filter(isTokenLimitError).forEach(addLocalMessage)
+    all.filter(isTokenLimitError).forEach(addLocalMessage)
     messagesReady.value = true
     const messages = all.filter((message) => !isTokenLimitError(message))
     const { voices, replies, opensChat } = arrivals.take(messages)
