@@ -21,6 +21,7 @@ test('a plan is saved, and unticking it at once ends it', async ({ app, page, st
   await next.click()
   for (const address of ['bo@example.com', 'cy@example']) {
     await button(dialog, 'Add Trustee').click()
+    await expect(dialog.getByRole('textbox')).toBeFocused()
     await dialog.getByRole('textbox').fill(address)
   }
   await expect(next).toBeDisabled()

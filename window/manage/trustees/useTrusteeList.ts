@@ -7,6 +7,8 @@ const MAX_TRUSTEES = 5
 export function useTrusteeList() {
   const addresses = ref<string[]>([])
   const editedIndex = ref<number>()
+  /** Makes each edit a row of its own: only a new field takes the focus. */
+  const editCount = ref(0)
   const draft = ref('')
 
   const typed = computed(() => draft.value.trim())
@@ -35,6 +37,7 @@ export function useTrusteeList() {
     const position = endEditAndFind(index)
     draft.value = addresses.value.splice(position, 1, '')[0] ?? ''
     editedIndex.value = position
+    editCount.value++
   }
 
   function add() {
@@ -54,6 +57,7 @@ export function useTrusteeList() {
   return {
     addresses,
     editedIndex,
+    editCount,
     draft,
     isDraftFaulty,
     isFull: computed(() => addresses.value.length >= MAX_TRUSTEES),
