@@ -173,6 +173,12 @@ test('a Markdown entry loses nothing in the HTML schema', async ({ openWord, pag
   ]) {
     await expect(page.locator('.text2')).toContainText(source)
   }
+  const saved = await stored(word)
+  for (const type of ['inline-tex', 'block-tex', 'reference', 'footnote', 'citation']) {
+    expect(saved).toContain(`data-type="${type}"`)
+  }
+  await word.call('setupText', '**a $b$**', 'md')
+  expect(await stored(word)).toContain('data-type="inline-tex"')
 })
 
 test('a load that fails rejects and leaves the document alone', async ({ openWord, page }) => {

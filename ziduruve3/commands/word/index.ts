@@ -194,13 +194,12 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
   ): Promise<{ html: string; frontMatter?: FrontMatter }> {
     // A new entry need not wait for a converter.
     if (!text) return { html: '' }
-    if (format === 'html') {
-      return { html: (await presentHtml(text, 'edit')).value }
-    }
+    // An HTML document has no place for formulas and the like: it gets their source text.
+    const schema = this.store ? 'md' : 'html'
+    if (format === 'html') return { html: (await presentHtml(text, 'edit', schema)).value }
     if (format === 'md') {
       const { convert } = await import('../../formats/markdown/markdownToEditorHtml')
-      // An HTML document has no place for formulas and the like: it gets their source text.
-      const { value, metadata } = await convert(text, 'edit', this.store ? 'md' : 'html')
+      const { value, metadata } = await convert(text, 'edit', schema)
       return { html: value, frontMatter: metadata.yaml }
     }
     return { html: '' }

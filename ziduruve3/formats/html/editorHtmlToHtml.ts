@@ -1,5 +1,6 @@
 import type { Element } from 'hast'
 import type { Conversion } from '../conversion'
+import { restoreAtoms } from './sources'
 import {
   attribute,
   classesOf,
@@ -16,6 +17,7 @@ export async function convert(editorHtml: string): Promise<Conversion> {
   const tree = parseHtml(editorHtml)
   const last = tree.children.at(-1)
   if (isTag(last, 'p') && last.children.length === 0) tree.children.pop()
+  restoreAtoms(tree)
   rewriteElements(tree, (node) => {
     switch (node.tagName) {
       case 'ul':

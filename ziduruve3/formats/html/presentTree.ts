@@ -80,7 +80,7 @@ function presentLink(link: Element, mode: ConversionMode): void {
 }
 
 /** Outside the editor nothing draws an atom, so it gets its name or source as text. */
-function labelAtom(atom: Element): void {
+export function labelAtom(atom: Element): void {
   const name = attribute(atom, 'name')
   switch (atom.properties.dataType) {
     case 'block-tex':

@@ -1,4 +1,6 @@
 import { describe, expect, test } from 'vitest'
+import { convert as writeHtml } from '../html/editorHtmlToHtml'
+import { convert as readHtml } from '../html/htmlToEditorHtml'
 import { convert as write } from './editorHtmlToMarkdown'
 import { convert as read } from './markdownToEditorHtml'
 
@@ -127,10 +129,28 @@ describe('front matter', () => {
   })
 })
 
-test('what the HTML schema lacks is loaded as its source', async () => {
-  const atoms = '$$ x $$ [^n] [( @a; @b )] [@a; @b]'
-  const lines = ['---', 'a: 1', '---', atoms, '$$', 'y', '$$', '[^n]: b']
-  expect(await editorForm(lines.join('\n'), 'html')).toBe(lines.map(p).join(''))
+describe('what the HTML schema lacks', () => {
+  const lines = ['$x$ [^n] [( @a; @b )] [@a; @b]', '$$', 'y', '$$', '[^n]: b $z$']
+  const wordsOf = (html: string) => html.replace(/<\/p>|<br>/g, '\n').replace(/<[^>]+>/g, '')
+
+  test('is loaded as its source', async () => {
+    const source = ['---', 'a: 1', '---', ...lines, ''].join('\n')
+    expect(wordsOf(await editorForm(source, 'html'))).toBe(source)
+  })
+
+  test('is stored as it was, but as the words it has become where they were changed', async () => {
+    const loaded = (await read(lines.join('\n'), 'edit', 'html')).value
+    const stored = (await writeHtml(loaded)).value
+    const viewed = async (html: string) => (await readHtml(html, 'view')).value
+    expect(await viewed(stored)).toBe((await read(lines.join('\n'), 'view')).value)
+    expect((await readHtml(stored, 'edit', 'html')).value).toBe(loaded)
+
+    const changed = loaded.replace(/(?<=>[^<]*)[xny](?=[^>]*<)/g, 'changed')
+    const words = wordsOf((await writeHtml(changed)).value)
+    expect(words).toBe(
+      wordsOf(changed).replace('[( @a; @b )] [@a; @b]', '(@a; @b) @a; @b').replace('$z$', 'z'),
+    )
+  })
 })
 
 const hostile = [

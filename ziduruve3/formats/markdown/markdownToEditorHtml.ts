@@ -1,11 +1,11 @@
 import { limitNesting } from '@shared/text/limitNesting'
 import type { Conversion, ConversionMode, TocEntry } from '../conversion'
-import { convert as presentStoredHtml } from '../html/htmlToEditorHtml'
+import { convert as presentStoredHtml, type Schema } from '../html/htmlToEditorHtml'
 import { serializeHtml } from '../html/tree'
 import { splitFrontMatter } from './reader/frontMatter'
 import { parseMarkdown } from './reader/parseMarkdown'
 import { readBlocks } from './reader/readBlocks'
-import { textParagraphs, toStoredHtml, type Schema } from './reader/toStoredHtml'
+import { textParagraphs, toStoredHtml } from './reader/toStoredHtml'
 
 /**
  * Markdown to the editor, view or print form. What `schema` has no node for stays in the
@@ -21,7 +21,7 @@ export async function convert(
   const staysText = source !== '' && (!yaml || schema === 'html')
   const head = serializeHtml({ type: 'root', children: staysText ? textParagraphs(source) : [] })
   const children = readBlocks(parseMarkdown(body).children, body)
-  const stored = head + toStoredHtml({ type: 'root', children }, body, schema)
-  const { value, metadata } = await presentStoredHtml(stored, mode)
+  const stored = head + toStoredHtml({ type: 'root', children }, body)
+  const { value, metadata } = await presentStoredHtml(stored, mode, schema)
   return { value, metadata: { ...metadata, yaml: staysText ? undefined : yaml } }
 }

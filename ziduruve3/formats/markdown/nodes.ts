@@ -4,21 +4,16 @@ export interface BlockTex extends Literal {
   type: 'blockTex'
 }
 
-/** As the reader found it. The writer has a form of its own. */
-interface Typed {
-  typed?: string
-}
-
-export interface InlineTex extends Literal, Typed {
+export interface InlineTex extends Literal {
   type: 'inlineTex'
 }
 
 /** Points to the footnote whose name is `value`. */
-export interface FootnoteMark extends Literal, Typed {
+export interface FootnoteMark extends Literal {
   type: 'reference'
 }
 
-export interface Citation extends Literal, Typed {
+export interface Citation extends Literal {
   type: 'citation'
   wrapped: boolean
 }

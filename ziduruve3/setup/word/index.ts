@@ -20,6 +20,7 @@ import { yamlStorage } from './markdown/yamlStorage'
 import { pastedCode } from './pastedCode'
 import { pasting } from './pasting'
 import { raisedText } from './raisedText'
+import { source } from './source'
 import { starterKit } from './starterKit'
 import { tableExtensions } from './table'
 
@@ -37,6 +38,7 @@ const MARKDOWN_ONLY = [
   codeWithout(),
 ]
 const HTML_ONLY = [
+  source,
   chosen(Underline),
   textStyle,
   Color,

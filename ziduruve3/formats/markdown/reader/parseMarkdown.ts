@@ -104,11 +104,7 @@ function inlineAtomNodes(source: string): TreeExtension {
       inlineAtom(token) {
         const node = atomAt(source, token.start.offset)?.node
         if (!node) return
-        node.typed = this.sliceSerialize(token)
-        if (this.data.inTable) {
-          node.value = node.value.replaceAll('\\|', '|')
-          node.typed = node.typed.replaceAll('\\|', '|')
-        }
+        if (this.data.inTable) node.value = node.value.replaceAll('\\|', '|')
         this.enter(node, token)
         this.exit(token)
       },

@@ -20,11 +20,7 @@ declare module 'hast' {
   }
 }
 
-/** The editor set-up that will read the document; "html" lacks formulas, notes and citations. */
-export type Schema = 'md' | 'html'
-
 interface Context {
-  schema: Schema
   source: string
   /** The link definitions that something refers to, by identifier. */
   definitions: Map<string, Definition>
@@ -33,8 +29,8 @@ interface Context {
 
 const markTags = { strong: 'strong', emphasis: 'em', delete: 's', blockquote: 'blockquote' }
 
-export function toStoredHtml(tree: Root, source: string, schema: Schema): string {
-  const context = { schema, source, definitions: usedDefinitions(tree), tags: markupTags(tree) }
+export function toStoredHtml(tree: Root, source: string): string {
+  const context = { source, definitions: usedDefinitions(tree), tags: markupTags(tree) }
   return toHtml(childrenOf(tree, context), { allowDangerousHtml: true })
 }
 
@@ -119,17 +115,15 @@ function convert(
     case 'table':
       return isMostlyPadding(node) ? asSource(node, context) : table(node, context)
     case 'footnotex': {
-      const content = childrenOf(node, context)
-      if (context.schema === 'html') return paragraph([text(`[^${node.name}]: `), ...content])
-      return element('div', { dataType: 'footnote', name: node.name }, [paragraph(content)])
+      const content = paragraph(childrenOf(node, context))
+      return element('div', { dataType: 'footnote', name: node.name }, [content])
     }
     case 'blockTex':
-      if (context.schema === 'html') return textParagraphs(`$$\n${node.value}\n$$`)
       return element('div', { dataType: 'block-tex', tex: node.value })
     case 'inlineTex':
     case 'reference':
     case 'citation':
-      return context.schema === 'html' ? text(node.typed ?? '') : inlineAtom(node)
+      return inlineAtom(node)
     default:
       return []
   }

@@ -1,0 +1,75 @@
+import type { Element, Root } from 'hast'
+import { labelAtom } from './presentTree'
+import { attribute, element, isTag, rewriteElements, text } from './tree'
+
+/**
+ * Some set-ups have no nodes for formulas, notes and citations, and let them be written as their source.
+ * The element around a source tells what it stands for, and what it was while nobody has changed it.
+ */
+export function showSources(tree: Root): void {
+  rewriteElements(tree, (atom) => {
+    const source = sourceOf(atom)
+    if (!source) return
+    const { dataType, tex, name, wrapped } = atom.properties
+    const lines = source.split('\n').flatMap((line) => [element('br'), text(line)])
+    const shown = element('span', { dataSource: dataType, tex, name, wrapped }, lines.slice(1))
+    if (dataType === 'block-tex') return element('p', { dir: 'auto' }, [shown])
+    if (dataType !== 'footnote') return shown
+    const [content] = atom.children
+    if (!isTag(content, 'p')) return
+    content.children.unshift(shown, text(' '))
+    return content
+  })
+}
+
+/** Undoes `showSources` for every source that is still the same. */
+export function restoreAtoms(tree: Root): void {
+  rewriteElements(tree, (node) => {
+    if (isTag(node, 'p')) return restoreBlock(node)
+    if (!isTag(node, 'span') || !node.properties.dataSource) return
+    const atom = atomOf(node)
+    // What belongs to a whole paragraph is only words beside others.
+    return atom?.tagName === 'span' ? atom : element('span', {}, node.children)
+  })
+}
+
+function restoreBlock(paragraph: Element): Element | undefined {
+  const [first, next] = paragraph.children
+  const atom = isTag(first, 'span') ? atomOf(first) : undefined
+  if (atom?.properties.dataType === 'block-tex') return next ? undefined : atom
+  if (atom?.properties.dataType !== 'footnote') return
+  paragraph.children.shift()
+  if (next?.type === 'text') next.value = next.value.trimStart()
+  atom.children = [paragraph]
+  return atom
+}
+
+function atomOf(shown: Element): Element | undefined {
+  const dataType = attribute(shown, 'dataSource')
+  const { tex, name, wrapped } = shown.properties
+  const isBlock = dataType === 'block-tex' || dataType === 'footnote'
+  const atom = element(isBlock ? 'div' : 'span', { dataType, tex, name, wrapped })
+  const written = shown.children
+    .map((child) => (child.type === 'text' ? child.value : '\n'))
+    .join('')
+  if (!dataType || written !== sourceOf(atom)) return
+  // Previews and the search read only text.
+  labelAtom(atom)
+  return atom
+}
+
+function sourceOf(atom: Element): string | undefined {
+  const [tex, name] = [attribute(atom, 'tex'), attribute(atom, 'name')]
+  switch (atom.properties.dataType) {
+    case 'block-tex':
+      return `$$\n${tex}\n$$`
+    case 'inline-tex':
+      return tex.includes('$') ? `$$ ${tex} $$` : `$${tex}$`
+    case 'reference':
+      return `[^${name}]`
+    case 'footnote':
+      return `[^${name}]:`
+    case 'citation':
+      return atom.properties.wrapped === 'true' ? `[( ${name} )]` : `[${name}]`
+  }
+}

@@ -1,0 +1,19 @@
+import { Mark } from '@tiptap/core'
+import { textAttribute } from '../shared/attributes'
+
+/** Words that stand for a formula, a note or a citation, until they are changed. */
+export const source = Mark.create({
+  name: 'source',
+  inclusive: false,
+  // Innermost, so that a bold formula is still one.
+  priority: 1,
+
+  addAttributes: () => ({
+    'data-source': textAttribute('data-source'),
+    tex: textAttribute('tex', null),
+    name: textAttribute('name', null),
+    wrapped: textAttribute('wrapped', null),
+  }),
+  parseHTML: () => [{ tag: 'span[data-source]' }],
+  renderHTML: ({ HTMLAttributes }) => ['span', HTMLAttributes, 0],
+})
