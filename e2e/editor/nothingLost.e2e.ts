@@ -70,6 +70,36 @@ test('what is typed before the editor has loaded is kept', async ({ app, page })
   ])
 })
 
+test('what is pasted before the editor has loaded keeps its form', async ({ app, page }) => {
+  const release = await holdEditor(page)
+  const editor = new EntryEditor(app)
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  const field = editor.dialog.getByRole('textbox', { name: 'Editor' })
+  await expect(field).toBeFocused()
+  const paste = (data: Record<string, string>) =>
+    field.evaluate((target, data) => {
+      const clipboardData = new DataTransfer()
+      for (const [type, value] of Object.entries(data)) clipboardData.setData(type, value)
+      const event = { clipboardData, bubbles: true, cancelable: true }
+      target.dispatchEvent(new ClipboardEvent('paste', event))
+    }, data)
+  await page.keyboard.type('See ')
+  await paste({ 'text/html': '<a href="https://example.com/">this</a>' })
+  await page.keyboard.type(' and\n')
+  await paste({ 'text/plain': '1. one\r\n2. two' })
+  await page.keyboard.type(' more')
+  release()
+
+  await editor.ready()
+  await editor.done()
+  const link = '<a href="https://example.com/">this</a>'
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([
+    {
+      text: `<p dir="auto">See ${link} and</p><p dir="auto">1. one</p><p dir="auto">2. two more</p>`,
+    },
+  ])
+})
+
 test('what is typed before there is an editor, or after a Tab, is kept', async ({ app, page }) => {
   const release = await holdEditor(page, '**/EditorDialog*.js')
   await page.reload()

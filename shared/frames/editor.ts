@@ -36,6 +36,8 @@ export interface EditorFrameCommands {
   wrapText(prefix: string, suffix: string): void
   /** Types the text at the caret: "# " makes a heading, and a tab indents. */
   typeText(text: string): void
+  /** Pastes what a clipboard held, by its types. */
+  paste(data: Record<string, string>): void
   history(action: 'undo' | 'redo'): void
   getSelectedText(): string
 

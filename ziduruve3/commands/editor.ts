@@ -69,6 +69,16 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
     view.dispatch(view.state.tr.scrollIntoView())
   }
 
+  paste(data: Record<string, string>): void {
+    const { view } = this.editor
+    const clipboardData = new DataTransfer()
+    for (const [type, value] of Object.entries(data)) clipboardData.setData(type, value)
+    const event = new ClipboardEvent('paste', { clipboardData })
+    const html = data['text/html']
+    if (html) view.pasteHTML(html, event)
+    else view.pasteText(data['text/plain'] ?? '', event)
+  }
+
   saveFocus(): void {
     const { from, to } = this.editor.state.selection
     this.savedSelection = { from, to }

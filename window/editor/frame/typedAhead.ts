@@ -3,8 +3,40 @@ import { ref } from 'vue'
 /** What is typed between the request for the editor and its screen. Null while no editor is awaited. */
 export const typedAhead = ref<string | null>(null)
 
+/** What was pasted among it. Its plain text stands in the field until the editor can take it. */
+export interface PastedAhead {
+  at: number
+  text: string
+  /** By clipboard type. */
+  data: Record<string, string>
+}
+
+let pastes: PastedAhead[] = []
+
+export function awaitEditor(): void {
+  typedAhead.value = ''
+  pastes = []
+}
+
 export function takeTypedAhead(): string {
   const text = typedAhead.value ?? ''
   typedAhead.value = null
   return text
+}
+
+export function notePaste(paste: PastedAhead): void {
+  pastes.push(paste)
+}
+
+/** The text in its order, as what was typed and what was pasted. A paste that was changed since counts as typed. */
+export function splitAtPastes(text: string): (string | PastedAhead)[] {
+  const parts: (string | PastedAhead)[] = []
+  let end = 0
+  for (const paste of pastes) {
+    if (paste.at < end || !text.startsWith(paste.text, paste.at)) continue
+    parts.push(text.slice(end, paste.at), paste)
+    end = paste.at + paste.text.length
+  }
+  pastes = []
+  return [...parts, text.slice(end)]
 }

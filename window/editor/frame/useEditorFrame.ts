@@ -22,7 +22,7 @@ import { useTheme } from 'vuetify'
 import { resolveFontRule } from '../fonts/editorFonts'
 import type { EntryText, OpenedEntry } from '../storedEntry'
 import { configureEditorFrame } from './configureEditorFrame'
-import { takeTypedAhead } from './typedAhead'
+import { splitAtPastes, takeTypedAhead } from './typedAhead'
 
 export const EDITOR_FRAME_ADDRESS = '/ziduruve3/word/index.html?formatType=html'
 
@@ -144,7 +144,10 @@ export function useEditorFrame(
   })
 
   function insertEarly(): void {
-    if (early.value) commands.value?.typeText(early.value)
+    for (const part of splitAtPastes(early.value)) {
+      if (typeof part !== 'string') commands.value?.paste(part.data)
+      else if (part) commands.value?.typeText(part)
+    }
     early.value = ''
   }
 

@@ -1,4 +1,4 @@
-import { typedAhead } from '@window/editor/frame/typedAhead'
+import { awaitEditor } from '@window/editor/frame/typedAhead'
 import {
   AppEvent,
   useBusEvent,
@@ -33,7 +33,7 @@ export function registerBusListeners(
 
   function openEditor(...entry: DialogArguments['editor']) {
     // An editor that is open already has the keys.
-    if (!dialogs.isShown('editor')) typedAhead.value = ''
+    if (!dialogs.isShown('editor')) awaitEditor()
     return open('editor', ...entry)
   }
 

@@ -2,7 +2,7 @@ import { promiseTimeout, useEventListener, whenever } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
 import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { openTextFieldMenu } from '@window/kit/contextMenu'
-import { typedAhead } from '@window/editor/frame/typedAhead'
+import { awaitEditor } from '@window/editor/frame/typedAhead'
 import { retrieveKeptEntry } from '@window/editor/keptEntry'
 import { AppEvent, bus } from '@window/services/bus'
 import { keepCopies, restoredJournal } from '@window/services/copy/keepCopies'
@@ -95,7 +95,7 @@ export function useRoot(dialogs: DialogManager) {
     if (locked.value) return
     // Before anything else can open an editor, whose text would replace the kept one.
     if (kept) {
-      typedAhead.value = ''
+      awaitEditor()
       void dialogs.open('editor', kept.linkedAccountId, kept.id, null, kept)
     }
     // Files that were picked just before the end, for an entry that is not here.
