@@ -144,7 +144,11 @@ test.describe('with a passcode', () => {
     await button(page, 'Lockscreen Wallpaper').click()
     await expect(button(page, 'Remove Lockscreen Wallpaper')).toBeEnabled()
 
+    // The browser would raise the window for it, over whatever the user is doing meanwhile.
+    const questions: string[] = []
+    page.on('dialog', (dialog) => questions.push(dialog.type()))
     await untilLocked(app)
+    expect(questions).toEqual([])
     expect(await contentOf(page)).not.toContain('Marigold')
     await expect(page.locator('.lockWallpaper img')).toHaveJSProperty('naturalWidth', 64)
     await page.keyboard.type('1234\n')

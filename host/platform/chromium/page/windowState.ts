@@ -25,10 +25,19 @@ function* documentsUnder(root: Document): Generator<Document> {
  * The application only ever reloads: its pages change within the document. Whatever else would
  * replace it, such as a link in a frame, also one to an own address, is refused.
  */
-function refuseNavigation(): void {
+function guardDocument(): void {
+  let reloadsItself = false
+  // Closing overtakes the keys before it, so the host asks again once they are here. The browser
+  // raises the window for that question, and a reload by the lock must not do so: its user is
+  // writing elsewhere.
+  addEventListener('beforeunload', (event) => {
+    if (!reloadsItself) event.preventDefault()
+    reloadsItself = false
+  })
   window.navigation.addEventListener('navigate', (event) => {
     const { destination, navigationType, downloadRequest, userInitiated } = event
-    if (destination.sameDocument || navigationType === 'reload' || downloadRequest !== null) return
+    reloadsItself = navigationType === 'reload'
+    if (destination.sameDocument || reloadsItself || downloadRequest !== null) return
     event.preventDefault()
     const isOutside = !destination.url.startsWith(`${location.origin}/`)
     if (userInitiated && isOutside) void post({ type: 'openLink', url: destination.url })
@@ -79,9 +88,7 @@ export function createWindowState(onFocusLost: () => void) {
   addEventListener('mouseout', (event) => {
     if (!event.relatedTarget) pointer = OUTSIDE
   })
-  // Closing overtakes the keys before it, so the host asks again once they are here.
-  addEventListener('beforeunload', (event) => event.preventDefault())
-  refuseNavigation()
+  guardDocument()
 
   return {
     update,
