@@ -188,6 +188,20 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(editor.text).toHaveText(/End!\?$/)
 })
 
+test('the next tag can be typed after one was removed', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const { keyboard } = page
+  const field = page.getByLabel('Add a tag')
+  await editor.button('Tags').click()
+  await expect(field).toBeFocused()
+  await keyboard.type('sea\nlake\n')
+  await walkTo(page.getByRole('button', { name: 'Remove sea' }))
+  await keyboard.press('Enter')
+  await expect(field).toBeFocused()
+  await keyboard.type('hill\n')
+  await expect(editor.button('Tags: lake, hill')).toBeVisible()
+})
+
 test('undoing in the editor never leads to a field behind it', async ({ app, page }) => {
   const { keyboard } = page
   await page.getByRole('textbox', { name: 'Search' }).pressSequentially('sea')
