@@ -113,6 +113,12 @@ test('a text of hardly anything but formulas or diagrams is shown', async ({ ope
   await expect(page.locator('pre')).toHaveCount(700)
 })
 
+test('a right-to-left paragraph of 100,000 characters is shown', async ({ openFrame, page }) => {
+  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+  await preview.call('setupText', `<p>${'שלום עולם '.repeat(10_000)}</p><p>Last</p>`, 'html')
+  await expect(page.getByText('Last')).toBeVisible({ timeout: 20_000 })
+})
+
 test('a map of too many topics says so', async ({ openFrame, page }) => {
   const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
   await preview.call('setupText', `~~~text renderAs=markmap\n${'- a\n'.repeat(20_000)}~~~`, 'md')
