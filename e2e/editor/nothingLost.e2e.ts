@@ -281,6 +281,7 @@ for (const type of ['markdown', ''] as const) {
     await editor.done()
     const [entry] = await storedRows(page, 'entriesV1')
     expect(entry?.type).toBe('html')
-    expect(entry?.text).toContain('With <strong>weight</strong> and $x^2$!')
+    const formula = '<span data-type="inline-tex" tex="x^2">x^2</span>'
+    expect(entry?.text).toContain(`With <strong>weight</strong> and ${formula}!`)
   })
 }
