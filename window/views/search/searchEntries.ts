@@ -109,13 +109,13 @@ export async function searchEntries(
   { onFirst, signal }: SearchOptions = {},
 ): Promise<EntryId[]> {
   const tagIds = await localTagIds(journal, criteria.tags)
-  const tagged = criteria.tags.length > 0 && (await idsWithTags(journal, tagIds))
   const matches = matcher(criteria, tagIds)
   if (onFirst) {
     const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
     if (first.length > 0) await onFirst(first.map(entryIdOf))
   }
 
+  const tagged = criteria.tags.length > 0 && (await idsWithTags(journal, tagIds))
   const inOrder = async (found: Set<EntryId>) =>
     (await timelineOrder.ask(journal)).filter((id) => found.has(id))
   if (tagged && asksOnlyForTags(criteria)) return inOrder(new Set(tagged))
