@@ -38,8 +38,9 @@ async function writeDay(app: App, heading: string): Promise<void> {
   const story = app.page.getByRole('dialog', { name: 'Quiet Mornings' })
   await expect(story.getByRole('heading')).toHaveText(heading)
   await story.getByRole('button', { name: 'Tap to write' }).click()
+  // Without waiting for the editor.
+  await app.page.keyboard.type('Done.')
   const editor = await new EntryEditor(app).ready()
-  await editor.type('Done.')
   await editor.done()
 }
 
