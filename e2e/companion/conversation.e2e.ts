@@ -156,13 +156,22 @@ test('a refused message keeps its draft and leaves no upload', async ({ app, pag
   await expect(composer(page)).toHaveValue('Hello')
 })
 
-test('what is typed outlasts the page, every reset and a crash', async ({
+test('what is typed outlasts the network, the page, every reset and a crash', async ({
   app,
   page,
   standIns,
 }) => {
   const { conversation } = await openCompanion(app, standIns)
-  await composer(page).fill('A long thought')
+  await composer(page).fill('A ')
+  for (const [offline, notice, word] of [
+    [true, 'No internet', 'long '],
+    [false, 'Restored connection', 'thought'],
+  ] as const) {
+    await page.context().setOffline(offline)
+    await expect(page.getByText(notice)).toBeVisible()
+    await page.keyboard.type(word)
+  }
+  await expect(composer(page)).toHaveValue('A long thought')
   conversation.reset()
   await expect(page.locator('.snackbarView.visible')).toContainText('reset')
   await expect(composer(page)).toHaveValue('A long thought')

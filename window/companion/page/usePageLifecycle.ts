@@ -1,4 +1,4 @@
-import { useDocumentVisibility, useOnline, useTitle } from '@vueuse/core'
+import { useActiveElement, useDocumentVisibility, useOnline, useTitle } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
@@ -46,9 +46,13 @@ export function usePageLifecycle(companion: Companion) {
     if (visibility === 'visible') events.emit('pageShown')
   })
 
+  // While a message is being written, its field stays: the next words would go nowhere.
+  const focused = useActiveElement()
+  const isWriting = () => !!focused.value?.matches('textarea[data-writing]')
+
   const screen = computed<CompanionScreen>(() => {
     if (!pageReady.value) return 'starting'
-    if (!online.value) return 'offline'
+    if (!online.value && !isWriting()) return 'offline'
     if (!drive.uid) return 'signedOut'
     return drive.driveIssue && !conversation.loadingConversation ? 'driveUnavailable' : 'companion'
   })
