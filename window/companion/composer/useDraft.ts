@@ -93,12 +93,14 @@ export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
   /** Takes out a message that has arrived after all. Answers whether it was here, unchanged. */
   function withdraw({ text, attachments }: DraftContent): boolean {
     const typedSince = composerText.value.slice(text.length)
+    // Where a word goes on, the message was changed.
+    const isWhole = !text || !typedSince || /\s$/.test(text) || /^\s/.test(typedSince)
     const isHere =
       composerText.value.startsWith(text) &&
-      (!text || !typedSince || typedSince.startsWith('\n')) &&
+      isWhole &&
       attachments.every((attachment) => composerAttachments.value.includes(attachment))
     if (!isHere) return false
-    composerText.value = text ? typedSince.slice(1) : typedSince
+    composerText.value = text ? typedSince.trimStart() : typedSince
     composerAttachments.value = composerAttachments.value.filter(
       (attachment) => !attachments.includes(attachment),
     )

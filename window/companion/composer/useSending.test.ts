@@ -1,5 +1,5 @@
 import { HttpError } from '@window/services/remote/http'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive, shallowReactive } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { TOKEN_LIMIT } from '../conversation/errorTexts'
@@ -13,6 +13,15 @@ import { useDraft } from './useDraft'
 import { useSending } from './useSending'
 
 vi.mock('./uploads', () => ({ uploadAttachments: async () => [], deleteAttachmentUploads() {} }))
+
+beforeEach(() => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+    removeItem: (key: string) => void stored.delete(key),
+  })
+})
 
 const unanswered = new HttpError('Timed out', 'unreachable')
 const refused = (code: string) => new HttpError('Refused', 'status', 429, { status: code })
@@ -59,7 +68,8 @@ function setUp() {
     const { body, end } = await vi.waitUntil(() => calls[index])
     return {
       body,
-      arrive: () => write('messages', { [`user_1_${body.clientId}`]: { role: 'user' } }),
+      arrive: () =>
+        write('messages', { [`user_1_${body.clientId}`]: { role: 'user', text: body.message } }),
       async end(outcome: object) {
         end(outcome)
         await done
@@ -74,7 +84,7 @@ function setUp() {
 
   const becomeIdle = () => write('metadata', { sessionVersion: 1 })
 
-  return { scope, draft, sending, send, becomeBusy, becomeIdle }
+  return { scope, draft, sending, send, becomeBusy, becomeIdle, write }
 }
 
 test.each([
@@ -174,6 +184,34 @@ test('a send that a reload cut short is held, and adopted when it turns up', asy
   expect(sending.deliveryUncertain).toBe(true)
   call.arrive()
   expect(draft.composerText).toBe('')
+})
+
+test.each([
+  ['First and more', 'and more'],
+  ['First\nSecond', 'Second'],
+  ['Firstly', 'Firstly'],
+])('of %j, an unanswered "First" that arrives leaves %j', async (text, left) => {
+  const { draft, send } = setUp()
+  const call = await send('First')
+  await call.end(unanswered)
+  draft.composerText = text
+  call.arrive()
+  expect(draft.composerText).toBe(left)
+})
+
+test('a message that was being sent when the window ended leaves the composer of the next one', async () => {
+  const former = setUp()
+  const call = await former.send('First')
+  const { draft, write } = setUp()
+  draft.composerText = 'First\nSecond'
+  write('messages', {})
+  expect(draft.composerText).toBe('First\nSecond')
+  const arrived = { [`user_1_${call.body.clientId}`]: { role: 'user', text: 'First' } }
+  write('messages', arrived)
+  expect(draft.composerText).toBe('Second')
+  draft.composerText = 'First'
+  write('messages', arrived)
+  expect(draft.composerText).toBe('First')
 })
 
 test('the words of a delivered message can be sent again as a new one', async () => {

@@ -12,7 +12,8 @@ import { errorNotice, successNotice } from '../core/notices'
 import { normalizeZuzoMessage, type SessionVersion, type ZuzoMessage } from '../core/records'
 import type { IsCurrent, Scope } from '../core/scope'
 import type { Drive } from '../core/useDrive'
-import { composeMessage } from './messageFormat'
+import { composeMessage, typedTextOf } from './messageFormat'
+import { unansweredMessage } from './unansweredMessage'
 import { deleteAttachmentUploads, uploadAttachments, type UploadPlace } from './uploads'
 import type { Draft, DraftContent } from './useDraft'
 
@@ -190,8 +191,10 @@ export function useSending(dependencies: Dependencies) {
     rememberAttachments(send.messageId, send.content)
     // Before the call, so that a reload in its midst leaves a send that can be repeated.
     phase.value = { name: 'calling', send, setAside: false }
+    unansweredMessage.note(send.messageId)
     try {
       const messageId = textOf((await conversation.request('reply', send.payload)).messageId)
+      unansweredMessage.forget()
       if (hasLeft) draft.withdraw(send.content)
       if (!isValid()) return
       sendSound.play()
@@ -228,9 +231,20 @@ export function useSending(dependencies: Dependencies) {
     adoptDeliveredMessage()
   }
 
+  /** For a message that an earlier window, or an earlier visit, was sending when it ended. */
+  function adoptEarlierMessage() {
+    const { id } = unansweredMessage
+    const message = id && live.liveMessages.find((item) => item.id === id)
+    if (!message) return
+    unansweredMessage.forget()
+    draft.withdraw({ text: typedTextOf(message.text), attachments: [] })
+  }
+
   function adoptDeliveredMessage() {
+    if (phase.value.name === 'idle') return adoptEarlierMessage()
     if (phase.value.name !== 'uncertain' || !live.hasMessage(phase.value.send.messageId)) return
     const { send, setAside } = phase.value
+    unansweredMessage.forget()
     if (setAside || draft.withdraw(send.content)) takeAsDelivered(send, send.messageId)
     // The same words, typed once more, must count as a new message.
     else phase.value = IDLE
