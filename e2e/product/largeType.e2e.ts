@@ -1,6 +1,7 @@
 import { messageList, openCompanion } from '../companion/companionPage'
 import { startEntry } from '../editor/entryEditor'
 import { expect, test } from '../standins'
+import { seedEntries } from '../views/seed'
 
 test('at 200 % in the smallest window, what is written and its buttons are in view', async ({
   app,
@@ -21,4 +22,25 @@ test('at 200 % in the smallest window, what is written and its buttons are in vi
   const hidden = async () => (await top()) + 16 - (await top(editor.text.getByText('Last')))
   await expect.poll(hidden).toBeLessThan(0)
   await expect(editor.text.getByText('Last')).toBeInViewport({ ratio: 1 })
+})
+
+test('at 200 % in the smallest window, an entry can be edited and the month turned', async ({
+  page,
+}) => {
+  await seedEntries(page, [{ date: '2026-03-14T09:00:00Z', text: '<p>Pie</p>' }])
+  await page.setViewportSize({ width: 450, height: 340 })
+  await page.getByRole('option', { name: 'Pie' }).click()
+  for (const name of ['Starred', 'Editor', 'View more']) {
+    const button = page.getByRole('article').getByRole('button', { name })
+    await expect(button).toBeInViewport({ ratio: 1 })
+  }
+
+  await page.getByRole('link', { name: 'Calendar' }).click()
+  const month = page.getByRole('heading', { level: 1 })
+  const shown = await month.innerText()
+  for (const name of ['Previous', 'Next', 'Select Date']) {
+    await expect(page.getByRole('button', { name })).toBeInViewport({ ratio: 1 })
+  }
+  await page.getByRole('button', { name: 'Previous' }).click()
+  await expect(month).not.toHaveText(shown)
 })
