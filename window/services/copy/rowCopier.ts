@@ -49,6 +49,7 @@ export class RowCopier {
   private isFollowing = false
   private hasFailed = false
   private last: Promise<void> = Promise.resolve()
+  private lastRepair: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly db: FollowedDatabase,
@@ -275,28 +276,44 @@ export class RowCopier {
     )
   }
 
-  private async repair(name: string, keys: RowKey[]): Promise<void> {
-    const { storage } = this.db
-    const trans = storage.transaction([name], 'readonly')
-    const rows = await readRows(storage.table(name), trans, keys)
-    await this.takeBack(
-      name,
-      keys.filter((key) => rows.get(key) === UNREADABLE),
-    )
+  /** One after another, because all readers of a table fail at the same rows. */
+  private repair(name: string, keys: RowKey[]): Promise<void> {
+    const repairing = this.lastRepair.then(async () => {
+      const { storage } = this.db
+      const trans = storage.transaction([name], 'readonly')
+      const rows = await readRows(storage.table(name), trans, keys)
+      await this.takeBack(
+        name,
+        keys.filter((key) => rows.get(key) === UNREADABLE),
+      )
+    })
+    this.lastRepair = repairing.catch(() => {})
+    return repairing
   }
 
-  private async takeBack(table: string, keys: RowKey[]): Promise<void> {
-    const { storage, name: database } = this.db
-    const { outbound } = storage.table(table).schema.primaryKey
+  private async takeBack(name: string, keys: RowKey[]): Promise<void> {
+    const table = this.db.table(name)
+    const { outbound } = this.db.storage.table(name).schema.primaryKey
     let isMended = false
-    for (const key of keys) {
-      const text = await bridge.invoke('renderer->main:readCopiedRow', { database, table, key })
-      console.warn(`A row of ${table} was lost${text ? ', and comes from the copy' : ''}:`, key)
-      if (!text) continue
-      await this.db.table(table).put(codec.decode(text), outbound ? key : undefined)
+    for (let start = 0; start < keys.length; start += COMPARED_AT_ONCE) {
+      const some = keys.slice(start, start + COMPARED_AT_ONCE)
+      const rows = await Promise.all(some.map((key) => this.readCopied(name, key)))
+      const found = some.flatMap((key, index) => (rows[index] ? [{ key, row: rows[index] }] : []))
+      if (found.length === 0) continue
+      await table.bulkPut(
+        found.map(({ row }) => codec.decode(row)),
+        outbound ? found.map(({ key }) => key) : undefined,
+      )
       isMended = true
     }
     // Otherwise they would only fail again.
     if (isMended) refreshViews()
+  }
+
+  private async readCopied(table: string, key: RowKey): Promise<string | null> {
+    const database = this.db.name
+    const text = await bridge.invoke('renderer->main:readCopiedRow', { database, table, key })
+    console.warn(`A row of ${table} was lost${text ? ', and comes from the copy' : ''}:`, key)
+    return text
   }
 }
