@@ -36,6 +36,7 @@ test('at 200 % in the smallest window, an entry can be edited and the month turn
   }
 
   await page.getByRole('link', { name: 'Calendar' }).click()
+  await expect(page.getByRole('group', { name: 'Calendar' })).toBeVisible()
   const month = page.getByRole('heading', { level: 1 })
   const shown = await month.innerText()
   for (const name of ['Previous', 'Next', 'Select Date']) {
