@@ -131,10 +131,14 @@ test('files are dropped, refused by type and count, and removed', async ({ app, 
   await expect(editor.dialog.getByRole('alert')).toContainText('up to 20')
   await editor.tiles.first().click()
   await expect(editor.tiles).toHaveCount(1)
+  await editor.type('One is enough')
+  await editor.dialog.getByRole('alert').getByRole('button').click()
+  await editor.type(' today')
   await editor.done()
 
   const [entry] = await storedRows(page, 'entriesV1')
   expect(entry?.yearToken).not.toBe(2021)
+  expect(entry?.text).toContain('One is enough today')
   expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(1)
 })
 
