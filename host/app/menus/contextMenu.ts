@@ -72,6 +72,8 @@ export function registerContextMenuChannel(context: HostContext, mainWindow: Mai
 
   channels.handle('renderer->main:openContextMenu', { argument: menuText }, (items) => {
     const entries = (items ?? []).flatMap(entriesFor)
+    // Where there is nothing to correct, its separator is left.
+    while (entries[0]?.type === 'separator') entries.shift()
     if (entries.length > 0) platform.menus.popUp(entries)
   })
 }

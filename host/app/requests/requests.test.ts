@@ -93,14 +93,19 @@ test('jump-list tasks use their icon, or else the executable', async () => {
 })
 
 test.each([
-  [['their', 'there'], 'thier', [['their', 'there', 'separator', 'Add']]],
-  [[], 'thier', [['Add']]],
-  [[], '', []],
-])('spelling entries for %j and %j', async (suggestions, misspelledWord, menus) => {
+  [['their', 'there'], 'thier', ['their', 'there', 'separator', 'Add', 'separator', 'Copy']],
+  [[], 'thier', ['Add', 'separator', 'Copy']],
+  [[], '', ['Copy']],
+])('spelling entries for %j and %j', async (suggestions, misspelledWord, labels) => {
   const { platform, window, invoke } = await startTestHost()
   window.options.onContextMenu({ suggestions, misspelledWord })
-  await invoke('renderer->main:openContextMenu', '[{"role":"spellchecker","label":"Add"}]')
-  expect(platform.popUps.map((menu) => menu.map((item) => item.label ?? item.type))).toEqual(menus)
+  const items = [
+    { role: 'spellchecker', label: 'Add' },
+    { type: 'separator' },
+    { role: 'copy', label: 'Copy' },
+  ]
+  await invoke('renderer->main:openContextMenu', JSON.stringify(items))
+  expect(platform.popUps.flat().map((item) => item.label ?? item.type)).toEqual(labels)
 
   for (const item of platform.popUps.flat()) item.click?.()
   expect(window.replacements).toEqual(suggestions)
