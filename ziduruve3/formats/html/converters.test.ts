@@ -11,6 +11,7 @@ test.each([
   ['<hr><p></p><p></p>', '<hr><p></p>'],
   ['<ul><li><p>a</p><ol><li><p></p></li></ol></li></ul>', '<ul><li>a<ol><li></li></ol></li></ul>'],
   ['<ul><li><p></p><hr></li></ul>', '<ul><li><hr></li></ul>'],
+  ['<ul><li><p> </p><p>a</p></li></ul>', '<ul><li><p> </p><p>a</p></li></ul>'],
   [
     tasks(task(true, '<p>a</p>') + task(false, '<p>b</p><p>c</p><hr><ol></ol>')),
     '<ul class="task"><li data-checked="true">a</li><li>b<p>c</p><hr><ol></ol></li></ul>',

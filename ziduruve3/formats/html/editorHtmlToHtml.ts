@@ -4,6 +4,7 @@ import { restoreAtoms } from './sources'
 import {
   attribute,
   classesOf,
+  isBlank,
   isTag,
   parseHtml,
   removeClass,
@@ -51,8 +52,8 @@ function storeTaskItem(item: Element): void {
 function unwrapFirstParagraph(item: Element): void {
   const [first, second] = item.children
   if (!isTag(first, 'p')) return
-  // Without the empty paragraph the next one would be read back as the item's first.
-  if (first.children.length === 0 && isTag(second, 'p')) return
+  // Without its element an empty line is not read back, and the next one would be the item's first.
+  if (first.children.every(isBlank) && isTag(second, 'p')) return
   item.children = [...first.children, ...item.children.slice(1)]
 }
 
