@@ -4,7 +4,7 @@ import { attribute, element, isTag, rewriteElements, text } from './tree'
 
 /**
  * Some set-ups have no nodes for formulas, notes and citations, and let them be written as their source.
- * The element around a source tells what it stands for, and what it was while nobody has changed it.
+ * The element around a source tells what it stands for.
  */
 export function showSources(tree: Root): void {
   rewriteElements(tree, (atom) => {
@@ -22,7 +22,7 @@ export function showSources(tree: Root): void {
   })
 }
 
-/** Undoes `showSources` for every source that is still the same. */
+/** Undoes `showSources` for every source that still reads as one. */
 export function restoreAtoms(tree: Root): void {
   rewriteElements(tree, (node) => {
     if (isTag(node, 'p')) return restoreBlock(node)
@@ -49,27 +49,46 @@ function atomOf(shown: Element): Element | undefined {
   const { tex, name, wrapped } = shown.properties
   const isBlock = dataType === 'block-tex' || dataType === 'footnote'
   const atom = element(isBlock ? 'div' : 'span', { dataType, tex, name, wrapped })
-  const written = shown.children
-    .map((child) => (child.type === 'text' ? child.value : '\n'))
-    .join('')
-  if (!dataType || written !== sourceOf(atom)) return
+  if (!takeSource(atom, shown)) return
   // Previews and the search read only text.
   labelAtom(atom)
   return atom
 }
 
+/** False for words that are no longer a source, such as half a formula. */
+function takeSource(atom: Element, { children }: Element): boolean {
+  const written = children.map((child) => (child.type === 'text' ? child.value : '\n')).join('')
+  if (written === sourceOf(atom)) return true
+  const [opening, closing] = fencesOf(atom) ?? []
+  const isWhole = opening && closing && written.startsWith(opening) && written.endsWith(closing)
+  if (!isWhole || !children.every((child) => child.type === 'text' || isTag(child, 'br'))) {
+    return false
+  }
+  const value = written.slice(opening.length, -closing.length)
+  const key = valueKey(atom)
+  if (!value.trim() || (key === 'tex' ? /\$/ : /[[\]()]/).test(value)) return false
+  atom.properties[key] = value
+  return true
+}
+
+const valueKey = ({ properties }: Element) =>
+  properties.dataType === 'block-tex' || properties.dataType === 'inline-tex' ? 'tex' : 'name'
+
 function sourceOf(atom: Element): string | undefined {
-  const [tex, name] = [attribute(atom, 'tex'), attribute(atom, 'name')]
+  return fencesOf(atom)?.join(attribute(atom, valueKey(atom)))
+}
+
+function fencesOf(atom: Element): [opening: string, closing: string] | undefined {
   switch (atom.properties.dataType) {
     case 'block-tex':
-      return `$$\n${tex}\n$$`
+      return ['$$\n', '\n$$']
     case 'inline-tex':
-      return tex.includes('$') ? `$$ ${tex} $$` : `$${tex}$`
+      return attribute(atom, 'tex').includes('$') ? ['$$ ', ' $$'] : ['$', '$']
     case 'reference':
-      return `[^${name}]`
+      return ['[^', ']']
     case 'footnote':
-      return `[^${name}]:`
+      return ['[^', ']:']
     case 'citation':
-      return atom.properties.wrapped === 'true' ? `[( ${name} )]` : `[${name}]`
+      return atom.properties.wrapped === 'true' ? ['[( ', ' )]'] : ['[', ']']
   }
 }

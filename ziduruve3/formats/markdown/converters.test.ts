@@ -138,18 +138,30 @@ describe('what the HTML schema lacks', () => {
     expect(wordsOf(await editorForm(source, 'html'))).toBe(source)
   })
 
-  test('is stored as it was, but as the words it has become where they were changed', async () => {
-    const loaded = (await read(lines.join('\n'), 'edit', 'html')).value
-    const stored = (await writeHtml(loaded)).value
-    const viewed = async (html: string) => (await readHtml(html, 'view')).value
-    expect(await viewed(stored)).toBe((await read(lines.join('\n'), 'view')).value)
-    expect((await readHtml(stored, 'edit', 'html')).value).toBe(loaded)
+  const load = async (markdown: string) => (await read(markdown, 'edit', 'html')).value
+  const storedAndViewed = async (html: string) =>
+    (await readHtml((await writeHtml(html)).value, 'view')).value
 
-    const changed = loaded.replace(/(?<=>[^<]*)[xny](?=[^>]*<)/g, 'changed')
-    const words = wordsOf((await writeHtml(changed)).value)
-    expect(words).toBe(
-      wordsOf(changed).replace('[( @a; @b )] [@a; @b]', '(@a; @b) @a; @b').replace('$z$', 'z'),
-    )
+  test('is stored as what its source says by then', async () => {
+    const markdown = lines.join('\n')
+    const loaded = await load(markdown)
+    expect(await load((await writeHtml(loaded)).value)).toBe(loaded)
+    expect(await storedAndViewed(loaded)).toBe((await read(markdown, 'view')).value)
+
+    const changed = loaded.replace(/(?<=>[^<]*)[anxyz](?=[^>]*<)/g, 'new')
+    const expected = markdown.replace(/[anxyz]/g, 'new')
+    expect(await storedAndViewed(changed)).toBe((await read(expected, 'view')).value)
+  })
+
+  test.each([
+    ['$x$', '$x'],
+    ['$x$', '$$'],
+    ['$x$', '$x$y$'],
+    ['$x$', '$<img src="a">$'],
+    ['[^n]', '[^(n)]'],
+  ])('is stored as words where %s has become %s', async (source, words) => {
+    const loaded = (await load(lines.join('\n'))).replace(source, () => words)
+    expect((await writeHtml(loaded)).value).toContain(`<span>${words}</span>`)
   })
 })
 

@@ -1,7 +1,7 @@
 import { Mark } from '@tiptap/core'
 import { textAttribute } from '../shared/attributes'
 
-/** Words that stand for a formula, a note or a citation, until they are changed. */
+/** Words that stand for a formula, a note or a citation. */
 export const source = Mark.create({
   name: 'source',
   inclusive: false,
