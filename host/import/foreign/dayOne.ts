@@ -1,25 +1,24 @@
 import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import type { ImportEntryContent } from '@shared/channels/import'
-import { IANAZone } from 'luxon'
 import { z } from 'zod'
-import { entryContent, field, locationOf, orElse, ownZone, parseEntry } from '../entryContent'
+import { entryContent, field, locationOf, orElse, parseEntry } from '../entryContent'
 import type { EntryDraft } from '../entryDraft'
 import type { ImportRun } from '../importRun'
 import { folderName, groupMembers, isMedia } from '../members'
 import { readJsonList } from './jsonList'
+import { namedZone } from './namedZone'
 import { readPropertyList } from './propertyList'
 
 /** Pictures become attachments, so their references in the text would lead nowhere. */
 const entryText = field.text.transform((text) =>
   text.replace(/!\[\]\(dayone-moment:[^()\n]*\)/g, '').trim(),
 )
-const zone = field.zone.transform((name) => (IANAZone.isValidZone(name ?? '') ? name : ownZone()))
 const coordinate = field.text.transform((text) => Number(text) || null)
 
 const entryV1 = z.object({
   'Entry Text': entryText,
   'Creation Date': field.date,
-  'Time Zone': zone,
+  'Time Zone': field.zone,
   Location: z
     .object({ 'Place Name': field.text, Latitude: coordinate, Longitude: coordinate })
     .nullish(),
@@ -33,7 +32,7 @@ function mapDayOneV1Entry(propertyList: unknown, draft: EntryDraft): ImportEntry
     text: entry['Entry Text'],
     type: 'markdown',
     entryDate: entry['Creation Date'],
-    timezone: entry['Time Zone'],
+    timezone: namedZone(entry['Time Zone'], entry['Creation Date']),
     address: entry.Location?.['Place Name'] ?? '',
     location: locationOf(entry.Location?.Latitude, entry.Location?.Longitude),
     favourite: entry.Starred === true,
@@ -63,7 +62,7 @@ const otherMedia = orElse(z.array(z.unknown()), [])
 const entryV2 = z.object({
   text: entryText,
   creationDate: field.date,
-  timeZone: zone,
+  timeZone: field.zone,
   location: z
     .object({ placeName: field.text, latitude: field.measure, longitude: field.measure })
     .nullish(),
@@ -80,7 +79,7 @@ function mapDayOneV2Entry(entry: z.output<typeof entryV2>): ImportEntryContent {
     text: entry.text,
     type: 'markdown',
     entryDate: entry.creationDate,
-    timezone: entry.timeZone,
+    timezone: namedZone(entry.timeZone, entry.creationDate),
     address: entry.location?.placeName ?? '',
     location: locationOf(entry.location?.latitude, entry.location?.longitude),
     favourite: entry.starred,
