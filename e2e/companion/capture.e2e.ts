@@ -1,7 +1,9 @@
+import { statSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
-import { button, goTo, openCompanion, say } from './companionPage'
+import { button, goTo, openCompanion, OPENING, say } from './companionPage'
 
 test.use({ appOptions: { fakeMedia: true } })
 
@@ -41,7 +43,7 @@ test('a voice message is sent as a WAV file', async ({ app, page, standIns }) =>
   expect(app.errors).toEqual([])
 })
 
-test('a camera photo waits in the composer and goes with the next message', async ({
+test('a camera photo waits in the composer, also for the next start, and goes with the next message', async ({
   app,
   page,
   standIns,
@@ -56,7 +58,13 @@ test('a camera photo waits in the composer and goes with the next message', asyn
   expect(await openDevices()).toEqual([])
   expect(conversation.messages).toEqual({})
 
-  await say(page, 'Look')
+  const kept = join(app.userData, 'draftFiles', 'companionFiles.bin')
+  await expect.poll(() => statSync(kept, { throwIfNoEntry: false })?.size).toBeGreaterThan(5000)
+  await app.quit('SIGKILL')
+  const reopened = await app.start()
+  await goTo(reopened, 'Zuzo')
+  await expect(button(reopened, 'Remove zuzo-photo-')).toBeVisible(OPENING)
+  await say(reopened, 'Look')
   await expect
     .poll(() => Object.values(conversation.messages))
     .toMatchObject([{ text: 'Look', attachmentMetadata: [{ kind: 'image' }] }])

@@ -83,8 +83,8 @@ export interface ZuzoResponse {
   data: unknown
 }
 
-/** What is being written: the open entry, and the message to the companion. */
-export const DRAFT_NAMES = ['entry', 'companion'] as const
+/** What is being written: the open entry, and the message to the companion with its attachments. */
+export const DRAFT_NAMES = ['entry', 'companion', 'companionFiles'] as const
 export type DraftName = (typeof DRAFT_NAMES)[number]
 
 export interface AppRequests {

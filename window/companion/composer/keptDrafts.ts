@@ -1,17 +1,17 @@
 import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { effectScope, reactive, shallowReactive } from 'vue'
-import type { ComposerAttachment } from './attachments'
+import { keepAttachments, type Attachments } from './keptAttachments'
 import { inLines } from './messageFormat'
 
 /** What is typed and attached for the companion, by user and journal. */
 export interface KeptDrafts {
   texts: Record<string, string>
-  attachments: Record<string, ComposerAttachment[]>
+  attachments: Attachments
 }
 
 const texts: KeptDrafts['texts'] = reactive({})
 const attachments = shallowReactive<KeptDrafts['attachments']>({})
-let retrieved: Promise<void> | undefined
+let retrieved: Promise<unknown> | undefined
 
 async function retrieve(): Promise<void> {
   const kept = (await retrieveDraft('companion').catch(console.error)) as KeptDrafts['texts'] | null
@@ -24,8 +24,8 @@ async function retrieve(): Promise<void> {
   )
 }
 
-/** They outlast the page and, since the host keeps them, the texts also outlast the window. */
+/** They outlast the page and, since the host keeps them, also the window. */
 export function keptDrafts(): KeptDrafts {
-  retrieved ??= retrieve()
+  retrieved ??= Promise.all([retrieve(), keepAttachments(attachments)])
   return { texts, attachments }
 }

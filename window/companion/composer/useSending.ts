@@ -237,7 +237,9 @@ export function useSending(dependencies: Dependencies) {
     const message = id && live.liveMessages.find((item) => item.id === id)
     if (!message) return
     unansweredMessage.forget()
-    draft.withdraw({ text: typedTextOf(message.text), attachments: [] })
+    const names = message.attachmentMetadata.map(({ name }) => name)
+    const attachments = draft.composerAttachments.filter(({ name }) => names.includes(name))
+    draft.withdraw({ text: typedTextOf(message.text), attachments })
   }
 
   function adoptDeliveredMessage() {
