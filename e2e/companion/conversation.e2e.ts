@@ -156,22 +156,13 @@ test('a refused message keeps its draft and leaves no upload', async ({ app, pag
   await expect(composer(page)).toHaveValue('Hello')
 })
 
-test('what is typed outlasts the network, the page, every reset and a crash', async ({
+test('what is typed outlasts the page, every reset, a crash and the network', async ({
   app,
   page,
   standIns,
 }) => {
   const { conversation } = await openCompanion(app, standIns)
-  await composer(page).fill('A ')
-  for (const [offline, notice, word] of [
-    [true, 'No internet', 'long '],
-    [false, 'Restored connection', 'thought'],
-  ] as const) {
-    await page.context().setOffline(offline)
-    await expect(page.getByText(notice)).toBeVisible()
-    await page.keyboard.type(word)
-  }
-  await expect(composer(page)).toHaveValue('A long thought')
+  await composer(page).fill('A long thought')
   conversation.reset()
   await expect(page.locator('.snackbarView.visible')).toContainText('reset')
   await expect(composer(page)).toHaveValue('A long thought')
@@ -198,6 +189,17 @@ test('what is typed outlasts the network, the page, every reset and a crash', as
   await composer(reopened).pressSequentially('And on')
   opening.release()
   await expect(composer(reopened)).toHaveValue(/^A longer thought\s*And on$/, OPENING)
+
+  await composer(reopened).focus()
+  for (const [offline, notice, word] of [
+    [true, 'No internet', ' and'],
+    [false, 'Restored connection', ' off'],
+  ] as const) {
+    await reopened.context().setOffline(offline)
+    await expect(reopened.getByText(notice)).toBeVisible()
+    await reopened.keyboard.type(word)
+  }
+  await expect(composer(reopened)).toHaveValue(/And on and off$/)
 })
 
 test('nothing of a hanging call reaches the drive that was switched to', async ({
