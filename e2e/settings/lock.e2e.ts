@@ -1,6 +1,8 @@
 import { pbkdf2Sync } from 'node:crypto'
 import { existsSync } from 'node:fs'
+import { readdir, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { chooseImport, openItem, watchNotices } from '../data/dataTab'
@@ -209,6 +211,40 @@ test.describe('with a passcode', () => {
     await expect(editor.tiles).toHaveCount(1)
     await editor.done()
     expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
+  })
+
+  test('whoever returns while a recording is being kept is asked for the passcode once', async ({
+    launch,
+  }, testInfo) => {
+    const converter = testInfo.outputPath('converter')
+    const permission = testInfo.outputPath('permission')
+    const waiting = `until [ -e '${permission}' ]; do sleep 0.1; done`
+    await writeFile(converter, `#!/bin/sh\n${waiting}\nexec '${ffmpeg.path}' "$@"\n`, {
+      mode: 0o755,
+    })
+    const app = await launch({
+      fakeMedia: true,
+      settings: { passcode: DIGEST, timeout: 1 },
+      env: { RIDEVA_FFMPEG: converter },
+    })
+    await enterPasscode(app.page, '1234')
+    const editor = await startEntry(app)
+    await editor.addMedia('Record Audio Note')
+    await button(app.page, 'Start audio recording').click()
+    await expect(button(app.page, 'Done 0:01')).toBeVisible()
+    await stayAwayForAMinute(app)
+    await app.setFocused(true)
+    await passcodeField(app.page).pressSequentially('12')
+    await writeFile(permission, '')
+    const drafts = join(app.userData, 'draftFiles')
+    await expect(async () => {
+      const [recording = 'none yet'] = await readdir(join(drafts, 'editor'))
+      const converted = await stat(join(drafts, 'editor', recording))
+      const kept = await stat(join(drafts, 'entry.bin'))
+      expect(kept.mtimeMs).toBeGreaterThanOrEqual(converted.mtimeMs)
+    }).toPass()
+    await passcodeField(app.page).pressSequentially('34\n')
+    await expect(editor.tiles).toHaveCount(1)
   })
 
   test('an import goes on behind the lock, and is reported after it', async ({ app, page }) => {

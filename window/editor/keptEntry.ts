@@ -8,6 +8,7 @@ import {
 } from '@window/journal/entries'
 import { isMediaFileV1 } from '@window/journal/tiles/mediaSources'
 import { amendDraft, retrieveDraft } from '@window/services/host/drafts'
+import { finishWhenLocked } from '@window/services/lock'
 import type { EntryDetails, OpenedEntry, UnsavedChanges } from './storedEntry'
 import { storeRecording } from './storeRecording'
 
@@ -28,10 +29,11 @@ export async function retrieveKeptEntry(): Promise<KeptEntry | null> {
 
 /** For what was being recorded when the editor was taken away. */
 export function keepRecordingInDraft(recording: Promise<Blob | undefined>): Promise<void> {
-  return amendDraft<KeptEntry>('entry', async ({ unsaved }) => {
+  const kept = amendDraft<KeptEntry>('entry', async ({ unsaved }) => {
     const take = await recording
     if (take) unsaved.newFiles.push(await storeRecording(take))
   })
+  return finishWhenLocked(kept)
 }
 
 /** The end may have come between a new entry's save and the host's hearing of it. */
