@@ -1,5 +1,6 @@
 // @ts-check
 // Plain JavaScript, so that unit tests can start it as it stands.
+import { statfsSync } from 'node:fs'
 import { CHANGES_PER_RUN, EARLIER_RELEASE, textDigest } from '../../shared/journal/copyRules.js'
 import { answerCalls } from '../platform/system/helperCalls.js'
 
@@ -19,6 +20,12 @@ const PAGE_CHARACTERS = 4_000_000
 const DIGEST_LENGTH = textDigest('').length
 /** Follows every table's name. */
 const AFTER_TABLES = '~'
+
+const ROOM = 8 * 1024 * 1024
+/** In pieces, so that pages which lie apart will do, and the file need not grow each time. */
+const PIECE = 16 * 1024
+/** Less than this is left to the browser. */
+const LEAST_FREE = 10 * ROOM
 
 /** @type {import('lmdb').RootDatabase<string, (string | number)[]>} */
 let copy
@@ -62,6 +69,37 @@ function refuseGaps() {
   const { entryCount } = /** @type {{ entryCount: number }} */ (copy.getStats())
   if (Array.from(copy.getKeys()).length !== entryCount)
     throw new Error('MDB_CORRUPTED: rows are gone')
+}
+
+/** Characters that the copy takes before it makes room again. */
+let roomLeft = 0
+
+/**
+ * Keeps free pages in the file. On a full disk the browser can lose what it has reported as saved, and
+ * then this copy alone has it, if it could still be written.
+ * @param {number} taken
+ */
+function keepRoom(taken) {
+  roomLeft -= taken
+  if (roomLeft > 0) return
+  const { bavail, bsize } = statfsSync(String(process.argv[2]))
+  if (bavail * bsize < LEAST_FREE) return
+  roomLeft = ROOM / 4
+  try {
+    const places = Array.from({ length: ROOM / PIECE }, (_, index) => ['~room', index])
+    copy.transactionSync(() => {
+      for (const place of places) void copy.put(place, ' '.repeat(PIECE))
+    })
+    // Freed pages can be used again from the second transaction on.
+    for (const some of [places.slice(1), places.slice(0, 1)]) {
+      copy.transactionSync(() => {
+        for (const place of some) void copy.remove(place)
+      })
+    }
+  } catch (error) {
+    // A quota may allow less than is free. What was to be written is there all the same.
+    console.warn(error)
+  }
 }
 
 /** The databases that this process has opened, each in a run of its own. */
@@ -148,6 +186,7 @@ const functions = {
       state.date = Date.now()
       setState(database, state)
     })
+    keepRoom(rows.reduce((sum, [, , text]) => sum + (text?.length ?? 0), 0))
   },
 }
 

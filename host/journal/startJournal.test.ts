@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { createTestContext } from '@host/app/testing/testContext'
 import type { CopiedRow, OpenedCopy } from '@shared/channels/journal'
@@ -153,6 +161,17 @@ test('a copy that has lost some of its rows is not taken for the journal', async
   writeFileSync(file, readFileSync(file).fill('Z', 0x8000, 0x18000))
   await expect((await start()).open(0)).rejects.toThrow('and so is its copy')
   expect(existsSync(`${file}.damaged`)).toBe(true)
+})
+
+test('the copy keeps room for the next rows, which may come when the disk is full', async () => {
+  const { start, path } = createInstallation()
+  const host = await start()
+  const { run } = (await host.open(0)) as OpenedCopy
+  const size = () => statSync(path('journal', 'rows.mdb')).size
+  await host.write(run, run * CHANGES_PER_RUN, [['entriesV1', 'a', 'A']])
+  const before = size()
+  await host.write(run, run * CHANGES_PER_RUN + 1, manyRows)
+  expect(size()).toBe(before)
 })
 
 test('a copy that cannot be opened for another reason is left as it is', async () => {

@@ -19,6 +19,12 @@ export async function keysIn(storage: DBCore, name: string): Promise<RowKey[]> {
   return (await table.query({ trans, values: false, query })).result
 }
 
+/** Rejects once the transaction has ended. */
+async function requireOpen(table: DBCoreTable, trans: DBCoreTransaction): Promise<void> {
+  const query = { index: table.schema.primaryKey, range: EVERYTHING }
+  await table.query({ trans, values: false, limit: 1, query })
+}
+
 /** Undefined where there is no row. */
 export async function readRows(
   table: DBCoreTable,
@@ -28,6 +34,8 @@ export async function readRows(
   const rows = await table
     .getMany({ trans, keys })
     .catch(() => Promise.all(keys.map((key) => table.get({ trans, key }).catch(() => UNREADABLE))))
+  // When the browser has closed the database, as on a full disk, that says nothing of the rows.
+  if (rows.includes(UNREADABLE)) await requireOpen(table, trans)
   return new Map(keys.map((key, index) => [key, rows[index]]))
 }
 
