@@ -64,16 +64,29 @@ test('a first message with a photo and a PDF is answered live', async ({ app, pa
     'A *calm* [lake](https://example.com). <a href="file:///etc/passwd">Open</a>' +
       '<meta http-equiv="refresh" content="0;url=/calendar"><base href="https://example.com">' +
       '<a href="java\tscript:alert(1)" onclick="alert(1)" style="position:fixed">Run</a>' +
-      '<iframe src="https://example.com"></iframe><img alt="" src="data:image/svg+xml,<svg/>">',
+      '<iframe src="https://example.com"></iframe><img alt="" src="data:image/svg+xml,<svg/>">' +
+      `![map](${standIns.server.origin}/map.png?words)`,
   )
-  await expect(list.getByRole('link')).toHaveText(['lake'])
+  await expect(list.getByRole('link')).toHaveText(['lake', 'map'])
   await expect(list.locator('meta, base, iframe, [onclick], a[style], [src*=svg]')).toHaveCount(0)
+  expect(standIns.server.received('/map.png')).toEqual([])
   await expect(list.getByText(/is thinking…/)).toBeHidden()
   expect(await accessibilityFaults(page)).toEqual([])
 
   await goTo(page, 'Timeline')
   await goTo(page, 'Zuzo')
   await expect(list.getByRole('img', { name: 'lake.jpg' })).toBeVisible()
+})
+
+test('no reply holds the window up', async ({ app, page, standIns }) => {
+  const { conversation } = await openCompanion(app, standIns)
+  for (const repeated of ['> ', 'www.']) {
+    conversation.answer(repeated.repeat(100_000 / repeated.length))
+    conversation.answer(`After ${repeated}`)
+    await expect(messageList(page)).toContainText(`After ${repeated}`.trim(), { timeout: 60_000 })
+  }
+  await composer(page).fill('Still here')
+  await expect(composer(page)).toHaveValue('Still here')
 })
 
 test('an uncertain delivery is resent as the same message, also after reconnecting', async ({

@@ -27,6 +27,7 @@ describe('Fountain text that is saved as it was read', () => {
     'A **bold** word, *a **b** c* and **_all_** of  it [[a note]] here.',
     '**bold [[note]] on** and \\*stars\\* a/\\*b\\*/c',
     '10\u00a0km away',
+    '**Stop**! [[now]]! \n\\!no force',
     '# Act\n= A synopsis\n===\n>THE END<\n!INT. NOT A HEADING',
     '.OPENING \n\n@McCoy ^\n  \n\\~not sung\n\n> Fade out.\n',
     '/*\nC:\\temp [[kept]] \\[\\[open\n\\*/\n*/',

@@ -2,26 +2,36 @@ import { markdownToHtml } from '@shared/text/markdownToHtml'
 import DOMPurify from 'dompurify'
 
 // Narrower than what an entry may hold: no classes, styles, media or addresses of the application.
+// A picture is a link: what the service reads can make it answer with an address that holds the
+// journal's words, and loading it would tell them to somebody else.
 const TAGS = `
   p br hr h1 h2 h3 h4 h5 h6 blockquote pre code ul ol li input
-  table thead tbody tr th td a img strong b em i del s`
-const PLAIN_ATTRIBUTES = ['alt', 'title', 'align', 'start', 'checked']
+  table thead tbody tr th td a strong b em i del s`
+const PLAIN_ATTRIBUTES = ['title', 'align', 'start', 'checked']
 const OUTSIDE_ADDRESS = /^(?:https?:\/\/|mailto:)/i
 
 const purifier = DOMPurify()
 
 purifier.setConfig({
   ALLOWED_TAGS: TAGS.trim().split(/\s+/),
-  ALLOWED_ATTR: [...PLAIN_ATTRIBUTES, 'href', 'src'],
+  ALLOWED_ATTR: [...PLAIN_ATTRIBUTES, 'href'],
   ADD_URI_SAFE_ATTR: PLAIN_ATTRIBUTES,
   ALLOWED_URI_REGEXP: OUTSIDE_ADDRESS,
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
 })
 
+purifier.addHook('uponSanitizeElement', (node) => {
+  if (!(node instanceof Element) || node.localName !== 'img') return
+  const address = node.getAttribute('src') ?? ''
+  if (!OUTSIDE_ADDRESS.test(address)) return
+  const link = node.ownerDocument.createElement('a')
+  link.href = address
+  link.textContent = node.getAttribute('alt') || address
+  node.after(link)
+})
+
 purifier.addHook('afterSanitizeAttributes', (element) => {
-  // The purifier lets an image keep a data address whatever the pattern says.
-  if (!OUTSIDE_ADDRESS.test(element.getAttribute('src') ?? '')) element.removeAttribute('src')
   if (element.nodeName === 'A') {
     element.setAttribute('target', '_blank')
     element.setAttribute('rel', 'noopener noreferrer nofollow')

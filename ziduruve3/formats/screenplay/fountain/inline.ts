@@ -53,7 +53,7 @@ export function asOneLine(runs: InlineNode[]): InlineNode[] {
 }
 
 function replaceFountainEntities(text: string): string {
-  return escapeBackslashes(text).replace(/^!|[_*[\]]|<$/g, '\\$&')
+  return escapeBackslashes(text).replace(/[_*[\]]|<$/g, '\\$&')
 }
 
 /**
@@ -77,7 +77,10 @@ export function formatText(
     const wanted = nesting.filter((flag) => run[flag])
     const closing = markers(open.filter((flag) => !run[flag]).reverse())
     const opening = markers(wanted.filter((flag) => !open.includes(flag)))
-    written += closing + waitingNotes + opening + replaceFountainEntities(run.value)
+    written += closing + waitingNotes + opening
+    // Only there would it force an action, and other programs show the backslash.
+    if (written === '' && run.value.startsWith('!')) written = '\\'
+    written += replaceFountainEntities(run.value)
     open = wanted
     waitingNotes = ''
   }
