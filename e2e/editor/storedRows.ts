@@ -23,10 +23,16 @@ export function storedRows<Name extends keyof Tables>(page: Page, table: Name) {
         request.onsuccess = () => resolve(request.result)
         request.onerror = () => reject(request.error)
       })
-    const database = await result(indexedDB.open('main'))
-    const rows = await result(database.transaction(name).objectStore(name).getAll())
-    database.close()
-    return rows as Tables[Name][]
+    const opening = indexedDB.open('main')
+    // An empty database in place of a lost one would be in the application's way.
+    opening.onupgradeneeded = () => opening.transaction?.abort()
+    const database = await result(opening)
+    try {
+      const rows = await result(database.transaction(name).objectStore(name).getAll())
+      return rows as Tables[Name][]
+    } finally {
+      database.close()
+    }
   }, table as string)
 }
 

@@ -32,19 +32,25 @@ async function write(app: App, round: number, random: () => number): Promise<Map
     await app.quit('SIGKILL')
   }
   let killed: Promise<void> | undefined
-  try {
-    for (let count = 0; ; count++) {
-      const text = textOf(`Round${round}-${count}`, random)
-      saved.set(text, Infinity)
+  for (let count = 0; ; count++) {
+    const text = textOf(`Round${round}-${count}`, random)
+    saved.set(text, Infinity)
+    try {
       await seedEntries(app.page, [{ date: Date.now(), text }])
-      saved.set(text, Date.now())
-      // So that at least the first one is safe, however slow the machine is.
-      killed ??= killAfter(SAFE_AFTER_MS + further)
-      await delay(random() * 400)
+    } catch (error) {
+      if (killed) {
+        await killed
+        return saved
+      }
+      // A browser that finds damage only now refuses a save, and takes the next one.
+      if (count > 20) throw error
+      await delay(100)
+      continue
     }
-  } catch {
-    await killed
-    return saved
+    saved.set(text, Date.now())
+    // So that at least the first one is safe, however slow the machine is.
+    killed ??= killAfter(SAFE_AFTER_MS + further)
+    await delay(random() * 400)
   }
 }
 
