@@ -4,7 +4,7 @@ import { once } from 'node:events'
 import { existsSync, lstatSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { projectRoot, requireWritable } from './run.js'
+import { exitUnlessDone, projectRoot, requireWritable } from './run.js'
 import { takeTurn } from './turn.js'
 
 const modules = join(projectRoot, 'node_modules')
@@ -20,7 +20,10 @@ async function runNpm() {
     shell: process.platform === 'win32',
   })
   // Left to itself, it would go on for minutes after Ctrl+C, and then empty the folder.
-  const end = () => npm.kill('SIGKILL')
+  const end = () => {
+    npm.kill('SIGKILL')
+    process.exit(1)
+  }
   const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
   for (const signal of signals) process.once(signal, end)
 
@@ -30,13 +33,12 @@ async function runNpm() {
     if (failure) {
       console.error(`The packages cannot be unpacked: ${failure[1]}`)
       end()
-      process.exit(1)
     }
     if (!line.startsWith('npm warn')) console.error(line)
   }
-  const [status] = await closed
+  const [status, endedBy] = await closed
   for (const signal of signals) process.off(signal, end)
-  if (status !== 0) process.exit(status ?? 1)
+  exitUnlessDone('npm', status, endedBy)
 }
 
 /** Installs the packages unless they already match the lock file. */

@@ -44,6 +44,16 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
+test.skipIf(process.platform === 'win32')(
+  'an installation that the system ended says so',
+  async () => {
+    npmDoes('kill -9 $$')
+    const failing = install()
+    expect(await text(failing.stderr)).toMatch('npm was ended by SIGKILL')
+    expect(existsSync(inProject('node_modules/.installed-lock'))).toBe(false)
+  },
+)
+
 test.skipIf(process.platform === 'win32')('two starts install once', async () => {
   npmDoes('echo run >> runs; while [ -d node_modules ] && [ ! -e finish ]; do sleep 0.1; done')
   const starts = [install(), install()]
