@@ -68,12 +68,15 @@ export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
     composerAttachments.value = composerAttachments.value.filter((kept) => kept !== attachment)
   }
 
+  /** Whether this is here unchanged, with or without more after it. */
   function holds({ text, attachments }: DraftContent): boolean {
-    const present = composerAttachments.value
+    const typedSince = composerText.value.slice(text.length)
+    // Where a word goes on, the message was changed.
+    const isWhole = !text || !typedSince || /\s$/.test(text) || /^\s/.test(typedSince)
     return (
-      text === composerText.value &&
-      attachments.length === present.length &&
-      attachments.every((attachment, index) => attachment === present[index])
+      composerText.value.startsWith(text) &&
+      isWhole &&
+      attachments.every((attachment) => composerAttachments.value.includes(attachment))
     )
   }
 
@@ -91,15 +94,10 @@ export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
   }
 
   /** Takes out a message that has arrived after all. Answers whether it was here, unchanged. */
-  function withdraw({ text, attachments }: DraftContent): boolean {
+  function withdraw(content: DraftContent): boolean {
+    if (!holds(content)) return false
+    const { text, attachments } = content
     const typedSince = composerText.value.slice(text.length)
-    // Where a word goes on, the message was changed.
-    const isWhole = !text || !typedSince || /\s$/.test(text) || /^\s/.test(typedSince)
-    const isHere =
-      composerText.value.startsWith(text) &&
-      isWhole &&
-      attachments.every((attachment) => composerAttachments.value.includes(attachment))
-    if (!isHere) return false
     composerText.value = text ? typedSince.trimStart() : typedSince
     composerAttachments.value = composerAttachments.value.filter(
       (attachment) => !attachments.includes(attachment),

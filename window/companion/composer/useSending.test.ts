@@ -162,7 +162,7 @@ test('a message that is put back before a long one makes both too long to send',
   expect(draft.excess).toBe('')
 })
 
-test('a held send is repeated only for an unchanged composer', async () => {
+test('a held send is repeated only while its text is unchanged', async () => {
   const { send } = setUp()
   const sent = []
   for (const text of ['Hello', 'Hello', 'Hello!']) {
@@ -173,6 +173,22 @@ test('a held send is repeated only for an unchanged composer', async () => {
   expect(sent[1]).toEqual(sent[0])
   expect(sent[2]).toMatchObject({ message: 'Hello!' })
   expect(sent[2]?.clientId).not.toBe(sent[0]?.clientId)
+})
+
+test('what was typed after an unanswered message waits until that one has been taken', async () => {
+  const { draft, sending, send } = setUp()
+  const first = await send('First ')
+  await first.end(unanswered)
+  const again = await send('First and more')
+  expect(again.body).toEqual(first.body)
+  expect(sending.pendingUserMessage?.text).toBe('First ')
+  expect(sending.nextText).toBe('and more')
+  // The service may be busy with this very message.
+  await again.end(refused('conversation_busy'))
+  const once = await send(draft.composerText)
+  expect(once.body).toEqual(first.body)
+  await once.end({ messageId: 'id' })
+  expect(draft.composerText).toBe('and more')
 })
 
 test('a send that a reload cut short is held, and adopted when it turns up', async () => {

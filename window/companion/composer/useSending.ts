@@ -79,7 +79,10 @@ export function useSending(dependencies: Dependencies) {
     set: (text) => draft.writeAfter(held.value, text),
   })
 
-  /** Sending it again cannot make a duplicate. It counts only for an unchanged composer. */
+  /**
+   * The service may yet take it, and only sending it again as it was cannot make a duplicate. What was
+   * typed after it is the next message.
+   */
   function repeatable(of: Phase): Outgoing | undefined {
     if (of.name !== 'uncertain' || of.setAside) return undefined
     const { payload, sessionVersion, content } = of.send
@@ -160,7 +163,7 @@ export function useSending(dependencies: Dependencies) {
     phase.value = { name: 'uncertain', send, setAside }
   }
 
-  async function handleFailure(send: Outgoing, error: unknown) {
+  async function handleFailure(send: Outgoing, isRepeated: boolean, error: unknown) {
     const response = responseOf(error)
     // Only the answer was lost.
     if (live.hasMessage(send.messageId)) {
@@ -169,7 +172,9 @@ export function useSending(dependencies: Dependencies) {
     }
     if (response?.code === TOKEN_LIMIT) showOverLimit(send)
     else errorNotice(describeServiceError(error))
-    if (!response || response.status >= 500) return hold(send)
+    // It may be busy with this very message.
+    const staysUncertain = isRepeated && response?.code === 'conversation_busy'
+    if (!response || response.status >= 500 || staysUncertain) return hold(send)
     returnToComposer(send)
     phase.value = IDLE
     if (response.status === 429) void conversation.usage.refreshUsage()
@@ -201,7 +206,7 @@ export function useSending(dependencies: Dependencies) {
       leaveComposer(send)
       takeAsDelivered(send, messageId ?? send.messageId)
     } catch (error) {
-      if (isValid()) await handleFailure(send, error)
+      if (isValid()) await handleFailure(send, !!repeated, error)
     }
   }
 
@@ -210,7 +215,8 @@ export function useSending(dependencies: Dependencies) {
     const isCurrent = scope.capture()
     const before = phase.value
     const repeated = repeatable(before)
-    const { content } = draft
+    const content = repeated?.content ?? draft.content
+    if (repeated && draft.withdraw(content)) draft.restore(content)
     sendSound.prime()
     phase.value = { name: 'preparing', before, content }
     try {
