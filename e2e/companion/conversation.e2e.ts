@@ -213,6 +213,10 @@ test('what is typed outlasts the page, every reset, a crash and the network', as
     await reopened.keyboard.type(word)
   }
   await expect(composer(reopened)).toHaveValue(/And on and off$/)
+
+  // As the lock does: the next words are meant for the composer.
+  await reopened.reload()
+  await expect(composer(reopened)).toBeFocused(OPENING)
 })
 
 test('nothing of a hanging call reaches the drive that was switched to', async ({
