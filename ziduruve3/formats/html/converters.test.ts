@@ -77,6 +77,10 @@ test.each([
   ['<b>a<ul><li>b</li></ul></b>', '<p><b>a</b></p><ul><li><b>b</b></li></ul>'],
   ['<div>a<br></div><div><br></div><dt>b</dt><dt>c</dt>', '<p>a</p><p></p><p>b</p><p>c</p>'],
   ['<blockquote><hr>a</blockquote>', '<hr><blockquote><p>a</p></blockquote>'],
+  [
+    '<pre style="white-space: break-spaces"><code style="white-space: pre">a\n  b\tc</code></pre>',
+    '<pre style="white-space: break-spaces"><code style="white-space: pre">a\n  b\tc</code></pre>',
+  ],
   ['<pre>a<br><div>b</div>c</pre>', '<pre><code>a\nb\nc</code></pre>'],
   [
     '<pre>a <picture><img src="b"><pre>c</pre></picture></pre>',

@@ -15,13 +15,12 @@ import { fitGrid } from './tableGrid'
  */
 export function repairTree(tree: Root): void {
   rewriteElements(tree, cleanAttributes)
+  breakStyledLines(tree)
   adoptOfficeLists(tree)
   adoptTaskLists(tree)
   const children = tree.children as ElementContent[]
   if (children.some(isOrHoldsBlock)) tree.children = blocksOf(children)
 }
-
-const KEEPS_LINE_FEEDS = /(?:^|;)\s*white-space\s*:\s*(?:pre(-line)?|break-spaces)/i
 
 function cleanAttributes(node: Element): void {
   const { properties } = node
@@ -35,8 +34,18 @@ function cleanAttributes(node: Element): void {
     const style = `color: ${attribute(node, 'color')}; ${attribute(node, 'style')}`
     Object.assign(node, element('span', { style }, node.children))
   }
-  const whiteSpace = KEEPS_LINE_FEEDS.exec(attribute(node, 'style'))
-  if (whiteSpace) breakAtLineFeeds(node, !whiteSpace[1])
+}
+
+const KEEPS_LINE_FEEDS = /(?:^|;)\s*white-space\s*:\s*(?:pre(-line)?|break-spaces)/i
+
+/** Code keeps its lines and blanks by itself, though browsers copy it with this style. */
+function breakStyledLines(parent: Root | Element): void {
+  for (const node of parent.children) {
+    if (node.type !== 'element' || isTag(node, 'pre')) continue
+    const whiteSpace = KEEPS_LINE_FEEDS.exec(attribute(node, 'style'))
+    if (whiteSpace) breakAtLineFeeds(node, !whiteSpace[1])
+    breakStyledLines(node)
+  }
 }
 
 function isOrHoldsBlock(node: ElementContent): boolean {
