@@ -127,6 +127,9 @@ test('a sound, a video and a photo are recorded, and the recordings play after a
   await editor.answer('Take Photo / Video', 'Retake')
   await editor.answer('Take Photo / Video', 'Take photo')
   await editor.answer('Take Photo / Video', 'Use Photo')
+  // While the recording is still being stored.
+  await app.page.keyboard.type(', and written on')
+  await expect(editor.text).toHaveText('Recorded, and written on')
   await expect(editor.tiles).toHaveCount(3)
   // The video shows its first frame even before it is stored.
   await expect(editor.dialog.locator('.mediaTile').nth(1).locator('img')).not.toHaveJSProperty(

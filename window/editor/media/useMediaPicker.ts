@@ -1,5 +1,6 @@
 import type { PickedFilesResult } from '@shared/channels/files'
 import { fileExtension, MediaLimits, mimeTypeForExtension } from '@shared/journal/mediaTypes'
+import { until } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
@@ -93,14 +94,21 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     })
   }
 
-  function record(device: NonNullable<typeof recorder.value>): void {
+  async function record(device: NonNullable<typeof recorder.value>): Promise<void> {
+    // The last recording may still be on its way into the entry.
+    await until(recorder).toBeNull()
     if (draft.filesCount.value < MEDIA_COUNT_LIMIT) recorder.value = device
     else showProblem(messageFor('exceed_files_count'))
   }
 
   /** Rejects when the host could not convert or write it; the recorder then still has it. */
   async function keepRecording(recording: Blob): Promise<void> {
-    draft.newFiles.value.push(await storeRecording(recording))
+    copying.value++
+    try {
+      draft.newFiles.value.push(await storeRecording(recording))
+    } finally {
+      copying.value--
+    }
   }
 
   async function removeNewFile(filePath: string): Promise<void> {
