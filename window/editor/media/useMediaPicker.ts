@@ -95,8 +95,8 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
   }
 
   async function record(device: NonNullable<typeof recorder.value>): Promise<void> {
-    // The last recording may still be on its way into the entry.
-    await until(recorder).toBeNull()
+    // The last one stays, though hidden, until its recording is in the entry.
+    await until(recorder).toBeNull({ flush: 'post' })
     if (draft.filesCount.value < MEDIA_COUNT_LIMIT) recorder.value = device
     else showProblem(messageFor('exceed_files_count'))
   }
