@@ -31,7 +31,7 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
     ['<pre><code>\n  a\n</code></pre>', '<pre><code>\n  a\n</code></pre>'],
     [
       '<table><tr><td align="CENTER"><p>a</p><ul><li>b</li></ul></td><td>c</td></tr></table>',
-      `<table><tbody><tr>${cell('a<br>b')}${cell('c')}</tr></tbody></table>`,
+      `<table><tbody><tr>${cell('a<br>• b')}${cell('c')}</tr></tbody></table>`,
     ],
     [
       '<span style="color: red; background-color: blue">a</span>',

@@ -115,7 +115,11 @@ test.each([
   ['<td>a<tr><td>b<td>c', 'a _ / b c'],
   ['<td rowspan="0">a<td colspan="2">b<tr><td rowspan="9">c<tr></tr>', 'a:1x2 b / c'],
   ['<td colspan="2">a<tr><td colspan="2">b', 'a:2x1 / b:2x1'],
-  ['<td><b><p>a</p><ul><li>b</ul></b><td><pre>c\nd</pre>', 'a|b c|d'],
+  ['<td><b><p>a</p><ul><li>b</ul></b><td><pre>c\nd</pre>', 'a|•·b c|d'],
+  [
+    '<td><ol start="9"><li>a<ul><li>b</ul><li>c</ol><td><ul class="task"><li data-checked="true">d<li>e</ul>',
+    '9.·a|•·b|10.·c ☑·d|☐·e',
+  ],
 ])('fits the cells of %s into a grid', async (cells, grid) => {
   const { value } = await present(`<table><tr>${cells}</table>`, 'edit')
   const rows = [...value.matchAll(/<tr>(.*?)<\/tr>/gs)].map(([, row = '']) =>
@@ -123,7 +127,7 @@ test.each([
       const [columns = 1, rows = 1] = ['col', 'row'].map(
         (it) => spans.match(`${it}span="(\\d+)"`)?.[1],
       )
-      const text = content.replaceAll('<br>', '|').replace(/<.*?>/g, '') || '_'
+      const text = content.replaceAll('<br>', '|').replaceAll(' ', '·').replace(/<.*?>/g, '') || '_'
       return `${columns}x${rows}` === '1x1' ? text : `${text}:${columns}x${rows}`
     }),
   )

@@ -57,8 +57,9 @@ function linesOf(block: Element): ElementContent[][] {
       return textOf(block)
         .split('\n')
         .map((line) => [text(line)])
-    case 'li':
-      return itemLines(block)
+    case 'ul':
+    case 'ol':
+      return listLines(block)
     case 'div':
       if (block.properties.dataType !== 'block-tex') break
       return [[element('span', { ...block.properties, dataType: 'inline-tex' })]]
@@ -66,11 +67,18 @@ function linesOf(block: Element): ElementContent[][] {
   return block.children.flatMap((child) => (child.type === 'element' ? linesOf(child) : []))
 }
 
-function itemLines({ properties, children }: Element): ElementContent[][] {
-  const lines = children.flatMap((child) => (child.type === 'element' ? linesOf(child) : []))
-  if (properties.dataType !== 'taskItem') return lines
-  // Where no task list has a place, its ticks stay as text.
-  const tick = text(properties.dataChecked === 'true' ? '☑ ' : '☐ ')
-  const [first = [], ...rest] = lines
-  return [[tick, ...first], ...rest]
+/** Where no list has a place, the signs of its items stay as text. */
+function listLines(list: Element): ElementContent[][] {
+  const items = list.children.filter((child) => child.type === 'element')
+  return items.flatMap((item, index) => {
+    const [first = [], ...rest] = item.children.flatMap((child) =>
+      child.type === 'element' ? linesOf(child) : [],
+    )
+    return [[text(`${signOf(item, list, index)} `), ...first], ...rest]
+  })
+}
+
+function signOf({ properties }: Element, list: Element, index: number): string {
+  if (properties.dataType === 'taskItem') return properties.dataChecked === 'true' ? '☑' : '☐'
+  return isTag(list, 'ol') ? `${Number(list.properties.start ?? 1) + index}.` : '•'
 }
