@@ -7,7 +7,7 @@ import { entriesTable, entryIdOf } from '@window/journal/entries'
 import { entriesOfMonth, idsOfDay, newestEntries, timelineIds } from '@window/journal/queries'
 import { db } from '@window/services/database'
 import { expect, test } from 'vitest'
-import { galleryFiles } from './media/galleryFiles'
+import { galleryFiles, newestFiles } from './media/galleryFiles'
 import { parseCriteria, searchEntries } from './search/searchEntries'
 
 const files = createMediaStore(async () => true)
@@ -38,6 +38,8 @@ test.each([
   expect((await Promise.all(ofDays)).flat()).toEqual(ids)
   expect((await entriesOfMonth(journal, 2024, 5)).map(entryIdOf)).toEqual(ids)
   expect((await newestEntries(journal, 100)).map(entryIdOf)).toEqual(ids)
-  expect((await galleryFiles(journal)).map(({ file }) => file.jId)).toEqual(ids)
+  const gallery = await galleryFiles(journal)
+  expect(gallery.map(({ file }) => file.jId)).toEqual(ids)
+  expect(gallery.slice(0, 20)).toMatchObject(await newestFiles(journal, 20))
   expect(await searchEntries(journal, parseCriteria({ query: 'tea' }))).toEqual(ids)
 })

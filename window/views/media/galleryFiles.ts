@@ -1,6 +1,6 @@
-import type { Day } from '@window/journal/dateLabels'
-import { mediaIdOf, mediaOfJournal, type EntryId } from '@window/journal/entries'
-import { entryDays } from '@window/journal/queries'
+import { dayOf, type Day } from '@window/journal/dateLabels'
+import { mediaIdOf, mediaOfEntry, mediaOfJournal, type EntryId } from '@window/journal/entries'
+import { entryDays, newestEntries } from '@window/journal/queries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 
 export interface GalleryFile {
@@ -27,6 +27,15 @@ export async function mediaByEntry(journal: string): Promise<Map<EntryId, MediaF
 export async function galleryFiles(journal: string): Promise<GalleryFile[]> {
   const [byEntry, days] = await Promise.all([mediaByEntry(journal), entryDays(journal)])
   return days.flatMap((day) => (byEntry.get(day.id) ?? []).map((file) => ({ file, day })))
+}
+
+/** The files of so many of the newest entries: the first screen need not wait for a long journal. */
+export async function newestFiles(journal: string, entries: number): Promise<GalleryFile[]> {
+  const files = (await newestEntries(journal, entries)).map(async (entry) => {
+    const day = dayOf(entry)
+    return (await mediaOfEntry(entry)).map((file) => ({ file, day }))
+  })
+  return (await Promise.all(files)).flat()
 }
 
 export function galleryRows(files: GalleryFile[], columns: number): GalleryRow[] {
