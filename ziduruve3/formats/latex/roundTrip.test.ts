@@ -101,6 +101,10 @@ test.each([
     inEnvironment('figure', `\\centering\n${inEnvironment('subfigure', 'a', '{2cm}')}`),
     inEnvironment('figure', `\n\\Centering\n\n${inEnvironment('subfigure', 'a', '{2cm}')}`),
   ],
+  [
+    '\\url{http://a/%\n  b%c\nd} \\href{http://a/%\nb}{c}',
+    '\\url{http://a/b%cd} \\href{http://a/b}{c}',
+  ],
   [tex`\centering{\Large a} b`, '\\Centering\n{\\Large a} b'],
   [`\\centering\n${table('l', 'a')}`, `\\Centering\n${table('l', 'a')}`],
   [tex`$a \label{l} \frac{b}{c}$ \(d\)`, tex`$a  \frac{b}{c}$ $d$`],

@@ -13,6 +13,8 @@ const SLIDES = /^(?:[-+.,()\d\s|:*]|all|presentation|article|beamer|handout|tran
 /** How the formatter shields a character from the command before it, and marks from each other. */
 const SHIELDED = /\s*\{[[*]\}/y
 const SET_APART = /^\{(?:[[*]|`{1,2}|'{1,2}|-{2,3})\}$/
+/** TeX reads over it, and the editor would make a blank of it. */
+const LINE_END_IN_ADDRESS = /%?\n\s*/g
 const ACCENTS = [...`'\`^"~=.`]
 const FORMULAS = ['math', 'displaymath', 'equation', 'equation*']
 
@@ -207,7 +209,7 @@ class TreeReader {
       return { kind: 'verb', source, starred: name.includes('*'), escape, text }
     }
     const open = source.indexOf('{')
-    const url = source.slice(open + 1, -1)
+    const url = source.slice(open + 1, -1).replace(LINE_END_IN_ADDRESS, '')
     if (name === 'url') return { kind: 'link', source, url, options: '', content: null }
     const text = name === 'href' && this.arguments('m')?.[0]
     if (!text) return rawNode(source, name)
