@@ -41,6 +41,17 @@ test('copies the chosen files in order, and removes one or all', async () => {
   expect(host.files()).toEqual([])
 })
 
+test('names a photo as what it is', async () => {
+  const host = await startFilesHost()
+  const sources = ['photo', 'photo.2024', 'photo.jpg'].map((name) => temporaryFile(name, 'GIF89a'))
+  const { filePaths } = await drop(host, sources)
+  expect(filePaths.map((path) => path.replace(/.*\/[^.]*/, ''))).toEqual([
+    '.gif',
+    '.2024.gif',
+    '.jpg',
+  ])
+})
+
 test.each(['.HEIC', '.jpg'])('makes JPEG of a HEIC photo named %s', async (extension) => {
   const host = await startFilesHost()
   const photo = new URL('../import/foreign/fixtures/red.heic', import.meta.url)

@@ -9,7 +9,7 @@ import { editorSegments, lastSegment } from '@host/media/folders'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import type { MediaStore } from '@host/media/mediaStore'
 import { heicToJpeg } from '@host/media/pictures/heic'
-import { pictureFormat } from '@host/media/pictures/pictureFormat'
+import { nameAsShown, pictureFormat } from '@host/media/pictures/pictureFormat'
 import type { PickedFilesResult } from '@shared/channels/files'
 import { editorFileAddress } from '@shared/fileAddresses'
 import { MediaLimits } from '@shared/journal/mediaTypes'
@@ -43,8 +43,10 @@ async function copyPickedFiles(
   if (errorCode) return { ...NOTHING_PICKED, errorCode }
 
   const copy = async (source: string) => {
-    const needsConversion = (await pictureFormat(source)) === 'heic'
-    const name = randomUUID() + (needsConversion ? '.jpg' : extname(source))
+    const format = await pictureFormat(source)
+    const needsConversion = format === 'heic'
+    const extension = needsConversion ? '.jpg' : extname(source)
+    const name = nameAsShown(randomUUID() + extension, format)
     const bytes = needsConversion ? Readable.from([await heicToJpeg(source)]) : fileBytes(source)
     await store.write('draftFiles', editorSegments(name), bytes)
     return editorFileAddress(name)

@@ -5,9 +5,8 @@ import { writeAtomically } from '@host/disk/writeAtomically'
 import type { ZipMember } from '@host/files/zipArchive'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { heicToJpeg } from '@host/media/pictures/heic'
-import { pictureFormat } from '@host/media/pictures/pictureFormat'
+import { nameAsShown, pictureFormat } from '@host/media/pictures/pictureFormat'
 import type { ImportError } from '@shared/channels/import'
-import { fileExtension, mimeTypeForExtension } from '@shared/journal/mediaTypes'
 
 type Bytes = AsyncIterable<Buffer>
 
@@ -63,13 +62,12 @@ export class EntryDraft {
     }
   }
 
-  /** A picture is shown only as what its name says. */
   private async asShown(name: string): Promise<string> {
     const format = await pictureFormat(join(this.workFolder, name))
     if (format === 'heic') return (await this.convert(name)) ?? name
-    if (!format || mimeTypeForExtension(fileExtension(name)).startsWith('image/')) return name
-    await rename(join(this.workFolder, name), join(this.workFolder, `${name}.${format}`))
-    return `${name}.${format}`
+    const shown = nameAsShown(name, format)
+    if (shown !== name) await rename(join(this.workFolder, name), join(this.workFolder, shown))
+    return shown
   }
 
   /** Undefined for a photo that cannot be decoded, which stays as it is. */

@@ -1,4 +1,5 @@
 import { open } from 'node:fs/promises'
+import { fileExtension, mimeTypeForExtension } from '@shared/journal/mediaTypes'
 
 const SIGNATURES = {
   heic: /^.{4}ftyp(?:hei[cxms]|hev[cxms]|mif1|msf1)/s,
@@ -7,15 +8,23 @@ const SIGNATURES = {
   gif: /^GIF8/,
 }
 
+export type PictureFormat = keyof typeof SIGNATURES
+
 /** By the first bytes: phones, messengers and other journals do not name all photos rightly. */
-export async function pictureFormat(path: string): Promise<keyof typeof SIGNATURES | undefined> {
+export async function pictureFormat(path: string): Promise<PictureFormat | undefined> {
   const file = await open(path)
   try {
     const { buffer } = await file.read(Buffer.alloc(12), 0, 12, 0)
     const start = buffer.toString('latin1')
-    const formats = Object.keys(SIGNATURES) as (keyof typeof SIGNATURES)[]
+    const formats = Object.keys(SIGNATURES) as PictureFormat[]
     return formats.find((format) => SIGNATURES[format].test(start))
   } finally {
     await file.close()
   }
+}
+
+/** A picture is shown only as what its name says. */
+export function nameAsShown(name: string, format: PictureFormat | undefined): string {
+  const isNamed = mimeTypeForExtension(fileExtension(name)).startsWith('image/')
+  return !format || isNamed ? name : `${name}.${format}`
 }

@@ -73,6 +73,14 @@ test('an update keeps what the sync and the star wrote, and trashes removed medi
   ])
 })
 
+test('a file without an extension is stored', async () => {
+  const { db, files } = emptyJournal()
+  await saveEntryV1(db, '', null, input(), files, { added: ['rideva-files://a.b/editor/photo'] })
+  expect(await db.mediaFilesV1.toArray()).toMatchObject([
+    { name: expect.stringMatching(/^[\w-]+\.bin$/) },
+  ])
+})
+
 test('an entry deleted while it was being edited is saved all the same', async () => {
   const { db, files } = emptyJournal()
   await saveEntryV1(db, '', '1-gone', input(), files)

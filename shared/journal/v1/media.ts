@@ -28,7 +28,8 @@ export async function storeMediaFilesV1(
   const ids = newMediaFileV1Ids(jId, paths.length)
   for (const [position, path] of paths.entries()) {
     const mId = ids[position]!
-    const extension = fileExtension(path)
+    // A bare name may lie in a folder whose name has a dot.
+    const extension = /\.[^./]+$/.test(path) ? fileExtension(path) : 'bin'
     const name = `${mId}.${extension}`
     if (!(await files.moveIn(folderOf(linkedAccountId), name, path))) continue
     rows.push({
