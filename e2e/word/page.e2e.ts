@@ -29,6 +29,17 @@ test('the host sets the look', async ({ openWord, page }) => {
   await expect(text).toHaveAttribute('spellcheck', 'false')
 })
 
+test('only words of thousands of letters lose their kerning, which would take minutes', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord(`<p>Short</p><p>${'www.'.repeat(25_000)}</p>`)
+  await expect(page.getByText('Short')).toHaveCSS('font-kerning', 'auto')
+  await expect(page.getByText('www.')).toHaveCSS('font-kerning', 'none')
+  await page.keyboard.type('a')
+  expect(await stored(word)).toContain('www.a')
+})
+
 test('the placeholder shows while the document is empty', async ({ openWord, page }) => {
   const word = await openWord()
   await word.call('configurePlaceholder', 'button', 'Write, or pick a [templates|Template].')

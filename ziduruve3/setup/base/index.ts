@@ -5,6 +5,7 @@ import { fittedPastes } from './fittedPastes'
 import { keyboardShortcuts } from './keyboardShortcuts'
 import { leaveWholeSelection } from './leaveWholeSelection'
 import { lineBreaks } from './lineBreaks'
+import { longWords } from './longWords'
 import { placeholder } from './placeholder'
 import { search } from './search'
 import { tabKeys } from './tab'
@@ -19,6 +20,7 @@ export const baseExtensions: AnyExtension[] = [
   chosen(CharacterCount),
   fittedPastes,
   lineBreaks,
+  longWords,
   search,
   ...tabKeys,
   trailingNode,
