@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { openItem } from '../data/dataTab'
@@ -22,12 +21,12 @@ test('a full disk is reported, in the editor and at the start, and nothing is lo
     await writeEntry(app, earlier.text, { media: await photoFiles(app, earlier.photos) })
     const editor = await startEntry(app)
     const alert = editor.dialog.getByRole('alert')
-    // More than fits into what the database has already taken of the disk.
-    const text = `Later ${randomBytes(60_000).toString('hex').replace(/.{8}/g, '$& ')}end`
+    const text = 'Later'
     await app.page.keyboard.insertText(text)
     await editor.attach(...(await photoFiles(app, ['meadow'])))
 
-    await disk.fill()
+    // The browser would still report this as saved, and could lose it once nothing is free.
+    await disk.fill(8)
     await editor.button('Done').click()
     await expect(alert).toContainText(CANNOT_WRITE)
     await expect(editor.tiles).toHaveCount(1)

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { HostContext } from '@host/app/context'
 import { safeSegment } from '@host/disk/safeSegment'
+import { hasRoomFor } from '@host/disk/unwritable'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import type { CopiedRow, OpenedCopy } from '@shared/channels/journal'
 import { EARLIER_RELEASE } from '@shared/journal/copyRules.js'
@@ -14,6 +15,9 @@ import { JournalCopy } from './journalCopy'
 
 const PAUSE_MS = 200
 const LONGEST_CLOSING_MS = 5000
+
+/** A disk that others are filling takes longer for this than a saved row to reach the copy. */
+const ROOM_TO_SAVE = 16 * 1024 * 1024
 
 const database = z.string()
 const key = z.union([z.string(), z.number()])
@@ -128,6 +132,12 @@ export async function startJournal(context: HostContext): Promise<void> {
       await Promise.all([copy.call('write', database, run, number, rows), pause])
       return true
     },
+  )
+  channels.handle(
+    'renderer->main:hasRoomToSave',
+    // Where the system cannot tell, a save must still be possible.
+    { argument: z.void(), failure: true },
+    () => hasRoomFor(ROOM_TO_SAVE, context.userDataFolder),
   )
   channels.handle('renderer->main:copiesAreWhole', { argument: z.void() }, async () => {
     await formerFiles.release()

@@ -44,6 +44,8 @@ export interface JournalRequests {
     argument: { database: string; run: number; number: number | null; rows: CopiedRow[] }
     result: boolean
   }
+  /** Asked before an entry is saved: on a full disk the browser can lose what it reports as saved. */
+  'renderer->main:hasRoomToSave': { argument: void; result: boolean }
   /** The browser has read every row of every database, and the copies are whole. */
   'renderer->main:copiesAreWhole': { argument: void; result: void }
   /** The answer to "copyChanges". */

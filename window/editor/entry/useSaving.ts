@@ -80,6 +80,8 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     const content = await frame.readContent(postAction)
     const textMatters = draft.id.value === null ? !isBlank(content) : frame.dirty.value
     if (!textMatters && !draft.changed.value) return
+    const hasRoom = await bridge.invoke('renderer->main:hasRoomToSave', undefined)
+    if (!hasRoom) throw new Dexie.QuotaExceededError('The disk is full')
     await draft.save(content, keepNow)
     frame.markSaved(content)
     needsSync = true
