@@ -21,6 +21,12 @@ function textOf(name: string, random: () => number): string {
   return [name, ...Array.from({ length: words }, () => random().toString(36).slice(2, 9))].join(' ')
 }
 
+const shown = ({ page }: App) =>
+  page
+    .getByText(/^Round/)
+    .first()
+    .waitFor()
+
 /** Saves until the application is killed, and tells when each text was reported as saved. */
 async function write(app: App, round: number, random: () => number): Promise<Map<string, number>> {
   const saved = new Map<string, number>()
@@ -42,9 +48,11 @@ async function write(app: App, round: number, random: () => number): Promise<Map
         await killed
         return saved
       }
-      // A browser that finds damage only now refuses a save, and takes the next one.
-      if (count > 20) throw error
-      await delay(100)
+      if (count > 5) throw error
+      // The browser has found damage only now. What is saved past the window must wait until it has
+      // filled the database again.
+      await app.page.reload()
+      await shown(app)
       continue
     }
     saved.set(text, Date.now())
@@ -68,10 +76,7 @@ test('no kill with damage of any kind takes an entry that was saved for two seco
       const killedAt = Date.now()
       inflict(app, random())
       await app.start()
-      await app.page
-        .getByText(/^Round/)
-        .first()
-        .waitFor()
+      await shown(app)
 
       const safe = [...saved].filter(([, at]) => at < killedAt - SAFE_AFTER_MS)
       const due = [...kept, ...safe.map(([text]) => text)]
