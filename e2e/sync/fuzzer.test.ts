@@ -1,4 +1,3 @@
-import { parseMediaFileV1Name } from '@shared/journal/ids'
 import { describe, expect, test } from 'vitest'
 import { Device, syncInTurn } from './device'
 import { contentsOf, Fuzzer, inOrder } from './fuzzer'
@@ -42,8 +41,8 @@ describe.each(SETTINGS)('three devices, $kind, encrypted: $encrypted', ({ kind, 
     expect(withoutOrder(entries)).toMatchObject(withoutOrder(inOrder(onServer)))
 
     const { ledger } = fuzzer
-    const unlisted = (journal.unlisted?.() ?? []).map((name) => parseMediaFileV1Name(name).jId)
-    expect(ledger.settled(unlisted), 'every photo is listed').toEqual([])
+    const unlisted = journal.unlisted?.() ?? []
+    expect(ledger.missedInLists(unlisted), 'every photo is listed').toEqual([])
     const things = entries.flatMap(({ text, files }) =>
       ledger.mayHaveCopies(text) ? files : [text, ...files],
     )

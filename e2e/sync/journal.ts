@@ -1,3 +1,4 @@
+import { parseMediaFileV1Name } from '@shared/journal/ids'
 import type { JournalSource, LinkedAccount } from '@shared/journal/records'
 import type { DriveKeys } from '@window/accounts/keys/driveCipher'
 import type { CloudAccount } from '@window/services/sessionState'
@@ -23,6 +24,12 @@ export interface ServerEntry {
   version: number
 }
 
+/** A media file by the id of its entry and, as in `ServerEntry`, by its bytes. */
+export interface ServerPhoto {
+  id: string
+  photo: string
+}
+
 /** A linked journal of any kind, seen from the server's side. */
 export interface Journal {
   standIns: StandIns
@@ -31,7 +38,7 @@ export interface Journal {
   drive?: Drive
   folder?: AppDataFolder
   /** Media that the entry of their name does not list. */
-  unlisted?(): string[]
+  unlisted?(): ServerPhoto[]
   stored(): ServerEntry[]
   /** The requests that write an entry, write a media file, and read the entries' changes. */
   calls: Record<'writeEntry' | 'writeFile' | 'changes', Matcher>
@@ -87,12 +94,14 @@ function firstGeneration(
     return ({ path, body }) =>
       path.includes('/upload/') && body.includes('date_journal') === isEntry
   }
-  function unlisted(): string[] {
+  function unlisted(): ServerPhoto[] {
     const [entries, media] = [true, false].map((isEntry) =>
       folder.files().filter(({ name }) => name.endsWith('.json') === isEntry),
     )
     const listed = entries!.flatMap(({ bytes }) => JSON.parse(String(bytes)).photos)
-    return media!.map(({ name }) => name).filter((name) => !listed.includes(name))
+    return media!
+      .filter(({ name }) => !listed.includes(name))
+      .map(({ name, bytes }) => ({ id: parseMediaFileV1Name(name).jId, photo: String(bytes) }))
   }
   const calls = { writeEntry: writes(true), writeFile: writes(false), changes: '/changes' }
   return { folder, stored, unlisted, calls }

@@ -1,4 +1,4 @@
-import type { ServerEntry } from './journal'
+import type { ServerEntry, ServerPhoto } from './journal'
 
 /** Every text is "<entry>:<save>", so that both can be followed wherever they go. */
 export const keyOf = (text: string | null) => text?.split(':')[0] ?? ''
@@ -146,8 +146,9 @@ export class Ledger {
     this.unsettled.add(id)
   }
 
-  settled(ids: readonly string[]): string[] {
-    return ids.filter((id) => !this.unsettled.has(id))
+  /** Which of these photos their entries should list. One that was removed can come back unlisted. */
+  missedInLists(unlisted: readonly ServerPhoto[]): ServerPhoto[] {
+    return unlisted.filter(({ id, photo }) => this.kept.has(photo) && !this.unsettled.has(id))
   }
 
   private mayBeThere(text: string): boolean {
