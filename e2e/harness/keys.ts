@@ -16,6 +16,8 @@ export async function walkTo(target: Locator, key = 'Tab'): Promise<void> {
 /** As someone does who is not sure that the first press was taken; `between` slows them down. */
 export async function enterThrice(target: Locator, between = async () => {}): Promise<void> {
   await target.focus()
+  // A dialog that has just opened looks in the next frame whether the focus is still in it.
+  await target.evaluate(() => new Promise(requestAnimationFrame))
   for (let press = 0; press < 3; press++) {
     await target.page().keyboard.press('Enter')
     await between()
