@@ -1,6 +1,7 @@
+import { execFileSync } from 'node:child_process'
 import { cpSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { startEntry, writeEntry } from '../editor/entryEditor'
+import { editEntry, startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { seedEntries } from '../views/seed'
 import { flipBit, journalFiles, profile, tearPage } from './damages'
@@ -170,6 +171,43 @@ test('an editor saves its text although the browser has deleted the journal', as
   await editor.done()
   await acceptNotice(app)
   expect(await texts(app)).toEqual(['Earlier', 'Later'])
+})
+
+test('the last changes outlast the database, although its copy did not have them yet', async ({
+  app,
+}) => {
+  const long = Array.from({ length: 12_000 }, () => Math.random().toString(36).slice(2, 9)).join(
+    ' ',
+  )
+  await writeEntry(app, 'Edited', { media: await photoFiles(app, ['first']) })
+  await writeEntry(app, 'Deleted')
+  await copied(app)
+  const children = ['-P', String(app.host.pid), '-f', 'copyProcess']
+  const copyProcess = Number(execFileSync('pgrep', children, { encoding: 'utf8' }))
+  process.kill(copyProcess, 'SIGSTOP')
+
+  const edited = await editEntry(app, 'Edited')
+  await edited.type('Again ')
+  await edited.attach(...(await photoFiles(app, ['second'])))
+  await edited.done()
+  const deleted = await editEntry(app, 'Deleted')
+  await deleted.button('Delete').click()
+  await deleted.answer('Delete forever?', 'Delete Forever')
+  await deleted.gone()
+  const added = await startEntry(app)
+  await app.page.keyboard.insertText(long)
+  await added.addTag('Travel')
+  await added.done()
+  const before = await localEntries(app.page)
+  expect(before.map(({ photos }) => photos.length).sort()).toEqual([0, 2])
+
+  const session = await app.page.context().newCDPSession(app.page)
+  await session.send('Storage.clearDataForOrigin', { origin: ORIGIN, storageTypes: 'indexeddb' })
+  process.kill(copyProcess, 'SIGCONT')
+  await app.page.getByRole('option').first().click()
+  await acceptNotice(app)
+  expect(await localEntries(app.page)).toEqual(before)
+  await expect(app.page.getByRole('option').getByText('Travel')).toBeVisible()
 })
 
 test('what an earlier release wrote into an empty journal joins what was lost before', async ({

@@ -4,7 +4,7 @@ import { statfsSync } from 'node:fs'
 import { CHANGES_PER_RUN, EARLIER_RELEASE, textDigest } from '../../shared/journal/copyRules.js'
 import { answerCalls } from '../platform/system/helperCalls.js'
 
-/** @typedef {import('@shared/channels/journal').CopiedRow} CopiedRow */
+/** @typedef {import('@shared/journal/followedDatabase').CopiedRow} CopiedRow */
 /** @typedef {import('@shared/journal/followedDatabase').RowKey} RowKey */
 
 /**

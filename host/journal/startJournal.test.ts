@@ -9,9 +9,10 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { createTestContext } from '@host/app/testing/testContext'
-import type { CopiedRow, OpenedCopy } from '@shared/channels/journal'
+import type { OpenedCopy } from '@shared/channels/journal'
 import type { ArgumentOf, RequestChannel, ResultOf } from '@shared/channels/table'
 import { CHANGES_PER_RUN, EARLIER_RELEASE } from '@shared/journal/copyRules.js'
+import type { CopiedRow } from '@shared/journal/followedDatabase'
 import { expect, onTestFinished, test } from 'vitest'
 import { startJournal } from './startJournal'
 

@@ -1,7 +1,4 @@
-import type { RowKey } from '../journal/followedDatabase'
-
-/** A row as text; null once it is deleted. */
-export type CopiedRow = [table: string, key: RowKey, text: string | null]
+import type { CopiedRow, RowKey } from '../journal/followedDatabase'
 
 /** The database was damaged or gone, and is now as it was on `date`. */
 export interface RestoredJournal {

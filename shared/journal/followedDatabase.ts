@@ -1,7 +1,17 @@
-import { Dexie, type DBCore, type DBCoreMutateRequest, type DBCoreTable } from 'dexie'
+import {
+  Dexie,
+  type DBCore,
+  type DBCoreMutateRequest,
+  type DBCoreTable,
+  type DBCoreTransaction,
+} from 'dexie'
+import { createCodec } from '../structuredText'
 import { BEGUN_ANEW, EARLIER_RELEASE } from './copyRules.js'
 
 export type RowKey = string | number
+
+/** A row as text; null once it is deleted. */
+export type CopiedRow = [table: string, key: RowKey, text: string | null]
 
 /** The rows that one write has touched. */
 export interface Change {
@@ -10,10 +20,23 @@ export interface Change {
   keys: RowKey[]
 }
 
+/** A change that the browser has reported as saved, with its rows as it left them. */
+export interface SavedChange {
+  id: number
+  rows: CopiedRow[]
+}
+
 export const CHANGES = 'changes'
 
 /** `DBCoreRangeType.Never`, which exists only in the types. */
 const EMPTY_RANGE = 4
+
+const codec = createCodec()
+
+/** What Dexie's type leaves out of the browser's transaction. */
+type BrowserTransaction = DBCoreTransaction & {
+  addEventListener(type: 'complete', listener: () => void): void
+}
 
 /**
  * A database of which the host keeps a copy. Each write notes in the same transaction which rows it
@@ -26,6 +49,9 @@ export class FollowedDatabase extends Dexie {
 
   /** Called with the rows among which the browser has just failed to read one. */
   onUnreadable: (table: string, keys: RowKey[]) => void = () => {}
+
+  /** Called once the browser has reported a change as saved, which it may lose all the same. */
+  onSaved: (change: SavedChange) => void = () => {}
 
   constructor(name: string) {
     // A save is reported only once it is on disk.
@@ -92,12 +118,34 @@ export class FollowedDatabase extends Dexie {
     }
     return table.mutate(request).then((response) => {
       const touched = request.type === 'deleteRange' ? deleted : (response.results ?? [])
-      const keys = touched.filter((key) => key !== undefined)
-      if (keys.length > 0) {
-        const values = [{ table: table.name, keys }]
-        void this.storage.table(CHANGES).mutate({ type: 'add', trans, values })
+      const rows = touched.flatMap((key, index): CopiedRow[] =>
+        key === undefined ? [] : [[table.name, key, textOf(table, request, key, index)]],
+      )
+      if (rows.length > 0) {
+        const values = [{ table: table.name, keys: rows.map(([, key]) => key) }]
+        void this.storage
+          .table(CHANGES)
+          .mutate({ type: 'add', trans, values })
+          .then(({ lastResult: id }) => {
+            const onSaved = () => this.onSaved({ id, rows })
+            ;(trans as BrowserTransaction).addEventListener('complete', onSaved)
+          })
       }
       return response
     })
   }
+}
+
+/** The stored form of a row that has just been written; null if it was deleted. */
+function textOf(
+  { schema }: DBCoreTable,
+  request: DBCoreMutateRequest,
+  key: RowKey,
+  index: number,
+): string | null {
+  if (request.type !== 'add' && request.type !== 'put') return null
+  const { outbound, keyPath } = schema.primaryKey
+  const row: object = request.values[index]
+  // The browser gives a new row its number only in what it stores.
+  return codec.encode(outbound ? row : { ...row, [String(keyPath)]: key })
 }

@@ -1,5 +1,4 @@
-import type { CopiedRow } from '@shared/channels/journal'
-import type { FollowedDatabase, RowKey } from '@shared/journal/followedDatabase'
+import type { CopiedRow, FollowedDatabase, RowKey } from '@shared/journal/followedDatabase'
 import { createCodec } from '@shared/structuredText'
 import { bridge } from '../host/bridge'
 import { clearTables, putRows, skipIds, tableNames } from './storage'

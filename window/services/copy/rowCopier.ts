@@ -1,11 +1,17 @@
-import type { CopiedRow, OpenedCopy, RestoredJournal } from '@shared/channels/journal'
+import type { OpenedCopy, RestoredJournal } from '@shared/channels/journal'
 import {
   BEGUN_ANEW,
   CHANGES_PER_RUN,
   EARLIER_RELEASE,
   textDigest,
 } from '@shared/journal/copyRules.js'
-import { CHANGES, type FollowedDatabase, type RowKey } from '@shared/journal/followedDatabase'
+import {
+  CHANGES,
+  type CopiedRow,
+  type FollowedDatabase,
+  type RowKey,
+  type SavedChange,
+} from '@shared/journal/followedDatabase'
 import { createCodec } from '@shared/structuredText'
 import { promiseTimeout } from '@vueuse/core'
 import { Dexie, RangeSet } from 'dexie'
@@ -46,6 +52,8 @@ export class RowCopier {
   private run = 0
   /** The last change in the copy. */
   private copied = 0
+  /** The changes after that one. The browser may lose them with the database. */
+  private uncopied: SavedChange[] = []
   private isFollowing = false
   private hasFailed = false
   private last: Promise<void> = Promise.resolve()
@@ -57,6 +65,7 @@ export class RowCopier {
   ) {
     // Nothing can use the database before this is through, whenever it is opened.
     db.on('ready', () => this.open(), true)
+    db.onSaved = (change) => void this.uncopied.push(change)
     // Outside the transaction of whoever has read the row.
     db.onUnreadable = (table, keys) =>
       void setTimeout(() => void this.repair(table, keys).catch(console.warn))
@@ -69,6 +78,7 @@ export class RowCopier {
   private async open(): Promise<void> {
     const { storage, name: database } = this.db
     let number = await lastChange(storage)
+    await this.copyLost(number)
     if (number === 0 && (await this.wasNeverCopied())) number = EARLIER_RELEASE
     if (number === EARLIER_RELEASE && (await this.holdsNothingCopied())) {
       number = BEGUN_ANEW
@@ -89,6 +99,22 @@ export class RowCopier {
       if (opened.lost) await begun
     }
     this.follow()
+  }
+
+  /** Puts the copy ahead of a database that has lost what was just saved. */
+  private copyLost(number: number): Promise<void> {
+    return this.inTurn(async () => {
+      const changes = this.uncopied.toSorted((one, other) => one.id - other.id)
+      const last = changes.at(-1)?.id ?? 0
+      if (last <= number) return
+      const rows = changes.flatMap(({ rows }) => rows)
+      if (await this.send(this.isWhole ? last : null, rows)) this.setCopied(last)
+    })
+  }
+
+  private setCopied(last: number): void {
+    this.copied = last
+    this.uncopied = this.uncopied.filter(({ id }) => id > last)
   }
 
   /**
@@ -155,17 +181,21 @@ export class RowCopier {
 
   /** Copies these rows as they are now, with all that has changed since the last copy. */
   private copy(touched: Touched, becomesWhole = false): Promise<void> {
-    const copying = this.last.then(async () => {
+    return this.inTurn(async () => {
       this.isFollowing = false
       const { rows, last } = await this.collect(touched)
       if (rows.length === 0 && !becomesWhole) return
       const number = this.isWhole || becomesWhole ? last : null
       if (!(await this.send(number, rows))) return
-      this.copied = last
+      this.setCopied(last)
       this.isWhole ||= becomesWhole
     })
-    this.last = copying.catch(() => {})
-    return copying
+  }
+
+  private inTurn(step: () => Promise<void>): Promise<void> {
+    const result = this.last.then(step)
+    this.last = result.catch(() => {})
+    return result
   }
 
   private async collect(touched: Touched): Promise<{ rows: CopiedRow[]; last: number }> {
@@ -202,7 +232,10 @@ export class RowCopier {
         number,
         rows,
       })
-      if (!isKept) this.run = 0
+      if (!isKept) {
+        this.run = 0
+        this.uncopied = []
+      }
       this.hasFailed = false
       return isKept
     } catch (error) {

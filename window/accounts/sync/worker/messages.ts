@@ -1,3 +1,4 @@
+import type { SavedChange } from '@shared/journal/followedDatabase'
 import type { SyncProgress } from '@window/services/sessionState'
 import type { UploadMetadata } from '../../clients/syncServiceDrive'
 import type { StoreVerb } from '../environment'
@@ -12,6 +13,7 @@ export type WorkerRequest =
 export type SyncWorkerMessage =
   | (WorkerRequest & { bridgerId: number })
   | { type: 'progress'; val: SyncProgress }
+  | { type: 'saved'; val: SavedChange }
   | { type: 'log'; message: string; isError: boolean }
   | { type: 'finished' }
 

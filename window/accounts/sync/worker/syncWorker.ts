@@ -44,6 +44,7 @@ const db = new JournalDatabase()
 db.on('populate', () => {
   throw new Error('The journal is gone')
 })
+db.onSaved = (val) => post({ type: 'saved', val })
 
 const environment: SyncEnvironment = {
   db,

@@ -1,3 +1,4 @@
+import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { reportToErrorService } from '@window/services/remote/errorReporting'
 import type { SyncProgress } from '@window/services/sessionState'
@@ -54,6 +55,7 @@ export function startSyncWorker(owner: SyncWorkerOwner): Worker {
   }
   worker.onmessage = ({ data: message }: MessageEvent<SyncWorkerMessage>) => {
     if (message.type === 'finished') return end()
+    if (message.type === 'saved') return db.onSaved(message.val)
     if (message.type === 'progress') return owner.progress(message.val)
     if (message.type === 'log') return writeLog(message.message, message.isError)
     const { bridgerId } = message

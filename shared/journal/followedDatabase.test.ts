@@ -1,0 +1,44 @@
+import 'fake-indexeddb/auto'
+import { expect, test } from 'vitest'
+import { createCodec } from '../structuredText'
+import { FollowedDatabase } from './followedDatabase'
+
+test('the saved changes hold every row as the transactions left it', async () => {
+  const db = new FollowedDatabase('followed')
+  db.version(1).stores({ named: 'name', numbered: '++id', outside: '++' })
+  const [named, numbered, outside] = [db.table('named'), db.table('numbered'), db.table('outside')]
+  const rows = new Map<string, unknown>()
+  const ids: number[] = []
+  db.onSaved = (change) => {
+    ids.push(change.id)
+    for (const [table, key, text] of change.rows) {
+      if (text === null) rows.delete(`${table} ${key}`)
+      else rows.set(`${table} ${key}`, createCodec().decode(text))
+    }
+  }
+
+  const later = { name: 'a', date: new Date(5) }
+  await db.transaction('rw', named, numbered, async () => {
+    await named.bulkAdd([later, { name: 'b' }, { name: 'c' }, { name: 'd' }])
+    later.date = new Date(6)
+    await numbered.bulkPut([{ text: 'one' }, { text: 'two' }])
+  })
+  await outside.bulkAdd([{ text: 'x' }, { text: 'y' }])
+  await numbered.where('id').above(1).modify({ text: 'changed' })
+  await named.update('b', { text: 'new' })
+  await named.delete('c')
+  await named.where('name').above('c').delete()
+  await outside.clear()
+  await db
+    .transaction('rw', named, () => named.clear().then(() => Promise.reject()))
+    .catch(() => {})
+
+  expect(Object.fromEntries(rows)).toEqual({
+    'named a': { name: 'a', date: new Date(5) },
+    'named b': { name: 'b', text: 'new' },
+    'numbered 1': { id: 1, text: 'one' },
+    'numbered 2': { id: 2, text: 'changed' },
+  })
+  expect(await numbered.toArray()).toEqual([rows.get('numbered 1'), rows.get('numbered 2')])
+  expect(ids.at(-1)).toBe((await db.table('changes').toCollection().primaryKeys()).at(-1))
+})
