@@ -60,7 +60,7 @@ export const views = {
     sentiment: 'Gefühlswert',
     searchResults: 'Suchergebnisse',
     noTags: 'Keine Schlagwörter gefunden.',
-    clearAll: 'Alles Löschen',
+    clearAll: 'Alle entfernen',
   },
   menu: {
     lastModified: 'Zuletzt geändert',

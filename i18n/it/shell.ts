@@ -87,7 +87,7 @@ export const shell = {
     about: 'Informazioni',
     version: 'Versione',
     plugins: 'Plugin',
-    locale: 'Località',
+    locale: 'Lingua',
     installedPlugins: 'Plugin Installati',
     installedPluginsDesc: 'Visualizza tutti i plugin installati',
     featuredRecipes: 'Ricette in Evidenza',
