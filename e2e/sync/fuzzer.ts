@@ -1,6 +1,7 @@
 import { SyncState } from '@shared/journal/enums'
 import { isEntryV1, measuredValue, placeOf } from '@shared/journal/generation'
 import type { EntryInput } from '@shared/journal/records'
+import type { RemoteTag } from '@window/accounts/clients/wire'
 import type { Received } from '../standins/frame/exchange'
 import type { Fault } from '../standins/frame/faults'
 import { Overtaken, type Device, type Entry } from './device'
@@ -89,8 +90,6 @@ export class Fuzzer {
   private meddling: Promise<void> | undefined
   /** The latest upload whose answer was lost. */
   private unanswered: { request: Received; sender: Device | undefined } | undefined
-  /** Whether a tag was renamed or deleted since the runs that are under way began. */
-  private hasNewTagNames = false
   private serial = 0
   /** The entries whose star was set while not all saw the same, and who has not synced since. */
   private readonly contested = new Map<string, Set<Device>>()
@@ -128,29 +127,28 @@ export class Fuzzer {
 
   private fault(request: Received): Fault | undefined {
     const draw = this.random()
-    // An upload goes out all the same when the tags cannot be read, and under the names known here.
-    if (draw < 0.09 && request.path.endsWith('tags/changes')) this.ledger.forgetManagedTags()
     if (draw < 0.06) return { kind: 'fail', code: this.pick([500, 503, 429]), reason: 'error' }
     if (draw < 0.09) return { kind: 'drop' }
     if (draw < 0.2 && !this.meddling) {
       this.meddling = this.meddle(request).finally(() => (this.meddling = undefined))
+      const losesAnswer = this.random() < 0.3
+      if (losesAnswer) this.loseAnswer(request)
       return {
-        kind: 'stall',
+        ...{ kind: 'stall', losesAnswer },
         wait: async () => this.meddling?.then(() => this.watchDrive(request)),
       }
     }
     this.watchDrive(request)
     if (draw <= 0.92) return undefined
-    const text = TEXT.exec(request.body.toString())?.[1]
-    if (text) this.loseAnswer(request, this.reveal(text))
+    this.loseAnswer(request)
     return { kind: 'loseAnswer' }
   }
 
-  private loseAnswer(request: Received, text: string): void {
-    this.ledger.excuse(text)
+  private loseAnswer(request: Received): void {
+    const text = TEXT.exec(request.body.toString())?.[1]
+    if (!text) return
+    this.ledger.excuse(this.reveal(text))
     this.unanswered = { request, sender: this.running[0] }
-    // Nobody will learn from it that it named a tag that had got another name.
-    if (this.hasNewTagNames) this.ledger.forgetManagedTags()
   }
 
   /** Another device goes on with what was sent, before the sender learns that it has arrived. */
@@ -202,6 +200,7 @@ export class Fuzzer {
     const draw = this.random()
     if (!device) return
     if (draw < 0.15) return this.interrupt(device)
+    if (draw < 0.25 && !this.journal.folder) return this.changeServerTag(String(request.body))
     if (draw < 0.65) return this.act(device, await entryNamedBy(request, device))
     await this.act(other, await entryNamedBy(request, other))
     await this.sync(other)
@@ -209,7 +208,6 @@ export class Fuzzer {
 
   /** The answers to what is on its way are lost. */
   private async interrupt(device: Device): Promise<void> {
-    if (this.hasNewTagNames) this.ledger.forgetManagedTags()
     for (const entry of await device.entries()) {
       if (entry.synced === SyncState.NOT_SYNCED) this.ledger.excuse(textOf(entry))
       // Nor what it was changed to before it was sent: the server has only the outcome.
@@ -227,7 +225,6 @@ export class Fuzzer {
     this.running.push(device)
     const status = await device.sync()
     this.running.splice(this.running.indexOf(device), 1)
-    this.hasNewTagNames &&= this.running.length > 0
     if (status !== '') return
     this.restored.delete(device)
     for (const devices of contested) devices.delete(device)
@@ -406,9 +403,10 @@ export class Fuzzer {
   }
 
   /** As the tag manager does. */
-  private async changeServerTag(): Promise<void> {
+  private async changeServerTag(upload?: string): Promise<void> {
     const { ledger, journal } = this
-    const tag = this.pick(journal.drive?.tags.all().filter(({ name }) => isLasting(name)) ?? [])
+    const isChosen = ({ name }: RemoteTag) => isLasting(name) && (upload ?? name).includes(name)
+    const tag = this.pick(journal.drive?.tags.all().filter(isChosen) ?? [])
     if (!journal.drive || !tag) return
     // Whoever has deleted an entry, but had no answer to its upload, takes this for another's change.
     const trash = await Promise.all(this.devices.map(({ db }) => db.trashesV2.toArray()))
@@ -421,7 +419,6 @@ export class Fuzzer {
     const isRenamed = this.random() < 0.5
     if (isRenamed) journal.drive.renameTag(tag.id, name)
     else journal.drive.deleteTag(tag.id)
-    this.hasNewTagNames = this.running.length > 0
     ledger.manageTag(tag.name, isRenamed ? name : undefined)
   }
 }

@@ -31,7 +31,6 @@ export class Ledger {
   /** For each detail of an entry, the values that nobody who saw them has replaced. */
   private readonly live = new Map<string, Set<string>>()
   private readonly types = new Map<string, string>()
-  private readonly managedTags = new Set<string>()
   /** The later name of a tag, by the one that some device may still show. */
   private readonly renamed = new Map<string, string>()
   private readonly removedTags = new Set<string>()
@@ -88,17 +87,6 @@ export class Ledger {
     this.removeTags(EVERYWHERE, [tag])
     if (key && name) this.kept.set(name, key)
     if (name) this.renamed.set(tag, name)
-    for (const either of [tag, name]) if (either) this.managedTags.add(either)
-  }
-
-  forgetManagedTags(): void {
-    for (const tag of this.managedTags) this.forgetTag(tag)
-  }
-
-  /** Nobody can say whether the tag is there. */
-  forgetTag(tag: string): void {
-    this.kept.delete(tag)
-    this.removedTags.delete(`${EVERYWHERE} ${tag}`)
   }
 
   delete(text: string): void {

@@ -230,24 +230,46 @@ test('a change by someone who has not heard of it brings no old tag back', async
   }
 })
 
-test('a tag that is renamed or deleted during an upload does not come back with it', async () => {
-  const { here, there, drive, stored, journal } = await syncDrive()
-  await here.write('first', { tags: ['work', 'old'] })
+test.each([
+  ['answered', true],
+  ['not answered', false],
+])(
+  'no tag that is renamed or deleted during an upload that is %s comes back',
+  async (_, isAnswered) => {
+    const { here, there, drive, stored, faults, calls } = await syncDrive()
+    await here.write('first', { tags: ['work', 'old'] })
+    await syncInTurn(here, there)
+    const [work = '', old = ''] = drive.tags.all().map((tag) => tag.id)
+    await here.save(await here.only(), 'second', { tags: ['work', 'old', 'new'] })
+    faults.answerOddly(calls.writeEntry, async (served) => {
+      if (drive.tags.get(old)) {
+        drive.renameTag(work, 'job')
+        drive.deleteTag(old)
+      }
+      const reply = await served()
+      return isAnswered ? reply : {}
+    })
+    await here.sync()
+    faults.clear()
+    await syncInTurn(here, there)
+    expect(stored()).toMatchObject([{ text: 'second', tags: ['job', 'new'] }])
+    for (const device of [here, there]) {
+      expect(await device.tagsOf(await device.only())).toEqual(['job', 'new'])
+    }
+  },
+)
+
+test('a tag that is renamed before its sender knows its id is renamed there too', async () => {
+  const { here, there, drive, stored, faults, calls } = await syncDrive()
+  await here.write('first', { tags: ['work', 'new'] })
+  faults.loseAnswer(calls.writeEntry)
+  faults.drop('tags/changes')
+  await here.sync()
+  drive.renameTag(drive.tags.all()[0]?.id ?? '', 'job')
+  await here.save(await here.only(), 'first', { tags: ['new'] })
+  await here.write('second', { tags: ['work'] })
   await syncInTurn(here, there)
-  const [work = '', old = ''] = drive.tags.all().map((tag) => tag.id)
-  await here.save(await here.only(), 'second', { tags: ['work', 'old', 'new'] })
-  const upload = journal.standIns.faults.stall(journal.calls.writeEntry)
-  const run = syncInTurn(here)
-  await upload.reached
-  drive.renameTag(work, 'job')
-  drive.deleteTag(old)
-  upload.release()
-  await run
-  await syncInTurn(there)
-  expect(stored()).toMatchObject([{ text: 'second', tags: ['job', 'new'] }])
-  for (const device of [here, there]) {
-    expect(await device.tagsOf(await device.only())).toEqual(['job', 'new'])
-  }
+  expect(stored()).toMatchObject([{ tags: ['new'] }, { tags: ['job'] }])
 })
 
 test('a photo that the service missed is sent again, and its entry waits for it', async () => {

@@ -117,9 +117,11 @@ function seenUntilNow(row: Row, tags: string[]): EntryContent[] {
   return withState(seen, { ...contentOf(row, tags), isDraft: true })
 }
 
-/** Whether the entry had the tag before it was changed here. */
-export const isBasedOnTag = ({ seen }: Row, title: string) =>
-  Boolean(seen?.[0]?.tags.includes(title))
+/** Whether the server's entry had the tag before it was changed here. */
+export function isBasedOnTag({ seen: [first] = [] }: Row, title: string): boolean {
+  const isServers = first && !first.uploadId && !first.isDraft
+  return Boolean(isServers && first.tags.includes(title))
+}
 
 /** For a save or a star. `row` and `tags` are from before it. */
 export function changedHere(row: Row, tags: string[]) {
@@ -136,6 +138,14 @@ export const NEVER_SEEN = { synced: SyncState.NOT_SYNCED, seen: [UNKNOWN] }
 /** Each change has a time of its own, by which also a journal that was restored knows its uploads. */
 const uploadIdOf = ({ dateModified }: Pick<EntryContent, 'dateModified'>) =>
   new Date(dateModified).getTime().toString(36).slice(-8)
+
+const idOfUpload = (content: EntryContent) => content.uploadId ?? uploadIdOf(content)
+
+export const isUnanswered = ({ seen = [] }: Row) => seen.some(({ uploadId }) => uploadId)
+
+/** The tags that the server's entry was sent with, if the last of its uploads is this device's. */
+export const tagsAsSent = ({ seen = [] }: Row, uploadIds: readonly string[] = []) =>
+  seen.findLast((content) => idOfUpload(content) === uploadIds.at(-1))?.tags
 
 /** For the start of an upload. Should its answer be lost, the id tells whether it arrived. */
 export function sending(row: Row, tags: string[]) {
@@ -172,7 +182,7 @@ export function knewContent(deletion: TrashV1 | TrashV2, content: EntryContent):
 
 /** Which of the states that this device knows the server's entry goes back to. */
 function baseOf(seen: EntryContent[], theirs: EntryContent, uploadIds: readonly string[]) {
-  const arrived = seen.findLast((known) => uploadIds.includes(known.uploadId ?? uploadIdOf(known)))
+  const arrived = seen.findLast((known) => uploadIds.includes(idOfUpload(known)))
   if (arrived) return arrived
   const others = seen.filter(({ uploadId }) => !uploadId)
   const isUnknown = others[0] && !('text' in others[0].fields)

@@ -59,8 +59,13 @@ export async function tagTitlesV1(db: JournalDatabase, entry: EntryV1): Promise<
 }
 
 export async function tagTitlesV2(db: JournalDatabase, entry: EntryV2): Promise<string[]> {
+  return (await tagsOfV2(db, entry)).map(({ title }) => title)
+}
+
+/** The rows of the same tags. */
+export async function tagsOfV2(db: JournalDatabase, entry: EntryV2): Promise<TagWordV2[]> {
   const tags = await db.tagWordsV2.bulkGet([...entry.tagWordIds])
-  return tags.flatMap((tag) => (tag ? [tag.title] : []))
+  return tags.filter((tag) => tag !== undefined)
 }
 
 /** Deletes those of the tags that no entry references any more. */

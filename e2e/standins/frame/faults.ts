@@ -6,7 +6,7 @@ export type Fault =
   /** Cuts the connection, before the request takes effect or after it. */
   | { kind: 'drop' | 'loseAnswer' }
   /** Holds the request until `wait` settles, and then serves it. */
-  | { kind: 'stall'; wait: () => Promise<void> }
+  | { kind: 'stall'; wait: () => Promise<void>; losesAnswer?: boolean }
   /** Answers with status 200 and another body. Only `served` has the request take effect. */
   | { kind: 'odd'; reply: OddReply }
 

@@ -64,7 +64,8 @@ export class StandInServer {
     if (fault?.kind === 'drop') return this.cut(outgoing)
     if (fault?.kind === 'stall') await fault.wait()
     const response = await this.respond(request, fault)
-    if (fault?.kind === 'loseAnswer') return this.cut(outgoing)
+    const isLost = fault?.kind === 'stall' ? fault.losesAnswer : fault?.kind === 'loseAnswer'
+    if (isLost) return this.cut(outgoing)
     outgoing.writeHead(response.status, Object.fromEntries(response.headers))
     outgoing.end(Buffer.from(await response.arrayBuffer()))
   }

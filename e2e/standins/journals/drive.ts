@@ -132,13 +132,13 @@ export class Drive {
   }
 
   renameTag(id: string, name: string): void {
-    if (!this.tags.get(id)) refuse('tag_not_found', 404)
+    this.tag(id)
     if ((this.tagNamed(name)?.id ?? id) !== id) refuse('tag_exists', 409)
     this.tags.put({ id, name })
   }
 
   deleteTag(id: string): void {
-    if (!this.tags.get(id)) refuse('tag_not_found', 404)
+    this.tag(id)
     this.tags.delete(id)
     this.deletions.put({ id, type: 'tag' })
   }
@@ -152,16 +152,24 @@ export class Drive {
     before: Pick<StoredEntry, 'id' | 'alias' | 'version' | 'uploadIds'>,
     upload: EntryUpload,
   ) {
-    const { tags, uploadId, ...fields } = upload
+    const { tags, tagIds: knownIds = [], uploadId, ...fields } = upload
     if (typeof fields.text !== 'string') refuse('text_required')
     if (Boolean(this.encryption) !== fields.encrypted) refuse('encryption_mismatch')
-    const tagIds = [...new Set(tags)].map(
-      (name) => (this.tagNamed(name) ?? this.tags.put({ id: this.newId('tag'), name })).id,
-    )
+    const known = tags.map((_, at) => knownIds[at] && this.tag(knownIds[at]))
+    const named = tags.map((name, at) => known[at] || this.tagNamed(name) || this.addTag(name))
+    const tagIds = [...new Set(named.map((tag) => tag.id))]
     const { id, alias, version } = before
     const uploadIds = [...before.uploadIds, ...(uploadId ? [uploadId] : [])].slice(-12)
     const now = { version: version + 1, updatedAt: new Date().toISOString() }
     return this.entries.put({ ...fields, id, alias, ...now, tagIds, uploadIds })
+  }
+
+  private tag(id: string): RemoteTag {
+    return this.tags.get(id) ?? refuse('tag_not_found', 404)
+  }
+
+  private addTag(name: string): RemoteTag {
+    return this.tags.put({ id: this.newId('tag'), name })
   }
 
   private tagNamed(name: string): RemoteTag | undefined {

@@ -69,6 +69,8 @@ export interface RemoteDeletion {
 }
 
 export interface EntryUpload extends EntryV2Payload {
+  /** Of `tags`, in the same order. "" for one that the server has yet to name. */
+  tagIds?: string[]
   previewText: string
   encrypted: boolean
   /** Each change of the entry has its own, which stays when the upload is repeated. */

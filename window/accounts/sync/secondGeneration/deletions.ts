@@ -68,7 +68,13 @@ const removeTag: Remover = async ({ db, linkedAccountId }, { id: externalId }) =
     .equals(tag.id)
     // One that was added here since is wanted all the same.
     .and((entry) => !hasUnsentEdit(entry) || isBasedOnTag(entry, tag.title))
-    .modify((entry) => void (entry.tagWordIds = entry.tagWordIds.filter((id) => id !== tag.id)))
+    .modify((entry) => {
+      entry.tagWordIds = entry.tagWordIds.filter((id) => id !== tag.id)
+      // Whoever gives the entry another of that name has not been contradicted here.
+      for (const content of entry.seen ?? []) {
+        content.tags = content.tags.filter((title) => title !== tag.title)
+      }
+    })
   await db.tagWordsV2.update(tag.id, { externalId: '' })
   await deleteUnusedTags(db, 'V2', [tag.id])
 }

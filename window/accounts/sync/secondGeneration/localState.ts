@@ -69,6 +69,24 @@ async function renameTag(
 }
 
 /**
+ * Learns the id of a tag that an unanswered upload has made, and that was renamed before anybody here
+ * knew it: of the tags that were sent, it is the one that the server does not list.
+ */
+export async function findRenamedTag(
+  { db, linkedAccountId }: JournalRun,
+  sent: readonly string[],
+  tags: readonly RemoteTag[],
+) {
+  const [renamed, ...others] = tags.filter(({ name }) => !sent.includes(name))
+  const title = sent.find((title) => !tags.some(({ name }) => name === title))
+  if (!renamed || !title || others.length > 0 || tags.length !== sent.length) return
+  const isKnown = await db.tagWordsV2.get({ linkedAccountId, externalId: renamed.id })
+  const namesakes = await db.tagWordsV2.where({ linkedAccountId, title }).toArray()
+  const unnamed = namesakes.find((row) => !row.externalId)
+  if (unnamed && !isKnown) await db.tagWordsV2.update(unnamed.id, { externalId: renamed.id })
+}
+
+/**
  * The row of a server's tag, under the name that it has there. One of that title that was made here
  * gets the server's id.
  */

@@ -1,16 +1,18 @@
 import { SyncState } from '@shared/journal/enums'
 import type { EntryV2 } from '@shared/journal/records'
-import { mergeWithServer } from '@shared/journal/standing'
+import { mergeWithServer, tagsAsSent } from '@shared/journal/standing'
 import { deleteUnusedTags, tagIdsV2, tagTitlesV2 } from '@shared/journal/tags'
 import { copyEntryV2 } from '@shared/journal/v2/entries'
 import { serverContentOf, upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry } from '../../clients/wire'
 import type { JournalRun } from '../journalRun'
-import { matchTag } from './localState'
+import { findRenamedTag, matchTag } from './localState'
 
 /** Brings a row up to the server's entry. What was changed here meanwhile stays, to be sent. */
 export async function takeOver(run: JournalRun, row: EntryV2 | undefined, remote: RemoteEntry) {
   const { db, linkedAccountId } = run
+  const sentTags = row && tagsAsSent(row, remote.uploadIds)
+  if (sentTags) await findRenamedTag(run, sentTags, remote.tags ?? [])
   for (const tag of remote.tags ?? []) if (tag.id) await matchTag(run, tag)
   // A tag that has got another name has it also in what the row is based on.
   const local = row && (await db.entriesV2.get(row.id))

@@ -1,7 +1,7 @@
 import { SyncState } from '@shared/journal/enums'
-import type { EntryContent, TagWordV2 } from '@shared/journal/records'
-import { contentOf, IN_STEP, sending } from '@shared/journal/standing'
-import { deleteUnusedTags, findOrAddTags } from '@shared/journal/tags'
+import type { EntryContent } from '@shared/journal/records'
+import { contentOf, IN_STEP, isUnanswered, sending } from '@shared/journal/standing'
+import { deleteUnusedTags, findOrAddTags, tagsOfV2 } from '@shared/journal/tags'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { randomUuid } from '@shared/runtime'
 import { EntryChanged } from '../../clients/driveClient'
@@ -13,7 +13,6 @@ import { StatusCode, SyncFailure } from '../statusCodes'
 import type { Connection } from './connection'
 import { pullDeletions } from './deletions'
 import { detachFromServer, hasUnsentEdit, matchTag } from './localState'
-import { pullTags } from './pull'
 import { takeOver } from './takeOver'
 import { unlinkedFiles } from './uploadMedia'
 
@@ -40,7 +39,8 @@ async function prepareUpload(run: JournalRun, id: number) {
   const alias = entry.externalId ? entry.alias : entry.alias || randomUuid()
   const { seen, uploadId } = sending(entry, payload.tags)
   await run.db.entriesV2.update(id, { seen, alias })
-  return { ...snapshot, alias, uploadId }
+  const tagIds = (await tagsOfV2(run.db, entry)).map(({ externalId }) => externalId ?? '')
+  return { ...snapshot, alias, uploadId, tagIds }
 }
 
 async function storeReceipt(
@@ -65,36 +65,10 @@ async function storeReceipt(
       (tag) => db.tagWordsV2.add({ linkedAccountId, externalId: tag.id, title: tag.name }),
     ))
   const dateModified = updatedAt || now.entry.dateModified
-  const confirmed = { dateModified, seen: [{ ...sent, dateModified }] }
+  const names = tags?.map(({ name }) => name) ?? sent.tags
+  const confirmed = { dateModified, seen: [{ ...sent, tags: names, dateModified }] }
   await db.entriesV2.update(id, { ...confirmed, ...(tagWordIds && { tagWordIds }) })
   await deleteUnusedTags(db, 'V2', now.entry.tagWordIds)
-}
-
-/**
- * Tags travel by title, so one that was renamed or deleted while the upload was on its way comes back
- * as another of its old title.
- */
-async function namesOldTag({ db, linkedAccountId }: JournalRun, { tags = [] }: EntryReceipt) {
-  for (const { id, name: title } of tags) {
-    const known = await db.tagWordsV2.where({ linkedAccountId, title }).toArray()
-    const isOther = ({ externalId }: TagWordV2) => externalId && externalId !== id
-    if (known.length > 0 && known.every(isOther)) return true
-  }
-  return false
-}
-
-/** The new time has the entry sent again, with its tags as they are by then. */
-async function renewTags(
-  connection: Connection,
-  id: number,
-  sent: EntryContent,
-  { id: externalId, version }: EntryReceipt,
-) {
-  const dateModified = new Date().toISOString()
-  const { db } = connection.run
-  await db.entriesV2.update(id, { externalId, version, seen: [sent], dateModified })
-  await pullDeletions(connection)
-  await pullTags(connection)
 }
 
 function explainRefusal(error: unknown): never {
@@ -123,33 +97,37 @@ async function uploadEntry(
   if (!snapshot) return
   const { entry, payload, content, alias, uploadId } = snapshot
   const { previewText, externalId, version } = entry
-  const upload = await encryptEntry({ ...payload, previewText, uploadId, encrypted: false }, cipher)
+  // A tag that stays unknown to the server, though its deletion is not listed, is made again.
+  const tagIds = attempts > 1 ? snapshot.tagIds : undefined
+  const plain = { ...payload, tagIds, previewText, uploadId, encrypted: false }
+  const upload = await encryptEntry(plain, cipher)
   try {
     const receipt = externalId
       ? await client.updateEntry(externalId, version, upload)
       : await client.createEntry(alias ?? '', upload).catch(explainRefusal)
     if (receipt?.existed) await catchUp(connection, id, receipt.id)
-    // Once is enough: a tag can also be unknown because its deletion was missed long ago.
-    else if (receipt && attempts === MAX_ATTEMPTS && (await namesOldTag(run, receipt))) {
-      await renewTags(connection, id, content, receipt)
-    } else if (receipt) return await run.transaction(() => storeReceipt(run, id, content, receipt))
+    else if (receipt) return await run.transaction(() => storeReceipt(run, id, content, receipt))
     else await run.transaction((afterCommit) => detachFromServer(run, id, afterCommit))
   } catch (error) {
-    if (!(error instanceof EntryChanged) || !externalId) throw error
-    await catchUp(connection, id, externalId)
+    if (refusalOf(error) === 'tag_not_found') await pullDeletions(connection)
+    else if (error instanceof EntryChanged && externalId) await catchUp(connection, id, externalId)
+    else throw error
   }
   await uploadEntry(connection, id, attempts - 1)
 }
 
 export async function uploadEntries(connection: Connection): Promise<void> {
+  const { run } = connection
   const tried = new Set<number>()
-  const untried = async () =>
-    (await notSynced(connection.run).primaryKeys()).filter((id) => !tried.has(id))
-  // A conflict makes a further entry, which must not wait for the next run.
-  for (let ids = await untried(); ids.length > 0; ids = await untried()) {
+  const untried = async () => (await notSynced(run).primaryKeys()).filter((id) => !tried.has(id))
+  // From the unanswered ones, the present names of tags are learnt that others may have too.
+  let ids = await notSynced(run).and(isUnanswered).primaryKeys()
+  do {
     for (const id of ids) tried.add(id)
-    await connection.run.each(StatusCode.UPLOAD_ENTRY, ids, 2, (id) => uploadEntry(connection, id))
-  }
+    await run.each(StatusCode.UPLOAD_ENTRY, ids, 2, (id) => uploadEntry(connection, id))
+    // A conflict makes a further entry, which must not wait for the next run.
+    ids = await untried()
+  } while (ids.length > 0)
 }
 
 /** An entry is SYNCED once the server has confirmed its latest save and named all of its media. */
