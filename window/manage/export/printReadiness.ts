@@ -1,6 +1,7 @@
 import { promiseTimeout } from '@vueuse/core'
 
-const MAX_WAIT_MS = 20_000
+/** Longer than any one picture takes. A year of photos takes many times that. */
+const MAX_PAUSE_MS = 20_000
 const POLL_MS = 100
 /** A drawn diagram still resizes its frame, and a mind map unfolds in an animation. */
 const DIAGRAM_SETTLING_MS = 1000
@@ -9,18 +10,27 @@ const DIAGRAM_SETTLING_MS = 1000
 const showsDrawing = (diagram: HTMLIFrameElement) =>
   !!diagram.contentDocument?.querySelector('svg > *')
 
-/** Waits for the pictures, fonts and diagrams of a preview page, but not for ever. */
+/** Waits for the pictures, fonts and diagrams of a preview page, for as long as more of them appear. */
 export async function untilDrawn(page: Document): Promise<void> {
   const diagrams = [...page.querySelectorAll('iframe')]
   // Out of sight they would not load at all.
   for (const diagram of diagrams) diagram.loading = 'eager'
 
-  const isDrawn = () =>
-    page.fonts.status === 'loaded' &&
-    [...page.images].every((picture) => picture.complete) &&
-    diagrams.every(showsDrawing)
+  const countMissing = () =>
+    (page.fonts.status === 'loaded' ? 0 : 1) +
+    [...page.images].filter((picture) => !picture.complete).length +
+    diagrams.filter((diagram) => !showsDrawing(diagram)).length
 
-  const deadline = Date.now() + MAX_WAIT_MS
-  while (page.defaultView && !isDrawn() && Date.now() < deadline) await promiseTimeout(POLL_MS)
+  let fewestMissing = Infinity
+  let deadline = 0
+  while (page.defaultView) {
+    const missing = countMissing()
+    if (missing === 0) break
+    if (missing < fewestMissing) {
+      fewestMissing = missing
+      deadline = Date.now() + MAX_PAUSE_MS
+    } else if (Date.now() > deadline) break
+    await promiseTimeout(POLL_MS)
+  }
   if (diagrams.length > 0) await promiseTimeout(DIAGRAM_SETTLING_MS)
 }
