@@ -33,6 +33,12 @@ async function add(app: App, text: string): Promise<void> {
   await copied(app)
 }
 
+/** As when the browser finds damage while they are open. */
+async function loseDatabases({ page }: App): Promise<void> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Storage.clearDataForOrigin', { origin: ORIGIN, storageTypes: 'indexeddb' })
+}
+
 async function acceptNotice(app: App): Promise<void> {
   await notice(app).getByRole('button', { name: 'OK' }).click()
   await expect(notice(app)).toBeHidden()
@@ -166,8 +172,7 @@ test('an editor saves its text although the browser has deleted the journal', as
   await add(app, 'Earlier')
   const editor = await startEntry(app)
   await editor.type('Later')
-  const session = await app.page.context().newCDPSession(app.page)
-  await session.send('Storage.clearDataForOrigin', { origin: ORIGIN, storageTypes: 'indexeddb' })
+  await loseDatabases(app)
   await editor.done()
   await acceptNotice(app)
   expect(await texts(app)).toEqual(['Earlier', 'Later'])
@@ -176,34 +181,34 @@ test('an editor saves its text although the browser has deleted the journal', as
 test('the last changes outlast the database, although its copy did not have them yet', async ({
   app,
 }) => {
-  const long = Array.from({ length: 12_000 }, () => Math.random().toString(36).slice(2, 9)).join(
-    ' ',
-  )
-  await writeEntry(app, 'Edited', { media: await photoFiles(app, ['first']) })
-  await writeEntry(app, 'Deleted')
-  await copied(app)
+  const word = () => Math.random().toString(36).slice(2, 9)
+  const long = Array.from({ length: 12_000 }, word).join(' ')
+  await add(app, 'Edited')
+  await add(app, 'Deleted')
   const children = ['-P', String(app.host.pid), '-f', 'copyProcess']
   const copyProcess = Number(execFileSync('pgrep', children, { encoding: 'utf8' }))
   process.kill(copyProcess, 'SIGSTOP')
-
-  const edited = await editEntry(app, 'Edited')
-  await edited.type('Again ')
-  await edited.attach(...(await photoFiles(app, ['second'])))
-  await edited.done()
-  const deleted = await editEntry(app, 'Deleted')
-  await deleted.button('Delete').click()
-  await deleted.answer('Delete forever?', 'Delete Forever')
-  await deleted.gone()
-  const added = await startEntry(app)
-  await app.page.keyboard.insertText(long)
-  await added.addTag('Travel')
-  await added.done()
-  const before = await localEntries(app.page)
-  expect(before.map(({ photos }) => photos.length).sort()).toEqual([0, 2])
-
-  const session = await app.page.context().newCDPSession(app.page)
-  await session.send('Storage.clearDataForOrigin', { origin: ORIGIN, storageTypes: 'indexeddb' })
-  process.kill(copyProcess, 'SIGCONT')
+  let before: Written[]
+  try {
+    const edited = await editEntry(app, 'Edited')
+    await edited.type('Again ')
+    await edited.attach(...(await photoFiles(app, ['photo'])))
+    await edited.done()
+    const deleted = await editEntry(app, 'Deleted')
+    await deleted.button('Delete').click()
+    await deleted.answer('Delete forever?', 'Delete Forever')
+    await deleted.gone()
+    const added = await startEntry(app)
+    await app.page.keyboard.insertText(long)
+    await added.addTag('Travel')
+    await added.done()
+    before = await localEntries(app.page)
+    expect(before.map(({ photos }) => photos.length).sort()).toEqual([0, 1])
+    await loseDatabases(app)
+  } finally {
+    // The application cannot quit without it.
+    process.kill(copyProcess, 'SIGCONT')
+  }
   await app.page.getByRole('option').first().click()
   await acceptNotice(app)
   expect(await localEntries(app.page)).toEqual(before)
