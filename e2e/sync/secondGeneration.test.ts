@@ -259,6 +259,18 @@ test.each([
   },
 )
 
+test('a tag that the server has lost is made again', async () => {
+  const { here, there, drive, stored } = await syncDrive()
+  await here.write('first', { tags: ['work', 'new'] })
+  await syncInTurn(here)
+  drive.tags.delete(drive.tags.all()[0]?.id ?? '')
+  await here.star(await here.only())
+  await here.write('second', { tags: ['work'] })
+  await syncInTurn(here, there)
+  expect(stored()).toMatchObject([{ tags: ['work', 'new'] }, { tags: ['work'] }])
+  expect(await here.db.tagWordsV2.count()).toBe(2)
+})
+
 test('a tag that is renamed before its sender knows its id is renamed there too', async () => {
   const { here, there, drive, stored, faults, calls } = await syncDrive()
   await here.write('first', { tags: ['work', 'new'] })

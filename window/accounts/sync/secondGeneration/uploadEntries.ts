@@ -86,6 +86,12 @@ async function catchUp({ run, client, cipher }: Connection, id: number, external
   })
 }
 
+/** Has the server make a tag again that it has lost, so that no list of deletions names it. */
+async function forgetTagIds({ db }: JournalRun, id: number) {
+  const { tagWordIds = [] } = (await db.entriesV2.get(id)) ?? {}
+  await db.tagWordsV2.where('id').anyOf(tagWordIds).modify({ externalId: '' })
+}
+
 async function uploadEntry(
   connection: Connection,
   id: number,
@@ -95,10 +101,8 @@ async function uploadEntry(
   const { run, client, cipher } = connection
   const snapshot = await run.transaction(() => prepareUpload(run, id))
   if (!snapshot) return
-  const { entry, payload, content, alias, uploadId } = snapshot
+  const { entry, payload, content, alias, uploadId, tagIds } = snapshot
   const { previewText, externalId, version } = entry
-  // A tag that stays unknown to the server, though its deletion is not listed, is made again.
-  const tagIds = attempts > 1 ? snapshot.tagIds : undefined
   const plain = { ...payload, tagIds, previewText, uploadId, encrypted: false }
   const upload = await encryptEntry(plain, cipher)
   try {
@@ -109,9 +113,12 @@ async function uploadEntry(
     else if (receipt) return await run.transaction(() => storeReceipt(run, id, content, receipt))
     else await run.transaction((afterCommit) => detachFromServer(run, id, afterCommit))
   } catch (error) {
-    if (refusalOf(error) === 'tag_not_found') await pullDeletions(connection)
-    else if (error instanceof EntryChanged && externalId) await catchUp(connection, id, externalId)
-    else throw error
+    if (refusalOf(error) === 'tag_not_found') {
+      await pullDeletions(connection)
+      if (attempts < MAX_ATTEMPTS) await forgetTagIds(run, id)
+    } else if (error instanceof EntryChanged && externalId) {
+      await catchUp(connection, id, externalId)
+    } else throw error
   }
   await uploadEntry(connection, id, attempts - 1)
 }
