@@ -35,6 +35,15 @@ test('in a real window, the browser takes nothing from the text and ends no load
       'ctrl+shift+p',
       'ctrl+F5',
       'XF86Reload',
+      'ctrl+n',
+      'ctrl+t',
+      'ctrl+h',
+      'ctrl+j',
+      'ctrl+o',
+      'ctrl+shift+n',
+      'ctrl+shift+Delete',
+      'F12',
+      'ctrl+shift+i',
     ]) {
       await display.press(window, keys)
       await display.press(window, 'z')

@@ -14,6 +14,9 @@ import { resumeLoads } from './resumeLoads'
 /** A busy computer may well take ten seconds. */
 const HUNG_AFTER_MS = 30_000
 
+/** The browser's own, which would take the next words with them. */
+const DEV_TOOLS_KEYS = ['F12', ...['I', 'J', 'C'].map((key) => `CommandOrControl+Shift+${key}`)]
+
 export interface WindowOwner {
   bridge: BridgeHost
   shortcuts: Map<string, () => void>
@@ -138,7 +141,8 @@ export class ChromiumWindow implements AppWindow {
 
   updatePage(change: Partial<PageState> = {}): void {
     Object.assign(this.pageState, change)
-    const shortcuts = [...this.owner.shortcuts.keys()]
+    const refused = this.options.devTools ? [] : DEV_TOOLS_KEYS
+    const shortcuts = [...this.owner.shortcuts.keys(), ...refused]
     void this.document?.call('update', { ...this.pageState, shortcuts })
   }
 

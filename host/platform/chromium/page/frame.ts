@@ -24,13 +24,20 @@ function inTopPage({ clientX, clientY }: MouseEvent): Point {
   return point
 }
 
-/** Most are answered with a surface of the browser's own, which the host could not close in time. */
+/** New windows and tabs, the history, downloads, bookmarks, files, and the clearing of all data. */
+const OPENS_WINDOW = /^CommandOrControl\+([NTHJO]|Shift\+([NTOA]|DELETE))$/
+
+/**
+ * All are answered with a surface of the browser's own. The host could not close it in time, and what
+ * is typed meanwhile would go there.
+ */
 function isBrowserKey(event: KeyboardEvent): boolean {
   // Some keyboards have a key of its own for reloading.
   if (event.key === 'BrowserRefresh') return true
   // Help, the find bar, and a question about caret browsing: all take what is being written.
   if (/^F[137]$/.test(event.key)) return true
   const keys = acceleratorOf(event)
+  if (OPENS_WINDOW.test(keys)) return true
   // The page's source, in a window that shows for a moment. A text is underlined by these keys.
   if (keys === 'CommandOrControl+U') return !(event.target as HTMLElement).isContentEditable
   // The task manager could end the window. The others find and print what is on the screen.
