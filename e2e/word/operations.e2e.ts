@@ -176,3 +176,20 @@ test('the outline, the linter and the analyses answer', async ({ openWord, page 
   await expect(page.locator('.lintSuggestion')).toHaveCount(0)
   expect(await word.sent('dirty')).toEqual([])
 })
+
+test('the keys go from one check box to the next, tick them and write nothing', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('<ul class="task"><li>one</li><li>two</li><li>three</li></ul>')
+  await caretAfter(word, 'three')
+  const boxes = page.getByRole('checkbox')
+  for (const key of ['F6', 'Tab', 'Space', 'Tab', 'Space', 'Enter', 'Tab']) {
+    await page.keyboard.press(key)
+  }
+  await expect(boxes.nth(2)).toBeFocused()
+  await page.keyboard.press('Shift+Tab')
+  await expect(boxes.nth(1)).toBeFocused()
+  const ticked = '<li data-checked="true">one</li><li data-checked="true">two</li>'
+  expect(await stored(word)).toBe(`<ul class="task">${ticked}<li>three</li></ul>`)
+})

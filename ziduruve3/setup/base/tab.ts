@@ -1,5 +1,6 @@
 import { type Command, type Editor, Extension } from '@tiptap/core'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
+import { isForCheckBox } from './checkBoxKeys'
 
 const INDENTATION = '    '
 
@@ -78,13 +79,13 @@ const tabAfterShortcut = Extension.create({
         props: {
           attributes: { 'aria-description': 'F6 and then Tab leads out of the text' },
           handleDOMEvents: {
-            keydown(_view, event) {
+            keydown(view, event) {
               const leavesNow = leaving && event.key === 'Tab'
               // Shift is held for the way back.
               if (event.key !== 'Shift') leaving = event.key === 'F6'
               // The browser would go to a part of its own.
               if (leaving) event.preventDefault()
-              return leavesNow
+              return leavesNow || isForCheckBox(view, event)
             },
             blur: () => void (leaving = false),
           },
