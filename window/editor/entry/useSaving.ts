@@ -1,4 +1,4 @@
-import { whenever } from '@vueuse/core'
+import { until, whenever } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
 import { fatalError } from '@window/services/fatalError'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
@@ -120,7 +120,13 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     else await leave(departure)
   }
 
-  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void save())
+  /** A line is written, and the key pressed, sooner than the frame is there. */
+  async function saveOnceLoaded(): Promise<void> {
+    await until(() => frame.loaded.value && frame.early.value === '').toBe(true)
+    await save()
+  }
+
+  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void saveOnceLoaded())
   useHostMessage('main->renderer:closeRefused', () => void requestLeave(EXIT))
 
   return { saving, left, canSave, question, save, leave, requestLeave }
