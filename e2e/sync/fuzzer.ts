@@ -402,7 +402,7 @@ export class Fuzzer {
     folder.create(file.name, file.mimeType, Buffer.from(JSON.stringify(entry)))
   }
 
-  /** As the tag manager does. */
+  /** As the tag manager does; with an `upload`, to one of its tags. */
   private async changeServerTag(upload?: string): Promise<void> {
     const { ledger, journal } = this
     const isChosen = ({ name }: RemoteTag) => isLasting(name) && (upload ?? name).includes(name)
