@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { cp, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
+import { cp, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { EntryEditor, photoFromParis, startEntry } from '../editor/entryEditor'
@@ -64,6 +64,39 @@ for (const [name, end] of Object.entries(ENDS)) {
     await expect(app.page.getByRole('dialog')).toHaveCount(0)
   })
 }
+
+test('keys that come faster than a busy computer takes them do not hold the draft up', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.text.evaluate((text) =>
+    text.addEventListener('keydown', () => {
+      const end = performance.now() + 100
+      while (performance.now() < end);
+    }),
+  )
+  const letters = 'a'.repeat(80)
+  const keyboard = await page.context().newCDPSession(page)
+  const typing = Promise.allSettled(
+    [...letters].map((text) =>
+      keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key: text, text }),
+    ),
+  )
+  const draft = join(app.userData, 'draftFiles', 'entry.bin')
+  await expect.poll(() => existsSync(draft)).toBe(true)
+  const { mtimeMs } = await stat(draft)
+  await expect.poll(async () => (await stat(draft)).mtimeMs).toBeGreaterThan(mtimeMs)
+  await app.quit('SIGKILL')
+  await typing
+
+  await app.start()
+  const { text } = await new EntryEditor(app).ready()
+  const kept = await text.innerText()
+  expect(letters).toContain(kept)
+  expect(kept.length).toBeGreaterThan(1)
+  expect(kept.length).toBeLessThan(letters.length)
+})
 
 test('a draft that cannot be read is reported, and holds nothing up', async ({ app }) => {
   await (await startEntry(app)).type('Dear diary')

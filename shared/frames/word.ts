@@ -107,6 +107,8 @@ export interface WordFrameCommands extends EditorFrameCommands {
   draft(): string
   /** Loads what `draft` gave. */
   setupDraft(html: string): Promise<void>
+  /** Hears of each edit while it is made. On a busy computer, messages wait until the keys pause. */
+  onEdit(listener: () => void): void
 
   insert(key: string, first?: string | number, second?: string | number): void
   update(key: string, first?: string, second?: string): void

@@ -7,7 +7,6 @@ import { t } from '@window/services/i18n'
 import { finishWhenLocked } from '@window/services/lock'
 import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'
-import { pendingMessages } from '../frame/pendingMessages'
 import type { EditorFrame } from '../frame/useEditorFrame'
 import type { EntryText } from '../storedEntry'
 import { useCloseGuard } from './useCloseGuard'
@@ -113,8 +112,6 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   const save = (departure = CLOSE) => finishWhenLocked(trySaving(departure))
 
   async function requestLeave(departure = CLOSE): Promise<void> {
-    // On a busy computer, Escape overtakes the frame's report of the keys before it.
-    await pendingMessages()
     if (saving.value || left.value) return
     if (unsaved.value) question.value = departure
     else await leave(departure)

@@ -52,7 +52,7 @@ export function useEditorFrame(
   const loaded = ref(false)
   /** The edited text as it was last read out of the frame; null while it is untouched. */
   let text = unsaved?.text ?? null
-  /** Counts the frame's reports since the last save. It reports the first edit after a reading. */
+  /** Counts those since the last save. */
   const edits = ref(text === null ? 0 : 1)
   /** What was typed before the frame could take it. */
   const early = ref((unsaved?.early ?? '') + takeTypedAhead())
@@ -69,7 +69,6 @@ export function useEditorFrame(
 
   const { commands } = useFrame<WordFrameCommands, WordMessage>(element, {
     ready: (_, frame) => start(frame).catch(onLoadFailed),
-    dirty: ({ dirtyState }) => dirtyState && edits.value++,
     activeStates: (data) => (state.activeStates = data),
     history: (data) => (state.history = data),
     liftSink: (data) => (state.liftSink = data),
@@ -101,6 +100,7 @@ export function useEditorFrame(
   /** Also after the user has reloaded the frame. */
   async function start(frame: WordFrameCommands): Promise<void> {
     page.value = element.value?.contentDocument ?? undefined
+    frame.onEdit(() => void edits.value++)
     // What was typed before the text arrives would be replaced by it.
     frame.configureEditable(false)
     await until(() => font.value !== undefined).toBe(true)
@@ -109,10 +109,7 @@ export function useEditorFrame(
   }
 
   function readText(): string | null {
-    if (loaded.value && commands.value && edits.value > 0) {
-      commands.value.save()
-      text = commands.value.draft()
-    }
+    if (loaded.value && commands.value && edits.value > 0) text = commands.value.draft()
     return text
   }
 
@@ -168,7 +165,6 @@ export function useEditorFrame(
       if (!commands.value) throw new Error('The editor frame is gone')
       commands.value.content(postAction, 'html').catch(reject)
     })
-    // Messages keep their order: "dirty" has arrived by now, however late the last key came.
     return dirty.value ? { text, type: 'html' } : saved
   }
 
@@ -176,7 +172,6 @@ export function useEditorFrame(
     saved = content
     text = null
     edits.value = 0
-    commands.value?.save()
   }
 
   /** Puts a template in place of the empty document. */

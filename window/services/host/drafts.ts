@@ -1,5 +1,5 @@
 import type { DraftName } from '@shared/channels/app'
-import { promiseTimeout, useEventListener } from '@vueuse/core'
+import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, watch, type WatchSource } from 'vue'
 import { bridge } from './bridge'
 
@@ -65,20 +65,24 @@ interface DraftSource {
 
 /** Keeps a draft with the host while the calling component lives, and as it goes. */
 export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: DraftSource) {
-  let waiting = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let due = 0
   let over = false
 
   function keep(draft: () => object | null = read): void {
+    clearTimeout(timer)
+    timer = undefined
     if (!over) keepDraft(name, draft())
   }
 
-  async function follow(): Promise<void> {
-    if (waiting) return
-    waiting = true
-    await promiseTimeout(DELAY_MS)
-    await written
-    waiting = false
-    keep()
+  /** The browser puts keys before timers, so under quick ones on a busy computer a key keeps the draft. */
+  function follow(): void {
+    if (timer !== undefined) {
+      if (performance.now() > due) keep()
+      return
+    }
+    due = performance.now() + DELAY_MS
+    timer = setTimeout(keep, DELAY_MS)
   }
 
   /** The user may be closing the window, and with it an editor in which nothing was written. */

@@ -60,6 +60,10 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     await this.loadText(html)
   }
 
+  onEdit(listener: () => void): void {
+    this.editor.on('update', listener)
+  }
+
   async content(postAction: string, format: string): Promise<void> {
     if (format === 'html' || format === 'md') {
       const data = await this.storedText(format)

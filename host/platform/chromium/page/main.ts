@@ -4,7 +4,7 @@ import { createBridge } from './bridge'
 import { askForPath, chooseFiles, closeDialog } from './dialogs'
 import { watchFrame, type FrameObserver } from './frame'
 import { createMenu } from './menu'
-import { codec, post } from './post'
+import { codec, post, postNextPart } from './post'
 import { createWindowState, inputHandled } from './windowState'
 
 const OBSERVER_KEY = Symbol.for('rideva.observer')
@@ -16,7 +16,10 @@ function startTopPage(): void {
 
   const observer: FrameObserver = {
     ...windowState.observer,
-    onInput: (event) => menu.handle(event) || windowState.takeShortcut(event),
+    onInput(event) {
+      postNextPart()
+      return menu.handle(event) || windowState.takeShortcut(event)
+    },
   }
   const agent: PageAgent = {
     ...answers,

@@ -8,13 +8,16 @@ export const codec = createCodec()
 
 let longMessages = Promise.resolve()
 
+/** Sends the next part of a long message. Called with each key, since the browser puts keys before tasks. */
+export let postNextPart: () => void = () => {}
+
 const send = (text: string) => Reflect.get(window, BINDING)(text)
 
 /** Not a timer: the browser slows those of a window that is out of sight. */
 function nextTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel()
   port2.postMessage(null)
-  return new Promise((resolve) => (port1.onmessage = () => resolve()))
+  return new Promise((resolve) => (port1.onmessage = postNextPart = () => resolve()))
 }
 
 async function sendInParts(text: string): Promise<void> {
