@@ -71,7 +71,7 @@ test('a camera photo waits in the composer, also for the next start, and goes wi
   expect([...standIns.storage.objects.values()]).toMatchObject([{ contentType: 'image/jpeg' }])
 })
 
-test('no device stays open behind the page, and nothing is sent', async ({
+test('no device stays open behind the page, and a recording waits there unsent', async ({
   app,
   page,
   standIns,
@@ -86,12 +86,15 @@ test('no device stays open behind the page, and nothing is sent', async ({
   await expect.poll(openDevices).toEqual([])
 
   await goTo(page, 'Zuzo')
+  const recordings = button(page, 'Remove zuzo-recording-')
+  await expect(recordings).toHaveCount(1, OPENING)
   await button(page, 'Start audio recording').click()
   await expect(button(page, 'Stop and send audio recording')).toBeVisible()
   await page.context().setOffline(true)
   await expect(button(page, 'Stop and send audio recording')).toBeHidden()
   expect(await openDevices()).toEqual([])
   await page.context().setOffline(false)
+  await expect(recordings).toHaveCount(2, OPENING)
 
   await button(page, 'Open camera').click()
   await expect.poll(openDevices).toEqual(['video'])

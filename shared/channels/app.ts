@@ -84,7 +84,13 @@ export interface ZuzoResponse {
 }
 
 /** What is being written: the open entry, and the message to the companion with its attachments. */
-export const DRAFT_NAMES = ['entry', 'companion', 'companionFiles'] as const
+export const DRAFT_NAMES = [
+  'entry',
+  'companion',
+  'companionFiles',
+  'companionMessages',
+  'chat',
+] as const
 export type DraftName = (typeof DRAFT_NAMES)[number]
 
 export interface AppRequests {

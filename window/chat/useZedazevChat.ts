@@ -16,6 +16,7 @@ import {
   newMessage,
   type MessageContent,
 } from './chatMessages'
+import { keepQuestion } from './keptQuestion'
 import { agreeZedazevTerms, askZedazev, reportZedazevReply, type ChatMemory } from './zedazevClient'
 
 const AGENT = 'vanilla'
@@ -162,7 +163,11 @@ export function createZedazevChat() {
 export type ZedazevChat = ReturnType<typeof createZedazevChat>
 
 /** The conversation outlasts the page, but not the window: it is stored nowhere. */
-const chatOfWindow = createGlobalState(createZedazevChat)
+const chatOfWindow = createGlobalState(() => {
+  const chat = createZedazevChat()
+  void keepQuestion(chat)
+  return chat
+})
 
 export function useZedazevChat(): ZedazevChat {
   const chat = chatOfWindow()

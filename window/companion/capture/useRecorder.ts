@@ -1,6 +1,7 @@
 import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
 import { useCaptureDevice } from '@window/kit/capture/useCaptureDevice'
 import { t, type MessageKey } from '@window/services/i18n'
+import { finishWhenLocked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import type { Draft } from '../composer/useDraft'
@@ -23,7 +24,7 @@ const FOR_SPEECH = {
 }
 
 interface Dependencies {
-  draft: Pick<Draft, 'addAttachments'>
+  draft: Pick<Draft, 'awaitAttachment'>
   canRecord: () => boolean
   sending: { sendComposedMessage(): Promise<void> }
 }
@@ -62,8 +63,18 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
     return finished
   }
 
-  /** Nothing is sent, however far the recording has come. */
+  async function keepRecording(): Promise<boolean> {
+    const elapsedMs = performance.now() - startedAt
+    const attach = draft.awaitAttachment()
+    const recording = await releaseMicrophone()
+    const wav = recording && (await recordingToWav(recording, elapsedMs).catch(() => undefined))
+    if (wav) await attach(capturedFile('recording', wav))
+    return !!wav
+  }
+
+  /** Nothing is sent. What has been said so far waits among the attachments. */
   function abandon() {
+    if (state.value === 'recording') void finishWhenLocked(keepRecording())
     attempts.next()
     void releaseMicrophone()
     state.value = 'idle'
@@ -102,16 +113,12 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
 
   async function stopVoiceRecording() {
     const isCurrent = attempts.capture()
-    const elapsedMs = performance.now() - startedAt
     state.value = 'stopping'
-    const recording = await releaseMicrophone()
-    const wav = recording && (await recordingToWav(recording, elapsedMs).catch(() => undefined))
+    const isKept = await finishWhenLocked(keepRecording())
     if (!isCurrent()) return
-    if (!wav) return fail()
-    const added = await draft.addAttachments([capturedFile('recording', wav)])
-    if (!isCurrent()) return
+    if (!isKept) return fail()
     abandon()
-    if (added) await sending.sendComposedMessage()
+    await sending.sendComposedMessage()
   }
 
   async function toggleVoiceRecording() {

@@ -1,5 +1,6 @@
 import { listOf } from '@window/services/remote/replySchemas'
 import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
+import { finishWhenLocked } from '@window/services/lock'
 import { z } from '@shared/zodWithoutEval'
 import { effectScope, shallowRef, watch } from 'vue'
 import { prepareAttachment, type ComposerAttachment } from './attachments'
@@ -65,7 +66,7 @@ export async function keepAttachments(attachments: Attachments): Promise<void> {
         let isLatest = true
         onCleanup(() => (isLatest = false))
         const read = entries.map(async ([owner, held]) => [owner, await readKept(held)] as const)
-        const latest = Object.fromEntries(await Promise.all(read))
+        const latest = Object.fromEntries(await finishWhenLocked(Promise.all(read)))
         if (isLatest) files.value = latest
       },
       { immediate: true },

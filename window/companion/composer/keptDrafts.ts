@@ -1,17 +1,31 @@
 import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { effectScope, reactive, shallowReactive } from 'vue'
+import type { ZuzoReplyRequest } from '../conversation/requests'
+import type { SessionVersion } from '../core/records'
 import { keepAttachments, type Attachments } from './keptAttachments'
 import { inLines } from './messageFormat'
 
-/** What is typed and attached for the companion, by user and journal. */
+/** A message as it was sent, until the service has answered. Only sent as it was is it no second one. */
+export interface UnansweredMessage {
+  payload: ZuzoReplyRequest
+  sessionVersion: SessionVersion | undefined
+  /** As it stands in the composer. */
+  text: string
+}
+
+/** What is typed, attached and being sent to the companion, by user and journal. */
 export interface KeptDrafts {
   texts: Record<string, string>
   attachments: Attachments
+  unanswered: Record<string, UnansweredMessage>
+  /** Resolves once the host has the unanswered messages of this moment. */
+  keepUnanswered(): Promise<void>
 }
 
 const texts: KeptDrafts['texts'] = reactive({})
 const attachments = shallowReactive<KeptDrafts['attachments']>({})
-let retrieved: Promise<unknown> | undefined
+const unanswered = shallowReactive<KeptDrafts['unanswered']>({})
+let retrieved: ReturnType<typeof retrieveUnanswered> | undefined
 
 async function retrieve(): Promise<void> {
   const kept = (await retrieveDraft('companion').catch(console.error)) as KeptDrafts['texts'] | null
@@ -24,8 +38,22 @@ async function retrieve(): Promise<void> {
   )
 }
 
+/** After the texts and files, among which an unanswered message is looked for. */
+async function retrieveUnanswered(earlier: Promise<unknown>) {
+  const [kept] = await Promise.all([
+    retrieveDraft('companionMessages').catch(console.error),
+    earlier,
+  ])
+  Object.assign(unanswered, { ...(kept as KeptDrafts['unanswered'] | null), ...unanswered })
+  const changes = [() => ({ ...unanswered })]
+  const keep = () =>
+    useKeptDraft('companionMessages', { changes, read: () => unanswered, isUnsaved: () => true })
+  return effectScope(true).run(keep)
+}
+
 /** They outlast the page and, since the host keeps them, also the window. */
 export function keptDrafts(): KeptDrafts {
-  retrieved ??= Promise.all([retrieve(), keepAttachments(attachments)])
-  return { texts, attachments }
+  retrieved ??= retrieveUnanswered(Promise.all([retrieve(), keepAttachments(attachments)]))
+  const keepUnanswered = async () => (await retrieved)?.keepNow()
+  return { texts, attachments, unanswered, keepUnanswered }
 }

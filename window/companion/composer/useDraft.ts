@@ -4,7 +4,7 @@ import { errorNotice } from '../core/notices'
 import { MAX_ATTACHMENTS, MAX_MESSAGE_LENGTH } from '../core/records'
 import type { Scope } from '../core/scope'
 import { MAX_FILE_BYTES, prepareAttachment, type ComposerAttachment } from './attachments'
-import type { KeptDrafts } from './keptDrafts'
+import type { KeptDrafts, UnansweredMessage } from './keptDrafts'
 import { inLines } from './messageFormat'
 
 /** What the composer held at one moment. */
@@ -14,7 +14,8 @@ export interface DraftContent {
 }
 
 /** What the user has typed and attached. */
-export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
+export function useDraft(scope: Scope, kept: KeptDrafts) {
+  const { texts, attachments, unanswered } = kept
   const owner = ref({ uid: '', driveId: '' })
   const ownKey = computed(() => `${owner.value.uid}/${owner.value.driveId}`)
   const composerText = computed({
@@ -64,6 +65,15 @@ export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
     }
   }
 
+  /** For a file that is still being made: it joins the draft of this moment, whichever is shown by then. */
+  function awaitAttachment(): (file: File) => Promise<void> {
+    const owner = ownKey.value
+    return async (file) => {
+      const attachment = await prepareAttachment(file)
+      attachments[owner] = [...(attachments[owner] ?? []), attachment]
+    }
+  }
+
   function removeAttachment(attachment: ComposerAttachment) {
     composerAttachments.value = composerAttachments.value.filter((kept) => kept !== attachment)
   }
@@ -105,6 +115,19 @@ export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
     return true
   }
 
+  /** Resolves once the host keeps it: sent before that, a crash could make it two. */
+  async function noteUnanswered(message: UnansweredMessage): Promise<void> {
+    unanswered[ownKey.value] = message
+    await kept.keepUnanswered()
+  }
+
+  /** Whichever journal is shown by now. */
+  function forgetUnanswered({ clientId }: UnansweredMessage['payload']): void {
+    for (const [owner, { payload }] of Object.entries(unanswered)) {
+      if (payload.clientId === clientId) delete unanswered[owner]
+    }
+  }
+
   /** A message that was put back before another can make the two too long for one. */
   const excess = computed(() => {
     if (composerText.value.trim().length > MAX_MESSAGE_LENGTH) {
@@ -133,6 +156,7 @@ export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
     isEmpty: computed(() => !composerText.value.trim() && !composerAttachments.value.length),
     isFull: computed(() => composerAttachments.value.length >= MAX_ATTACHMENTS),
     addAttachments,
+    awaitAttachment,
     removeAttachment,
     holds,
     textAfter,
@@ -140,6 +164,9 @@ export function useDraft(scope: Scope, { texts, attachments }: KeptDrafts) {
     restore,
     withdraw,
     excess,
+    unanswered: computed(() => unanswered[ownKey.value]),
+    noteUnanswered,
+    forgetUnanswered,
     belongTo,
     abandon: () => void (preparing.value = false),
   })

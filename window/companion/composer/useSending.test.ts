@@ -1,5 +1,5 @@
 import { HttpError } from '@window/services/remote/http'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { nextTick, reactive, shallowReactive } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { TOKEN_LIMIT } from '../conversation/errorTexts'
@@ -14,19 +14,18 @@ import { useSending } from './useSending'
 
 vi.mock('./uploads', () => ({ uploadAttachments: async () => [], deleteAttachmentUploads() {} }))
 
-beforeEach(() => {
-  const stored = new Map<string, string>()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => void stored.set(key, value),
-    removeItem: (key: string) => void stored.delete(key),
-  })
-})
-
 const unanswered = new HttpError('Timed out', 'unreachable')
 const refused = (code: string) => new HttpError('Refused', 'status', 429, { status: code })
 
-function setUp() {
+const noDrafts = (): KeptDrafts => ({
+  texts: reactive({}),
+  attachments: shallowReactive<KeptDrafts['attachments']>({}),
+  unanswered: shallowReactive<KeptDrafts['unanswered']>({}),
+  keepUnanswered: async () => {},
+})
+
+/** A visit to the page. The drafts of an earlier one are given where they matter. */
+function setUp(kept = noDrafts()) {
   const { live, events, write } = openFakeSession()
   write('messages', null)
   write('metadata', { sessionVersion: 1 })
@@ -42,8 +41,7 @@ function setUp() {
       }),
   } as unknown as Conversation
   const scope = createScope()
-  const attachments = shallowReactive<KeptDrafts['attachments']>({})
-  const draft = useDraft(scope, { texts: reactive({}), attachments })
+  const draft = useDraft(scope, kept)
   const sending = inPage(() =>
     useSending({
       scope,
@@ -216,9 +214,9 @@ test.each([
 })
 
 test('a message that was being sent when the window ended leaves the composer of the next one', async () => {
-  const former = setUp()
-  const call = await former.send('First')
-  const { draft, write } = setUp()
+  const drafts = noDrafts()
+  const call = await setUp(drafts).send('First')
+  const { draft, write } = setUp(drafts)
   draft.composerText = 'First\nSecond'
   write('messages', {})
   expect(draft.composerText).toBe('First\nSecond')
@@ -228,6 +226,17 @@ test('a message that was being sent when the window ended leaves the composer of
   draft.composerText = 'First'
   write('messages', arrived)
   expect(draft.composerText).toBe('First')
+})
+
+test('a message that was being sent when the page was left is repeated as it was', async () => {
+  const drafts = noDrafts()
+  const call = await setUp(drafts).send('First')
+  const { draft, send } = setUp(drafts)
+  const again = await send('First\nSecond')
+  expect(again.body).toEqual(call.body)
+  await again.end({ messageId: 'id' })
+  expect(draft.composerText).toBe('Second')
+  expect((await send('Second')).body.clientId).not.toBe(call.body.clientId)
 })
 
 test('the words of a delivered message can be sent again as a new one', async () => {

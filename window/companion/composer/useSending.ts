@@ -12,8 +12,7 @@ import { errorNotice, successNotice } from '../core/notices'
 import { normalizeZuzoMessage, type SessionVersion, type ZuzoMessage } from '../core/records'
 import type { IsCurrent, Scope } from '../core/scope'
 import type { Drive } from '../core/useDrive'
-import { composeMessage, typedTextOf } from './messageFormat'
-import { unansweredMessage } from './unansweredMessage'
+import { composeMessage } from './messageFormat'
 import { deleteAttachmentUploads, uploadAttachments, type UploadPlace } from './uploads'
 import type { Draft, DraftContent } from './useDraft'
 
@@ -130,6 +129,7 @@ export function useSending(dependencies: Dependencies) {
 
   function takeAsDelivered(send: Outgoing, messageId: string) {
     phase.value = IDLE
+    draft.forgetUnanswered(send.payload)
     conversation.mergeContext(send.payload.context)
     rememberAttachments(messageId, send.content)
     accepted.value = messageOf(messageId, send)
@@ -176,6 +176,7 @@ export function useSending(dependencies: Dependencies) {
     const staysUncertain = isRepeated && response?.code === 'conversation_busy'
     if (!response || response.status >= 500 || staysUncertain) return hold(send)
     returnToComposer(send)
+    draft.forgetUnanswered(send.payload)
     phase.value = IDLE
     if (response.status === 429) void conversation.usage.refreshUsage()
     await deleteAttachmentUploads(send.place, send.payload.attachmentUploads)
@@ -196,11 +197,13 @@ export function useSending(dependencies: Dependencies) {
     rememberAttachments(send.messageId, send.content)
     // Before the call, so that a reload in its midst leaves a send that can be repeated.
     phase.value = { name: 'calling', send, setAside: false }
-    unansweredMessage.note(send.messageId)
+    const { payload, sessionVersion } = send
+    await draft.noteUnanswered({ payload, sessionVersion, text: content.text })
+    if (!isValid() && !hasLeft) return
     try {
-      const messageId = textOf((await conversation.request('reply', send.payload)).messageId)
-      unansweredMessage.forget()
-      if (hasLeft) draft.withdraw(send.content)
+      const messageId = textOf((await conversation.request('reply', payload)).messageId)
+      if (hasLeft && draft.withdraw(content)) draft.forgetUnanswered(payload)
+      // Its journal, shown again, finds it among the messages.
       if (!isValid()) return
       sendSound.play()
       leaveComposer(send)
@@ -212,6 +215,7 @@ export function useSending(dependencies: Dependencies) {
 
   async function sendComposedMessage() {
     if (!dependencies.canSend()) return
+    recallEarlierMessage()
     const isCurrent = scope.capture()
     const before = phase.value
     const repeated = repeatable(before)
@@ -238,24 +242,31 @@ export function useSending(dependencies: Dependencies) {
   }
 
   /** For a message that an earlier window, or an earlier visit, was sending when it ended. */
-  function adoptEarlierMessage() {
-    const { id } = unansweredMessage
-    const message = id && live.liveMessages.find((item) => item.id === id)
-    if (!message) return
-    unansweredMessage.forget()
-    const names = message.attachmentMetadata.map(({ name }) => name)
+  function recallEarlierMessage() {
+    const { unanswered } = draft
+    if (phase.value.name !== 'idle' || !unanswered) return
+    const { payload, sessionVersion, text } = unanswered
+    const { conversationId, clientId, attachmentMetadata } = payload
+    const names = attachmentMetadata.map(({ name }) => name)
     const attachments = draft.composerAttachments.filter(({ name }) => names.includes(name))
-    draft.withdraw({ text: typedTextOf(message.text), attachments })
+    const content = { text, attachments }
+    const messageId = userMessageId(sessionVersion, clientId)
+    // Without one of its files it is another message, unless it has arrived.
+    const isWhole = attachments.length >= attachmentMetadata.length || live.hasMessage(messageId)
+    if (!isWhole || !draft.holds(content)) return
+    const place = { uid: drive.uid, driveId: conversation.selectedDriveId, conversationId }
+    const send = { payload, messageId, sessionVersion, content, place }
+    phase.value = { name: 'uncertain', send, setAside: false }
   }
 
   function adoptDeliveredMessage() {
-    if (phase.value.name === 'idle') return adoptEarlierMessage()
+    recallEarlierMessage()
     if (phase.value.name !== 'uncertain' || !live.hasMessage(phase.value.send.messageId)) return
     const { send, setAside } = phase.value
-    unansweredMessage.forget()
-    if (setAside || draft.withdraw(send.content)) takeAsDelivered(send, send.messageId)
+    if (setAside || draft.withdraw(send.content)) return takeAsDelivered(send, send.messageId)
     // The same words, typed once more, must count as a new message.
-    else phase.value = IDLE
+    draft.forgetUnanswered(send.payload)
+    phase.value = IDLE
   }
 
   /** For a send whose drive or session is going: its own flow will not touch the page again. */
@@ -265,6 +276,7 @@ export function useSending(dependencies: Dependencies) {
     const { send } = phase.value
     if (live.hasMessage(send.messageId)) {
       leaveComposer(send)
+      draft.forgetUnanswered(send.payload)
       phase.value = IDLE
     } else {
       returnToComposer(send)
@@ -274,8 +286,22 @@ export function useSending(dependencies: Dependencies) {
 
   /** With its session, a message that was put aside is gone. */
   function forget() {
-    if (phase.value.name === 'uncertain') phase.value = IDLE
+    if (phase.value.name !== 'uncertain') return
+    draft.forgetUnanswered(phase.value.send.payload)
+    phase.value = IDLE
   }
+
+  watch(
+    () => draft.unanswered,
+    () => {
+      // Each journal has its own.
+      const { value } = phase
+      if (value.name === 'uncertain' && value.send.payload !== draft.unanswered?.payload) {
+        phase.value = IDLE
+      }
+      adoptDeliveredMessage()
+    },
+  )
 
   watch(
     () => live.companionBusy,

@@ -22,7 +22,8 @@ export function callGems(call: keyof typeof ANSWERS, body: object = {}): Promise
   return callAsUser(`${PATH}/${call}`, answer, { body: withCompanionLocale(body) })
 }
 
-export function requestPurchase(totemId: string) {
-  const body = { totemId, operationId: crypto.randomUUID() }
+/** The operation is the same when a purchase of unknown outcome is tried again. */
+export function requestPurchase(totemId: string, operationId: string) {
+  const body = { totemId, operationId }
   return callAsUser(`${PATH}/totems/purchase`, purchaseAnswer, { body })
 }

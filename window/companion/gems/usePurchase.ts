@@ -1,6 +1,7 @@
 import { t } from '@window/services/i18n'
 import { HttpError } from '@window/services/remote/http'
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { responseOf } from '../conversation/errorTexts'
 import { fieldsOf } from '../core/checks'
 import type { Scope } from '../core/scope'
 import type { Totem } from '../totems/totem'
@@ -13,6 +14,9 @@ interface Offer {
   entry: HTMLElement
   onBought: () => void
 }
+
+/** By totem, as long as the service has not told how a purchase ended. */
+const openOperations = new Map<string, string>()
 
 /** Buying a totem with gems. Only the service's new inventory makes it the user's. */
 export function usePurchase(scope: Scope, wallet: Wallet) {
@@ -41,14 +45,20 @@ export function usePurchase(scope: Scope, wallet: Wallet) {
     const isCurrent = scope.drive.capture()
     purchasing.value = true
     errorText.value = ''
+    const { id } = accepted.totem
+    const operationId = openOperations.get(id) ?? crypto.randomUUID()
+    openOperations.set(id, operationId)
     try {
-      const reply = await requestPurchase(accepted.totem.id)
+      const reply = await requestPurchase(id, operationId)
+      openOperations.delete(id)
       if (!isCurrent()) return
       wallet.takeHoldings(reply)
       if (offer.value !== accepted) return
       open()
       accepted.onBought()
     } catch (error) {
+      const status = responseOf(error)?.status ?? 500
+      if (status < 500) openOperations.delete(id)
       if (isCurrent() && offer.value === accepted) errorText.value = explain(error)
     } finally {
       purchasing.value = false

@@ -1,0 +1,27 @@
+import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
+import { effectScope } from 'vue'
+
+interface Questions {
+  busy: boolean
+  lastQuestion: string
+  question: string
+}
+
+const inOneLine = (...questions: string[]) => questions.filter(Boolean).join(' ')
+
+/**
+ * The conversation goes with the window, but not what its writer has yet to be answered: that stands in
+ * the field of the next one.
+ */
+export async function keepQuestion(chat: Questions): Promise<void> {
+  const kept = (await retrieveDraft('chat').catch(console.error)) as { question: string } | null
+  chat.question = inOneLine(kept?.question ?? '', chat.question)
+  const unanswered = () => inOneLine(chat.busy ? chat.lastQuestion : '', chat.question)
+  effectScope(true).run(() =>
+    useKeptDraft('chat', {
+      changes: [unanswered],
+      read: () => ({ question: unanswered() }),
+      isUnsaved: () => !!unanswered(),
+    }),
+  )
+}
