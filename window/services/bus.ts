@@ -25,7 +25,7 @@ export interface OpenTimelinePayload {
   mediaFileId?: string | number | null
 }
 
-/** What a print or a Word file of a first-generation journal is to hold. */
+/** What an export of a first-generation journal is to hold. */
 export interface ExportChoices {
   linkedAccountId: string
   kind: 'print' | 'docx' | 'zip'

@@ -1,6 +1,7 @@
+import type { ExportChoices } from '@window/services/bus'
 import type { MessageKey } from '@window/services/i18n'
 
-export type ExportKind = 'print' | 'docx' | 'zip'
+export type ExportKind = ExportChoices['kind']
 
 export const exportKinds = {
   print: {
