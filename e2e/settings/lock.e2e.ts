@@ -284,26 +284,26 @@ test.describe('with a passcode', () => {
     await expect(page.getByRole('dialog')).toHaveCount(0)
   })
 
-  test('a failed reset stays locked; one that succeeds starts afresh', async ({ app, page }) => {
-    async function reset(window: Page) {
-      await button(window, 'Reset').click()
-      await button(window, 'OK').click()
-    }
+  test('a reset says what it deletes; it stays locked or starts afresh', async ({ app, page }) => {
     await page.evaluate(() => {
       indexedDB.deleteDatabase = () => {
         throw new Error('The disk is busy')
       }
     })
-    await reset(page)
+    await button(page, 'Reset').click()
+    await button(page, 'OK').click()
     await expect(page.getByText("There's an error.")).toBeAttached()
     await expect(journal(page)).toHaveCount(0)
 
     const restarted = await app.restart()
     await enterPasscode(restarted, '1234')
+    await seedEntries(restarted, [{ date: '2024-03-01', text: '<p>Marigold</p>' }])
     await (await startEntry(app)).type('Unsaved text must not hold up the restart')
     await untilLocked(app)
     await expect(passcodeField(restarted)).toBeVisible()
-    await reset(restarted)
+    await button(restarted, 'Reset').click()
+    await expect(restarted.getByRole('dialog')).toContainText('1 entries: Delete forever?')
+    await button(restarted, 'OK').click()
     await expect(restarted.getByRole('heading', { name: 'Welcome to Rideva!' })).toBeVisible()
     await expect(passcodeField(restarted)).toHaveCount(0)
     const kept = await restarted.evaluate(() => Object.keys(sessionStorage))

@@ -60,7 +60,7 @@ export const views = {
     sentiment: 'Gefühlswert',
     searchResults: 'Suchergebnisse',
     noTags: 'Keine Schlagwörter gefunden.',
-    clearAll: 'Alle entfernen',
+    clearAll: 'Alle Entfernen',
   },
   menu: {
     lastModified: 'Zuletzt geändert',
