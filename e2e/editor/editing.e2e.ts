@@ -49,7 +49,12 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   await expect(page.getByRole('textbox', { name: 'URL' })).toHaveValue('https://example.org')
   await enterAddress('https://example.com/b')
   await expect(editor.text).toBeFocused()
-  await page.keyboard.press('ControlOrMeta+End')
+  await editor.type(' and on')
+  await page.keyboard.press('ControlOrMeta+Shift+ArrowLeft')
+  await insert('Link')
+  await enterAddress('example.net')
+  await expect(editor.text).toBeFocused()
+  await editor.type('.')
   await editor.type('\n')
 
   await editor.type('``` ')
@@ -64,13 +69,16 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   await page.getByRole('spinbutton', { name: 'Columns' }).fill('2')
   await editor.answer('Insert table', 'Insert')
   await expect(editor.text.locator('th')).toHaveCount(2)
-  await expect(editor.dialog).toContainText('Words 3')
+  await expect(editor.dialog).toContainText('Words 5')
   expect(await accessibilityFaults(page)).toEqual([])
   await editor.done()
 
   const [{ text } = { text: '' }] = await storedRows(page, 'entriesV1')
   expect(text).toMatch(/<h2[^>]*>Title<\/h2>.*color: (#e5484d|rgb\(229, 72, 77\)).*>red<\/span>/s)
-  expect(text).toMatch(/href="https:\/\/example.com\/b".*<table/s)
+  expect(text).toContain(
+    '<a href="https://example.com/b">https://example.org</a> and <a href="https://example.net">on</a>.',
+  )
+  expect(text).toContain('<table')
 })
 
 test('a picture that is dropped or pasted is attached, and a link is not followed', async ({

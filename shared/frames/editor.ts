@@ -45,6 +45,8 @@ export interface EditorFrameCommands {
   restoreAndRequestFocus(): void
   requestFocus(): void
   requestFocusAt(position: 'start' | 'end' | number, scroll?: boolean): void
+  /** Puts the caret behind what is selected, which the next words would replace. */
+  endSelection(): void
   scrollIntoView(): void
 
   configureEditorLook(

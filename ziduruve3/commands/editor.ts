@@ -99,6 +99,10 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
     this.editor.commands.focus(position, { scrollIntoView: scroll })
   }
 
+  endSelection(): void {
+    this.editor.commands.setTextSelection(this.editor.state.selection.to)
+  }
+
   scrollIntoView(): void {
     this.editor.commands.scrollIntoView()
   }
