@@ -101,6 +101,12 @@ test.each([
     '<p><i>if</i></p><p><i>\u{a0} a\u{a0}\u{a0}\u{a0} b</i></p>',
   ],
   [
+    '<p>a<span style="display:block; height: 8px"></span><a href="b" style="DISPLAY: flex">b</a>' +
+      '<b style="color: red; display: block">c</b><b style="display: inline-block">d</b></p>',
+    '<p>a</p><p><a href="b">b</a></p><p><b style="color: red">c</b></p>' +
+      '<p><b style="display: inline-block">d</b></p>',
+  ],
+  [
     '<img style="POSITION: fixed; width: 9px; margin: -9px; float:left">',
     '<img style="width: 9px; float:left">',
   ],

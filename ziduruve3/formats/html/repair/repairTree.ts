@@ -34,7 +34,17 @@ function cleanAttributes(node: Element): void {
     const style = `color: ${attribute(node, 'color')}; ${attribute(node, 'style')}`
     Object.assign(node, element('span', { style }, node.children))
   }
+  const style = attribute(node, 'style')
+  if (STANDS_ON_LINES.test(style) && isTag(node, 'a', 'b', 'em', 'i', 'span', 'strong')) {
+    const ownStyle = style.replace(STANDS_ON_LINES, '') || undefined
+    const inline = { ...node, properties: { ...properties, style: ownStyle } }
+    Object.assign(node, element('div', {}, showsSomething(inline) ? [inline] : []))
+  }
 }
+
+/** So pages write lines that are no blocks by their tags. */
+const STANDS_ON_LINES =
+  /(?:^|;)\s*display\s*:\s*(?:block|flex|flow-root|grid|list-item|table)\b[^;]*/i
 
 const KEEPS_LINE_FEEDS = /(?:^|;)\s*white-space\s*:\s*(?:pre(-line)?|break-spaces)/i
 
