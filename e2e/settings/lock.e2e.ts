@@ -25,14 +25,16 @@ async function enterPasscode(page: Page, passcode: string) {
   await passcodeField(page).press('Enter')
 }
 
+/** The minute is cut short, but only while the user is away: a busy computer must not lock by itself. */
 async function stayAwayForAMinute(app: App) {
+  const saveTimeout = (val: number) =>
+    app.invoke('renderer->main:saveToStore', JSON.stringify({ key: 'timeout', val }))
   await app.setFocused(false)
   await expect(app.page.locator('body')).toHaveClass(/windowFocusStateInactive/)
-  await app.page.evaluate(() => {
-    const { now } = Date
-    Date.now = () => now() + 60_000
-  })
+  await saveTimeout(0.01)
   await expect(passcodeField(app.page)).toBeVisible()
+  // The window may be loading anew.
+  await expect(() => saveTimeout(1)).toPass()
 }
 
 async function untilLocked(app: App) {

@@ -98,19 +98,6 @@ test('shortcuts are held only while the window has the focus', async () => {
   expect(platform.shortcuts.size).toBe(0)
 })
 
-test('a print that outlasts the time of the auto-lock is ended', async () => {
-  const { platform, window, save } = await startTestHost()
-  await Promise.all([save('passcode', 'digest'), save('timeout', 1)])
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
-  for (const focused of [false, true]) platform.events.emit('focusChanged', focused)
-  vi.advanceTimersByTime(60_000)
-  expect(window.printEnded).toBe(false)
-  platform.events.emit('focusChanged', false)
-  vi.advanceTimersByTime(60_000)
-  expect(window.printEnded).toBe(true)
-})
-
 test.each([false, true])(
   'a development server gets its tools; packaged: %j',
   async (isPackaged) => {

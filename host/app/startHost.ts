@@ -19,10 +19,10 @@ import { registerLogChannels } from './storage/logFiles'
 import { loadSecrets } from './storage/secrets'
 import { SettingsStore } from './storage/settingsStore'
 import { registerStoreChannels } from './storage/storeChannels'
+import { startAutoLock } from './window/autoLock'
 import { createHeaderRewriter } from './window/headers'
 import { MainWindow } from './window/mainWindow'
 import { servePages } from './window/pages'
-import { createPrintLimit } from './window/printLimit'
 import { createSignalHandler } from './window/signals'
 import { WindowLock } from './windowLock'
 
@@ -103,9 +103,9 @@ export async function startHost({ platform, config, settings, features }: HostOp
   listenForLaunches(context, mainWindow)
 
   const { registerAccelerators, unregisterAccelerators } = createAccelerators(context, mainWindow)
-  const limitPrint = createPrintLimit(store, mainWindow)
+  const noteFocus = startAutoLock(store, mainWindow, context.windowLock)
   app.on('focusChanged', (focused) => {
-    limitPrint(focused)
+    noteFocus(focused)
     mainWindow.post('main->renderer:active', focused)
     if (focused) registerAccelerators()
     else unregisterAccelerators()

@@ -6,8 +6,12 @@ export class WindowLock {
   private unlocked = Promise.resolve()
   private unlock = () => {}
 
+  get isLocked(): boolean {
+    return this.closing.signal.aborted
+  }
+
   set(locked: boolean): void {
-    if (locked === this.closing.signal.aborted) return
+    if (locked === this.isLocked) return
     if (locked) {
       this.unlocked = new Promise((resolve) => (this.unlock = resolve))
       this.closing.abort()

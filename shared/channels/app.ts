@@ -127,6 +127,7 @@ export interface AppRequests {
 
 export interface HostMessages {
   'main->renderer:active': boolean
+  'main->renderer:lock': void
   'main->renderer:postOpenWinMessage': string
   'main->renderer:saveAndCloseIfDirty': void
   'main->renderer:search': void

@@ -1,13 +1,12 @@
 import { until } from '@vueuse/core'
 import { syncRunning } from '@window/accounts/syncRunning'
-import { bridge } from '@window/services/host/bridge'
+import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { draftsKept } from '@window/services/host/drafts'
 import { hasUnfinishedWork, locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { keepPlaces } from '@window/views/list/readerPlaces'
 import { nextTick, watch } from 'vue'
 import type { DialogManager } from '../dialogs/dialogManager'
-import { useAutoLock } from './useAutoLock'
 
 /** One that is only taken off the page could be started again by the desktop's media keys. */
 function endPlayback(): void {
@@ -53,10 +52,7 @@ export function useLock(dialogs: DialogManager, { isAway, isWorkReported }: Wind
     tellHost()
   }
 
-  useAutoLock(
-    () => !isAway() || locked.value,
-    () => void lock(),
-  )
+  useHostMessage('main->renderer:lock', () => void lock())
   watch(locked, tellHost)
 
   return { lockAtStart }
