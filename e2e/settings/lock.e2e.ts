@@ -10,6 +10,7 @@ import { EntryEditor, startEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
+import { canOpenDisplay, openDisplay } from '../harness/display'
 import { seedEntries } from '../views/seed'
 import { viewerText } from '../views/viewsPage'
 import { button, choose, openSettings } from './settingsPage'
@@ -90,6 +91,44 @@ test('a passcode is added, changed and removed; removing ends the auto-lock', as
   expect(await stored('passcode')).toBeFalsy()
   await submitForm(page, 'Add Passcode', { New: 'three', Confirm: 'three' })
   await expect(page.locator('.v-select', { hasText: 'Lock Timeout' })).toContainText('None')
+})
+
+test('whoever works in a print preview for longer than the time of the auto-lock stays in', async ({
+  launch,
+}) => {
+  test.skip(!canOpenDisplay(), 'A print preview needs a real window')
+  const seconds = 12
+  const display = await openDisplay()
+  try {
+    const { page } = await launch({
+      env: { DISPLAY: display.name, RIDEVA_HEADLESS: '0' },
+      settings: { passcode: DIGEST, timeout: seconds / 60 },
+    })
+    const window = await display.findWindow('Rideva')
+    await seedEntries(page, [{ date: '2024-03-01', text: '<p>Marigold</p>' }])
+    await page.goto(`${ORIGIN}/calendar/2024-03-01`)
+    await enterPasscode(page, '1234')
+    await expect(viewerText(page)).toHaveText('Marigold')
+
+    const browser = await page.context().browser()!.newBrowserCDPSession()
+    const isPreviewOpen = async () => {
+      const { targetInfos } = await browser.send('Target.getTargets')
+      return targetInfos.some(({ url }) => url === 'chrome://print/')
+    }
+    await display.press(window, 'ctrl+p')
+    await expect.poll(isPreviewOpen).toBe(true)
+    const end = Date.now() + (seconds + 3) * 1000
+    await expect.poll(Date.now).toBeGreaterThan(end)
+    expect(await isPreviewOpen()).toBe(true)
+    await display.press(window, 'Escape')
+    await expect.poll(isPreviewOpen).toBe(false)
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    // The time is checked each second.
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 2500)))
+    await expect(viewerText(page)).toHaveText('Marigold', { timeout: 1000 })
+  } finally {
+    display.close()
+  }
 })
 
 test.describe('with a passcode', () => {
