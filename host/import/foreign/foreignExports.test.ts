@@ -66,6 +66,17 @@ test('decodes an ENEX attachment that spans many reads', async () => {
   expect(host.mediaBytes(String(host.received[0]?.mediaFilePaths[0])).equals(photo)).toBe(true)
 })
 
+test.each([
+  ['ISO-8859-1', 'latin1'],
+  ['ISO-8859-1', 'utf8'],
+  ['UTF-8', 'utf8'],
+] as const)('reads an ENEX file that declares %s and is in %s', async (declared, actual) => {
+  const file = enex('<title>Grüße</title>').replace('?>', ` encoding="${declared}"?>`)
+  const { errors, entries } = await imported('a.enex', Buffer.from(file, actual))
+  expect(errors).toEqual([])
+  expect(entries[0]?.text).toBe('<h1>Grüße</h1>')
+})
+
 test('keeps the pictures in an ENEX note, and its HEIC photos as JPEG', async () => {
   const host = await startImportHost()
   const heic = readFileSync(new URL('fixtures/red.heic', import.meta.url)).toString('base64')

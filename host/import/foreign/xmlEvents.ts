@@ -7,10 +7,31 @@ export type XmlEvent =
   | { kind: 'text'; text: string }
   | { kind: 'error'; error: Error }
 
+const DECLARED_ENCODING = /^<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/
+
+/** What the file declares, unless it is sound UTF-8: some exporters write a declaration that is not true. */
+async function encodingOf(file: string): Promise<string> {
+  const strict = new TextDecoder('utf-8', { fatal: true })
+  let declared: string | undefined
+  for await (const chunk of createReadStream(file) as AsyncIterable<Buffer>) {
+    declared ??= DECLARED_ENCODING.exec(chunk.toString('latin1'))?.[1]?.toLowerCase() ?? 'utf-8'
+    if (declared === 'utf-8') break
+    try {
+      strict.decode(chunk, { stream: true })
+    } catch {
+      return declared
+    }
+  }
+  return 'utf-8'
+}
+
 async function* readRepaired(file: string): AsyncGenerator<string> {
+  const decoder = new TextDecoder(await encodingOf(file))
   const repair = createXmlRepair()
-  for await (const chunk of createReadStream(file, 'utf8')) yield repair(chunk as string, false)
-  yield repair('', true)
+  for await (const chunk of createReadStream(file) as AsyncIterable<Buffer>) {
+    yield repair(decoder.decode(chunk, { stream: true }), false)
+  }
+  yield repair(decoder.decode(), true)
 }
 
 /**
