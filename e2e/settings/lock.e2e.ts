@@ -6,11 +6,13 @@ import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { chooseImport, openItem, watchNotices } from '../data/dataTab'
+import { openCompanion, OPENING } from '../companion/companionPage'
 import { EntryEditor, startEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { canOpenDisplay, openDisplay } from '../harness/display'
+import { startStandIns } from '../standins/standIns'
 import { seedEntries } from '../views/seed'
 import { viewerText } from '../views/viewsPage'
 import { button, choose, openSettings } from './settingsPage'
@@ -252,6 +254,22 @@ test.describe('with a passcode', () => {
     await expect(editor.tiles).toHaveCount(1)
     await editor.done()
     expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
+  })
+
+  test('a voice message that the lock cuts off waits unsent after it', async ({ launch }) => {
+    const standIns = await startStandIns()
+    const settings = { passcode: DIGEST, timeout: 1 }
+    const app = await launch({ fakeMedia: true, settings, env: standIns.env })
+    await enterPasscode(app.page, '1234')
+    const { conversation } = await openCompanion(app, standIns)
+    await button(app.page, 'Start audio recording').click()
+    await expect(app.page.getByRole('progressbar', { name: /^Recording [1-9]/ })).toBeVisible()
+    await untilLocked(app)
+    await enterPasscode(app.page, '1234')
+    const recording = app.page.getByRole('button', { name: 'Remove zuzo-recording-' })
+    await expect(recording).toBeVisible(OPENING)
+    expect(conversation.messages).toEqual({})
+    await standIns.server.close()
   })
 
   test('whoever returns while a recording is being kept is asked for the passcode once', async ({

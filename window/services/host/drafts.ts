@@ -20,9 +20,6 @@ function keepDraft(name: DraftName, draft: object | null): void {
   written = write.then(() => earlier)
 }
 
-/** Resolves when all that was written is with the host. */
-export const draftsKept = (): Promise<unknown> => written
-
 const openDrafts = new Set<() => void>()
 
 /** For when the window is about to go. Resolves when all that was written is with the host. */

@@ -1,7 +1,7 @@
 import { until } from '@vueuse/core'
 import { syncRunning } from '@window/accounts/syncRunning'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
-import { draftsKept } from '@window/services/host/drafts'
+import { keepOpenDrafts } from '@window/services/host/drafts'
 import { hasUnfinishedWork, locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { keepPlaces } from '@window/views/list/readerPlaces'
@@ -41,7 +41,8 @@ export function useLock(dialogs: DialogManager, { isAway, isWorkReported }: Wind
     await nextTick()
     // A reload under someone who is back already would swallow half a passcode.
     if (!mayReload()) await until(() => mayReload() && isAway()).toBe(true)
-    await draftsKept()
+    // What work has just added to a draft would come too late at the reload itself.
+    await keepOpenDrafts()
     if (locked.value) location.reload()
   }
 
