@@ -2,8 +2,7 @@ import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { effectScope } from 'vue'
 
 interface Questions {
-  busy: boolean
-  lastQuestion: string
+  unanswered: string
   question: string
 }
 
@@ -16,7 +15,7 @@ const inOneLine = (...questions: string[]) => questions.filter(Boolean).join(' '
 export async function keepQuestion(chat: Questions): Promise<void> {
   const kept = (await retrieveDraft('chat').catch(console.error)) as { question: string } | null
   chat.question = inOneLine(kept?.question ?? '', chat.question)
-  const unanswered = () => inOneLine(chat.busy ? chat.lastQuestion : '', chat.question)
+  const unanswered = () => inOneLine(chat.unanswered, chat.question)
   effectScope(true).run(() =>
     useKeptDraft('chat', {
       changes: [unanswered],

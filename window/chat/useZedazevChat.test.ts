@@ -55,7 +55,7 @@ test.each(['sendZedazevQuestion', 'confirmZedazevTerms', 'reportZedazevConversat
   },
 )
 
-test('a failure keeps the memory, rows have ids of their own, and ten rows are the limit', async () => {
+test('a failure keeps the memory and the question, rows have ids of their own, and ten rows are the limit', async () => {
   const { chat, ask } = openChat()
   await ask('One')
   post.mockRejectedValueOnce(
@@ -63,7 +63,9 @@ test('a failure keeps the memory, rows have ids of their own, and ten rows are t
   )
   await ask('Two')
   expect(chat.messages.at(-1)?.message).toContain('exceeded the limit')
+  expect(chat.unanswered).toBe('Two')
   await ask('Three')
+  expect(chat.unanswered).toBe('')
   expect(post.mock.lastCall?.[1]).toMatchObject({ pastQueries: 'm', pastQueriesHash: 'h' })
   expect(chat.canAsk).toBe(true)
 

@@ -26,6 +26,8 @@ function freshConversation() {
   return {
     messages: [greeting()],
     lastQuestion: '',
+    /** Also after a failure. */
+    unanswered: '',
     memory: {} as ChatMemory,
     usedAgreements: new Set<string>(),
     busy: false,
@@ -62,13 +64,13 @@ export function createZedazevChat() {
     const isCurrent = conversation.capture()
     const [driveId, memory] = [syncDriveId.value, state.memory]
     state.messages.push(newMessage('user', { message: question }))
-    state.busy = true
+    Object.assign(state, { busy: true, unanswered: question })
     const row = say({ message: '', loading: true })
     try {
       const reply = await askZedazev(await signedInClient(), AGENT, driveId, question, memory)
       if (!isCurrent()) return
       const { answer, citedEntryIds, ...nextMemory } = reply
-      state.memory = nextMemory
+      Object.assign(state, { memory: nextMemory, unanswered: '' })
       row.message = answer || t('zedazev.errorGeneric')
       const entryIds = answer ? newlyCited(citedEntryIds, state.messages) : []
       if (entryIds.length > 0) say({ message: t('zedazev.mentionedEntries'), entryIds })
