@@ -58,6 +58,19 @@ function stateOf(database) {
 /** @param {string} database @param {State} state */
 const setState = (database, state) => void copy.put([database], JSON.stringify(state))
 
+/** When the last change came to any database: one of them can be years behind the others. */
+function lastDate() {
+  let date = 0
+  let start = ['']
+  for (;;) {
+    // A key of one part comes back as that part.
+    const [database] = Array.from(copy.getKeys({ start, limit: 1 })).flat()
+    if (database === undefined) return date
+    date = Math.max(date, stateOf(String(database)).date)
+    start = [String(database), AFTER_TABLES]
+  }
+}
+
 /** @param {string} stored */
 function checkedText(stored) {
   const text = stored.slice(DIGEST_LENGTH)
@@ -127,7 +140,7 @@ const functions = {
       copy.transactionSync(() => setState(database, state))
     }
     opened.add(database)
-    return { ...state, isLost }
+    return { ...state, isLost, date: isLost ? lastDate() : state.date }
   },
 
   /** @param {string} database @param {[string, RowKey]} [after] */

@@ -81,6 +81,21 @@ test('the copy tells which database has lost something, whatever the clock says'
   expect(former).toEqual(['former-1b', 'former-1c', expect.stringMatching(/^former-2/)])
 })
 
+test('a restored journal is as old as its last change, whichever database is found lost', async () => {
+  const { start, copy } = createInstallation()
+  const host = await start()
+  const misc = { database: 'misc', number: 0 }
+  const { run } = (await host.invoke('renderer->main:openCopy', misc)) as OpenedCopy
+  const rows: CopiedRow[] = [['places', 1, 'home']]
+  await host.invoke('renderer->main:writeCopy', { ...misc, run, number: run, rows })
+  await host.quit()
+  const since = Date.now()
+  await copy(['entriesV1', 'a', 'A'])
+
+  const opened = await (await start()).invoke('renderer->main:openCopy', misc)
+  expect(opened?.lost?.date).toBeGreaterThanOrEqual(since)
+})
+
 test('a database that an earlier release wrote is right, and so are its deletions', async () => {
   const { start, copy, path } = createInstallation()
   const number = await copy(['entriesV1', 'a', 'A'])
