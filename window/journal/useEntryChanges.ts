@@ -1,14 +1,19 @@
 import { db } from '@window/services/database'
+import { useMainStore } from '@window/services/mainStore'
 import { Dexie, type ObservabilitySet } from 'dexie'
 import { onScopeDispose } from 'vue'
+import { entriesTable } from './entries'
 
 /**
- * Tells when an entry of any journal has been written or deleted. For long answers, of which a live
- * query would remember every row.
+ * Tells when an entry of the selected journal, or of another in the same table, has been written or
+ * deleted. For long answers, of which a live query would remember every row.
  */
 export function useEntryChanges(onChange: () => void): void {
+  const store = useMainStore()
+
   function follow(changed: ObservabilitySet): void {
-    const isEntry = (part: string) => part === 'all' || part.startsWith(`idb://${db.name}/entries`)
+    const { name } = entriesTable(store.selectedLinkedAccountId)
+    const isEntry = (part: string) => part === 'all' || part.startsWith(`idb://${db.name}/${name}/`)
     if (Object.keys(changed).some(isEntry)) Dexie.ignoreTransaction(onChange)
   }
   Dexie.on.storagemutated.subscribe(follow)
