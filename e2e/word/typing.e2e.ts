@@ -181,3 +181,11 @@ test('the selection can be read, wrapped and restored', async ({ openWord, page 
   await word.call('wrapText', '«', '»')
   expect(await stored(word)).toBe(p('a «word»') + p('b'))
 })
+
+test('all of thousands of pasted addresses are kept', async ({ openWord, page }) => {
+  const word = await openWord()
+  const addresses = 'http://a.b '.repeat(1100)
+  await paste(word, { 'text/plain': addresses })
+  await expect(page.locator('.text2 a')).toHaveCount(1000)
+  expect(await page.locator('.text2').textContent()).toBe(addresses)
+})

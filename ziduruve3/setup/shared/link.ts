@@ -1,7 +1,11 @@
+import { PasteRule } from '@tiptap/core'
 import { Link } from '@tiptap/extension-link'
 import { isScriptAddress } from '../../formats/html/vocabulary'
 import { chosen } from '../base/chosenDefaults'
 import { textAttribute } from './attributes'
+
+/** Each takes as long as the paragraph is. Beyond them, a pasted address is a word. */
+const MOST_PASTED_LINKS = 1000
 
 /** Any scheme but a script's will do: entries link to each other and to other applications. */
 export const link = chosen(Link)
@@ -10,6 +14,15 @@ export const link = chosen(Link)
       href: textAttribute('href', null),
       title: textAttribute('title', null),
     }),
+    addPasteRules() {
+      const rules = this.parent?.() ?? []
+      return rules.map(({ find, handler }) => {
+        if (typeof find !== 'function') return new PasteRule({ find, handler })
+        const first = (...given: Parameters<typeof find>) =>
+          find(...given)?.slice(0, MOST_PASTED_LINKS)
+        return new PasteRule({ find: first, handler })
+      })
+    },
   })
   .configure({
     autolink: false,
