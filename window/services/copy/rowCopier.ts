@@ -65,7 +65,10 @@ export class RowCopier {
   ) {
     // Nothing can use the database before this is through, whenever it is opened.
     db.on('ready', () => this.open(), true)
-    db.onSaved = (change) => void this.uncopied.push(change)
+    db.onSaved = (change) => {
+      // The sync worker's word can come after the copy, which may have a later state by then.
+      if (change.id > this.copied) this.uncopied.push(change)
+    }
     // Outside the transaction of whoever has read the row.
     db.onUnreadable = (table, keys) =>
       void setTimeout(() => void this.repair(table, keys).catch(console.warn))
