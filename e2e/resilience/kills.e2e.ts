@@ -68,7 +68,7 @@ async function anImport(app: App): Promise<Activity> {
   const { dialog, confirm } = await chooseImport(app, 'journal.zip', await zipOf(members))
   let reported = 0
   return {
-    steps: 20,
+    steps: 10,
     async work() {
       await confirm.click()
       while (await dialog.isVisible()) {

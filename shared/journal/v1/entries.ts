@@ -33,23 +33,22 @@ async function withPhotos(db: JournalDatabase, entry: EntryV1): Promise<EntryV1>
 }
 
 /**
- * Creates an entry (`jId` null) or updates one, and gives its `jId`. An entry that the sync
- * deleted while it was being edited is created again rather than lost. New files are stored
- * first, and their rows are committed with the entry: a crash leaves both or neither.
+ * The first step of a save: stores the new files, and gives the function that writes the rows. That one
+ * waits only for the database, so it can be part of a larger transaction, and run again if it failed.
  */
-export async function saveEntryV1(
+export async function prepareEntryV1(
   db: JournalDatabase,
   linkedAccountId: string,
   jId: string | null,
   input: EntryInput,
   files: MediaStore,
   { removed = [], added = [], precondition }: SaveOptions<MediaFileV1> = {},
-): Promise<string> {
+): Promise<() => Promise<string>> {
   const fields = fieldsOf(linkedAccountId, input)
   const savedId = jId || newEntryV1Id(input.entryDate)
   const newFiles = await storeMediaFilesV1(linkedAccountId, savedId, added, files)
   const tables = [db.entriesV1, db.tagWordsV1, db.mediaFilesV1, db.linkedAccounts]
-  await db.transaction('rw', tables, async () => {
+  const write = async () => {
     if (precondition) await precondition()
     const tagWordIds = await tagIdsV1(db, linkedAccountId, input.tags)
     const row = jId ? await db.entriesV1.get({ linkedAccountId, jId }) : undefined
@@ -73,8 +72,27 @@ export async function saveEntryV1(
       })
     }
     for (const row of newFiles) await db.mediaFilesV1.add(row)
-  })
-  for (const file of removed) {
+    return savedId
+  }
+  return () => db.transaction('rw', tables, write)
+}
+
+/**
+ * Creates an entry (`jId` null) or updates one, and gives its `jId`. An entry that the sync
+ * deleted while it was being edited is created again rather than lost. New files are stored
+ * first, and their rows are committed with the entry: a crash leaves both or neither.
+ */
+export async function saveEntryV1(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  jId: string | null,
+  input: EntryInput,
+  files: MediaStore,
+  options: SaveOptions<MediaFileV1> = {},
+): Promise<string> {
+  const write = await prepareEntryV1(db, linkedAccountId, jId, input, files, options)
+  const savedId = await write()
+  for (const file of options.removed ?? []) {
     await deleteMediaFileV1(db, linkedAccountId, file, files, { trash: true })
   }
   return savedId

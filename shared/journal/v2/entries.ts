@@ -16,18 +16,17 @@ const newEntry = () => ({
 })
 
 /**
- * Creates an entry (`id` null) or updates one, and gives its local `id`. An entry that the sync
- * deleted while it was being edited is saved as a new one rather than lost. New files are stored
- * first, and their rows are committed with the entry: a crash leaves both or neither.
+ * The first step of a save: stores the new files, and gives the function that writes the rows. That one
+ * waits only for the database, so it can be part of a larger transaction, and run again if it failed.
  */
-export async function saveEntryV2(
+export async function prepareEntryV2(
   db: JournalDatabase,
   linkedAccountId: string,
   id: number | null,
   input: EntryInput,
   files: MediaStore,
-  { removed = [], added = [], precondition }: SaveOptions<MediaFileV2> = {},
-): Promise<number> {
+  { added = [], precondition }: SaveOptions<MediaFileV2> = {},
+): Promise<() => Promise<number>> {
   const fields = {
     ...savedFields(linkedAccountId, input),
     dateOfJournal: input.entryDate.toISOString(),
@@ -40,7 +39,7 @@ export async function saveEntryV2(
   }
   const newFiles = await storeMediaFilesV2(linkedAccountId, added, files)
   const tables = [db.entriesV2, db.tagWordsV2, db.mediaFilesV2, db.linkedAccounts]
-  const savedId = await db.transaction('rw', tables, async () => {
+  const write = async () => {
     if (precondition) await precondition()
     const tagWordIds = await tagIdsV2(db, linkedAccountId, input.tags)
     const stored = id === null ? undefined : await db.entriesV2.get({ linkedAccountId, id })
@@ -49,8 +48,26 @@ export async function saveEntryV2(
     const jId = await db.entriesV2.put(row)
     if (newFiles.length > 0) await addMediaFilesV2(db, linkedAccountId, jId, newFiles)
     return jId
-  })
-  for (const file of removed) {
+  }
+  return () => db.transaction('rw', tables, write)
+}
+
+/**
+ * Creates an entry (`id` null) or updates one, and gives its local `id`. An entry that the sync
+ * deleted while it was being edited is saved as a new one rather than lost. New files are stored
+ * first, and their rows are committed with the entry: a crash leaves both or neither.
+ */
+export async function saveEntryV2(
+  db: JournalDatabase,
+  linkedAccountId: string,
+  id: number | null,
+  input: EntryInput,
+  files: MediaStore,
+  options: SaveOptions<MediaFileV2> = {},
+): Promise<number> {
+  const write = await prepareEntryV2(db, linkedAccountId, id, input, files, options)
+  const savedId = await write()
+  for (const file of options.removed ?? []) {
     await deleteMediaFileV2(db, linkedAccountId, file, files, { trash: true })
   }
   return savedId

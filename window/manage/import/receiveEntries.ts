@@ -1,7 +1,7 @@
 import type { ImportedEntry, ImportOutcome } from '@shared/channels/import'
 import type { LinkedAccount } from '@shared/journal/records'
-import { saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
-import { saveEntryV2, setFavouriteV2 } from '@shared/journal/v2/entries'
+import { prepareEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
+import { prepareEntryV2, setFavouriteV2 } from '@shared/journal/v2/entries'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { hostMediaStore } from '@window/services/host/mediaStore'
@@ -9,54 +9,75 @@ import { createTaskLimiter } from './taskLimiter'
 
 export type ImportTarget = Pick<LinkedAccount, 'linkedAccountId' | 'src'>
 
-/** Rejects when the entry could not be saved. */
-async function saveImportedEntry(
+/** Writes the rows of an entry. Rejects when it could not be saved. */
+type Writer = () => Promise<ImportOutcome>
+
+/** Most of the time goes into waiting for the disk. */
+const STORED_AT_ONCE = 4
+
+/** Stores the entry's media, for which a transaction could not wait. */
+async function storeMedia(
   { linkedAccountId, src }: ImportTarget,
   { entryContent, mediaFilePaths }: ImportedEntry,
-): Promise<ImportOutcome> {
-  let whole = true
-  const files = hostMediaStore({ source: 'importer', onMoveFailed: () => (whole = false) })
-  const media = { added: mediaFilePaths }
+): Promise<Writer> {
+  let outcome: ImportOutcome = 'whole'
+  const onMoveFailed = () => (outcome = 'withoutSomeMedia')
+  const files = hostMediaStore({ source: 'importer', onMoveFailed })
+  const save = [linkedAccountId, null, entryContent, files, { added: mediaFilePaths }] as const
 
   if (src === 'sync' || src === 'self') {
-    const id = await saveEntryV2(db, linkedAccountId, null, entryContent, files, media)
-    if (entryContent.favourite) await setFavouriteV2(db, linkedAccountId, id, true)
-  } else if (src === '' || src === 'drive') {
-    const jId = await saveEntryV1(db, linkedAccountId, null, entryContent, files, media)
-    if (entryContent.favourite) await setFavouriteV1(db, linkedAccountId, jId, true)
-  } else {
-    throw new Error('This kind of journal cannot be imported into')
+    const write = await prepareEntryV2(db, ...save)
+    return async () => {
+      const id = await write()
+      if (entryContent.favourite) await setFavouriteV2(db, linkedAccountId, id, true)
+      return outcome
+    }
   }
-  return whole ? 'whole' : 'withoutSomeMedia'
-}
-
-function saveAlone(target: ImportTarget, entry: ImportedEntry): Promise<ImportOutcome> {
-  return saveImportedEntry(target, entry).catch((error) => {
-    console.error('Import: an entry could not be saved:', error)
-    return 'failed'
-  })
+  if (src === '' || src === 'drive') {
+    const write = await prepareEntryV1(db, ...save)
+    return async () => {
+      const jId = await write()
+      if (entryContent.favourite) await setFavouriteV1(db, linkedAccountId, jId, true)
+      return outcome
+    }
+  }
+  throw new Error('This kind of journal cannot be imported into')
 }
 
 /**
  * Every commit has the open views read the journal again, so entries share one where they can.
  * When it fails they are saved singly, and the faulty one costs only itself.
  */
-async function saveBatch(target: ImportTarget, batch: ImportedEntry[]): Promise<ImportOutcome[]> {
-  async function inTurn(save: typeof saveAlone) {
-    const outcomes: ImportOutcome[] = []
-    for (const entry of batch) outcomes.push(await save(target, entry))
+async function saveBatch(batch: Writer[]): Promise<ImportOutcome[]> {
+  const outcomes: ImportOutcome[] = []
+  try {
+    await db.transaction('rw', db.tables, async () => {
+      for (const write of batch) outcomes.push(await write())
+    })
     return outcomes
+  } catch (error) {
+    if (batch.length > 1) return (await saveSingly(batch)).flat()
+    console.error('Import: an entry could not be saved:', error)
+    return ['failed']
   }
-  if (batch.length < 2) return inTurn(saveAlone)
-  return db
-    .transaction('rw', db.tables, async () => inTurn(saveImportedEntry))
-    .catch(() => inTurn(saveAlone))
 }
 
-/** An entry with media goes alone: a transaction cannot wait for the host to move files. */
-function takeBatch(waiting: ImportedEntry[]): ImportedEntry[] {
-  const firstWithMedia = waiting.findIndex(({ mediaFilePaths }) => mediaFilePaths.length > 0)
-  return waiting.splice(0, firstWithMedia < 0 ? waiting.length : Math.max(firstWithMedia, 1))
+async function saveSingly(batch: Writer[]): Promise<ImportOutcome[][]> {
+  const outcomes: ImportOutcome[][] = []
+  for (const write of batch) outcomes.push(await saveBatch([write]))
+  return outcomes
+}
+
+/** An entry that has arrived. It can be written once its media are stored. */
+interface Arrival {
+  ticket: number
+  write?: Writer
+}
+
+/** The entries at the head that can be written. */
+function takeStored(arrivals: Arrival[]) {
+  const firstUnstored = arrivals.findIndex(({ write }) => !write)
+  return arrivals.splice(0, firstUnstored < 0 ? arrivals.length : firstUnstored)
 }
 
 /**
@@ -68,12 +89,14 @@ export async function receiveEntries<Reply>(
   request: () => Promise<Reply>,
   onSaved: () => void,
 ): Promise<Reply> {
+  const stores = createTaskLimiter(STORED_AT_ONCE)
   const saves = createTaskLimiter(1)
-  const waiting: ImportedEntry[] = []
+  const arrivals: Arrival[] = []
 
-  async function saveWaiting() {
-    const batch = takeBatch(waiting)
-    const outcomes = await saveBatch(target, batch)
+  async function saveStored() {
+    const batch = takeStored(arrivals)
+    if (batch.length === 0) return
+    const outcomes = await saveBatch(batch.flatMap(({ write }) => write ?? []))
     batch.forEach(({ ticket }, position) => {
       const outcome = outcomes[position] ?? 'failed'
       if (outcome !== 'failed') onSaved()
@@ -82,13 +105,18 @@ export async function receiveEntries<Reply>(
   }
 
   const stopListening = bridge.on('main->renderer:importEntry', (entry) => {
-    waiting.push(entry)
-    void saves.add(saveWaiting)
+    const arrival: Arrival = { ticket: entry.ticket }
+    arrivals.push(arrival)
+    void stores.add(async () => {
+      arrival.write = await storeMedia(target, entry).catch((error) => () => Promise.reject(error))
+      void saves.add(saveStored)
+    })
   })
   try {
     return await request()
   } finally {
     stopListening()
+    await stores.done()
     await saves.done()
   }
 }
