@@ -1,8 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { zipOf } from '@host/files/testing/zips'
+import { zipOf, type ZipContents } from '@host/files/testing/zips'
 import { drive, encryptBlock } from '@host/media/testing/encryptedDrive'
-import type { EntryV2 } from '@shared/journal/records'
+import type { Page } from '@playwright/test'
+import { fetchableAddress, mediaAddress } from '@shared/fileAddresses'
+import type { EntryV1, EntryV2, MediaFileV1 } from '@shared/journal/records'
 import { signInWithDrive } from '../accounts/signedIn'
 import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
@@ -11,6 +13,12 @@ import { item, viewer } from '../views/viewsPage'
 import { chooseImport, rowsOf, watchNotices } from './dataTab'
 
 const IMPORTED = 'File successfully imported.'
+
+function storedText(page: Page, { name }: MediaFileV1): Promise<string> {
+  const address = mediaAddress({ table: 'mediaFilesV1', linkedAccountId: '', name, incoming: true })
+  const url = fetchableAddress(address, new URL(page.url()))
+  return page.evaluate(async (url) => (await fetch(url)).text(), url)
+}
 
 const moodRows = (count: number) => `date,note\n${'2024-05-01,hello\n'.repeat(count)}`
 
@@ -83,8 +91,14 @@ test('entries that cannot be saved are reported, and are no success', async ({ a
 
 test('an entry that cannot be saved does not take its neighbours along', async ({ app, page }) => {
   const notices = await watchNotices(page)
-  const rows = `${moodRows(30)}2024-05-01,faulty\n${'2024-05-01,hello\n'.repeat(30)}`
-  const { confirm } = await chooseImport(app, 'moods.csv', rows)
+  const members: ZipContents = {}
+  for (let index = 10; index < 50; index++) {
+    const text = index === 30 ? 'faulty' : `Day ${index}`
+    const entry = { schemaVersion: 2, dateOfJournal: '2024-05-01T10:00:00Z', text }
+    members[`${index}/${index}.json`] = JSON.stringify(entry)
+    members[`${index}/photo.jpg`] = `photo of ${text}`
+  }
+  const { confirm } = await chooseImport(app, 'journal.zip', await zipOf(members))
   await page.evaluate(() => {
     const { add } = IDBObjectStore.prototype
     IDBObjectStore.prototype.add = function (row: { text?: string }) {
@@ -93,8 +107,17 @@ test('an entry that cannot be saved does not take its neighbours along', async (
     }
   })
   await confirm.click()
-  await notices.expectShown('Import of Daylio entry 31 failed.')
-  expect(await rowsOf(page, 'entriesV1')).toHaveLength(60)
+  await notices.expectShown('Import of Rideva V2 entry 21 failed.')
+  await notices.expectShown('Journal Entries · 39')
+  expect(await notices.shown()).not.toContain(IMPORTED)
+  const photos = await rowsOf<MediaFileV1>(page, 'mediaFilesV1')
+  const entries = await rowsOf<EntryV1>(page, 'entriesV1')
+  expect(entries).toHaveLength(39)
+  for (const { jId, text } of entries) {
+    const [photo, ...others] = photos.filter((file) => file.jId === jId)
+    expect(others).toEqual([])
+    expect(await storedText(page, photo!)).toBe(`photo of ${text}`)
+  }
 })
 
 test('Cancel stops the import and says so, and another can follow', async ({ app, page }) => {

@@ -30,9 +30,13 @@ test('a file without entries is neither passed over in silence nor a success', (
   expect(whisper).not.toHaveBeenCalled()
 })
 
-test('a file that could not be read to its end is no success', () => {
-  reportImport([{ errorCode: 'error.errorMessageReadImportFileFailed', name: 'ZIP' }], 5, 'a.zip')
-  expect(whisper).not.toHaveBeenCalled()
-  reportImport(failures(1), 5, 'a.zip')
-  expect(whisper).toHaveBeenCalledOnce()
+test('only a file that arrived whole is a success, and otherwise its user hears how much did', () => {
+  const unreadable = { errorCode: 'error.errorMessageReadImportFileFailed', name: 'ZIP' } as const
+  for (const errors of [[], failures(1), [unreadable]]) reportImport(errors, 1234, 'a.zip')
+  reportImport(failures(2), 0, 'a.zip')
+  expect(vi.mocked(whisper).mock.calls).toEqual([
+    ['success', 'File successfully imported.'],
+    ['success', 'Journal Entries · 1,234'],
+    ['success', 'Journal Entries · 1,234'],
+  ])
 })

@@ -1,5 +1,5 @@
 import type { ImportError } from '@shared/channels/import'
-import { t } from '@window/services/i18n'
+import { currentLocale, t } from '@window/services/i18n'
 import { showError, whisper } from '../notices'
 
 /** Each notice takes three seconds, so a thousand failed entries cannot have one each. */
@@ -25,13 +25,21 @@ export function importErrorTexts(errors: ImportError[]): string[] {
   })
 }
 
+/** As the dialog counts them while they arrive. */
+export function savedText(count: number): string {
+  return `${t('profile.journalEntries')} · ${count.toLocaleString(currentLocale.value)}`
+}
+
 export function reportImport(errors: ImportError[], savedCount: number, fileName: string): void {
   if (errors.length === 0 && savedCount === 0) {
     const name = fileName.slice(fileName.lastIndexOf('.') + 1).toUpperCase()
     return showError(t('error.errorMessageNoImportEntriesFound', { name }))
   }
   for (const text of importErrorTexts(errors)) showError(text)
-  // An error without an entry's number, such as a cancellation, left a part of the file unread.
-  const isReadWhole = errors.every(({ index }) => index !== undefined)
-  if (savedCount > 0 && isReadWhole) whisper('success', t('success.successMessageImport'))
+  if (savedCount === 0) return
+  // Whoever does not hear that the others arrived imports the file again, and has them twice.
+  whisper(
+    'success',
+    errors.length === 0 ? t('success.successMessageImport') : savedText(savedCount),
+  )
 }
