@@ -118,6 +118,20 @@ test.each([
   expect(host.context.platform.shownDialogs).toMatchObject([{ defaultPath: 'rideva-single-j.zip' }])
 })
 
+test('joins the entries that came before to those of their own request', async () => {
+  const { host, item, exportTo } = await firstGeneration()
+  const named = (jId: string) => ({ ...item, jId, mediaFilesJson: '[]' })
+  for (const [exportId, jId] of ['one a', 'other x', 'one b'].map((pair) => pair.split(' '))) {
+    await host.invoke('addZipEntries', { exportId, data: [named(jId!)] })
+  }
+  const target = newTarget()
+  const request = { exportId: 'one', data: [named('c')] }
+  for (const names of [['a.json', 'b.json', 'c.json'], ['c.json']]) {
+    await exportTo(target, request)
+    expect(Object.keys(await contentsOf(target))).toEqual(names)
+  }
+})
+
 test('writes what it can and names the rest, but replaces no file by that', async () => {
   const { host, item, exportTo } = await firstGeneration()
   writeFileAt(host.at('files', ...LOCAL, 'j-up.jpg'), 'damaged')

@@ -23,10 +23,12 @@ const requestV2 = saveDialogTexts.extend({
 })
 
 const mediaList = z.array(z.object({ googleFId: text.nullish(), name: text })).nullable()
+const itemsV1 = z.array(z.object({ jId: text, json: text, mediaFilesJson: jsonText(mediaList) }))
 const requestV1 = saveDialogTexts.extend({
+  exportId: text.optional(),
   accessToken: text.nullish(),
   linkedAccountId: text,
-  data: z.array(z.object({ jId: text, json: text, mediaFilesJson: jsonText(mediaList) })),
+  data: itemsV1,
   original: z.boolean(),
 })
 
@@ -109,10 +111,24 @@ export function registerZipExportChannels(context: HostContext, store: MediaStor
     },
   )
 
+  /** The entries that have come before the request for their archive. */
+  const received = new Map<string, z.output<typeof itemsV1>>()
+  context.onPageLoad(() => received.clear())
+
+  context.channels.handle(
+    'renderer->main:addZipEntries',
+    { argument: z.object({ exportId: text, data: itemsV1 }) },
+    ({ exportId, data }) => {
+      received.set(exportId, [...(received.get(exportId) ?? []), ...data])
+    },
+  )
+
   context.channels.handle(
     'renderer->main:exportToGoogleDriveZip',
     { argument: requestV1, failure: false },
-    async (request) => {
+    async ({ exportId = '', ...rest }) => {
+      const request = { ...rest, data: [...(received.get(exportId) ?? []), ...rest.data] }
+      received.delete(exportId)
       const target = await chooseTarget(context, request, proposedNameV1(request.data))
       return target ? exportTo(target, membersV1(context, store, request), 1) : null
     },

@@ -69,6 +69,8 @@ export interface ZipExportItem {
 }
 
 export interface ZipExportV1Request extends SaveDialogTexts {
+  /** That of the entries which have been sent before these. */
+  exportId?: string
   accessToken: string | null
   linkedAccountId: string
   data: ZipExportItem[]
@@ -109,6 +111,11 @@ export interface FileRequests {
   'renderer->main:exportBase64': { argument: ExportBase64Request; result: SaveOutcome }
   'renderer->main:saveFile': { argument: SaveFileRequest; result: SaveOutcome }
   'renderer->main:exportToZipFromV2': { argument: ZipExportV2Request; result: ArchiveOutcome }
+  /** Entries of an archive that is yet to be asked for. */
+  'renderer->main:addZipEntries': {
+    argument: { exportId: string; data: ZipExportItem[] }
+    result: void
+  }
   'renderer->main:exportToGoogleDriveZip': {
     argument: ZipExportV1Request
     result: ArchiveOutcome

@@ -75,8 +75,8 @@ export async function entriesOfMonth(journal: string, year: number, month: numbe
 }
 
 /** Oldest first, from the first day to the last, both included. */
-export function entriesOfDays(journal: string, first: Day, last: Day): Promise<Entry[]> {
-  return inOrder(journal, tokensOf(first), tokensOf(last)).toArray()
+export function idsOfDays(journal: string, first: Day, last: Day): Promise<EntryId[]> {
+  return inOrder(journal, tokensOf(first), tokensOf(last)).primaryKeys()
 }
 
 /** Every entry's day, newest first, from the index alone. */

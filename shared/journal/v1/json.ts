@@ -1,6 +1,6 @@
 import type { JournalDatabase } from '../database'
 import { ABSENT_V1, placeOf } from '../generation'
-import type { EntryType } from '../records'
+import type { EntryType, EntryV1 } from '../records'
 import { tagTitlesV1 } from '../tags'
 import { mediaFilesOfEntryV1 } from './media'
 
@@ -28,7 +28,6 @@ export interface EntryV1Json {
   type: EntryType
 }
 
-/** Rows taken over from other clients' files can lack values, so each gets its default. */
 export async function entryV1ToJson(
   db: JournalDatabase,
   linkedAccountId: string,
@@ -37,9 +36,18 @@ export async function entryV1ToJson(
   const entry = await db.entriesV1.get({ linkedAccountId, jId })
   if (!entry) return null
   const media = await mediaFilesOfEntryV1(db, linkedAccountId, jId)
+  return jsonOfEntryV1(
+    entry,
+    media.map(({ name }) => name),
+    await tagTitlesV1(db, entry),
+  )
+}
+
+/** Rows taken over from other clients' files can lack values, so each gets its default. */
+export function jsonOfEntryV1(entry: EntryV1, photos: string[], tags: string[]): EntryV1Json {
   const { lat = ABSENT_V1, lng: lon = ABSENT_V1 } = placeOf(entry) ?? {}
   return {
-    id: jId,
+    id: entry.jId,
     date_modified: entry.dateModified,
     date_journal: entry.dateOfJournal,
     timezone: entry.timezone || '',
@@ -55,7 +63,7 @@ export async function entryV1ToJson(
     favourite: Boolean(entry.favourite),
     music_title: entry.musicTitle,
     music_artist: entry.musicArtist,
-    photos: media.map((file) => file.name).filter(Boolean),
+    photos: photos.filter(Boolean),
     weather: {
       id: entry.weatherId || -1,
       degree_c: entry.weatherDegreeC ?? ABSENT_V1,
@@ -63,7 +71,7 @@ export async function entryV1ToJson(
       icon: entry.weatherIcon || '',
       place: entry.weatherPlace || '',
     },
-    tags: await tagTitlesV1(db, entry),
+    tags,
     type: entry.type || '',
   }
 }

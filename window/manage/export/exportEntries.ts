@@ -1,16 +1,15 @@
-import { isEntryV1 } from '@shared/journal/generation'
-import type { EntryV1 } from '@shared/journal/records'
 import type { Day } from '@window/journal/dateLabels'
-import { entriesOfDays } from '@window/journal/queries'
+import { idsOfDays } from '@window/journal/queries'
+import { db } from '@window/services/database'
 
-/** Oldest first. With tags, the entries that have at least one of them. */
+/** The ids of a first-generation journal's entries, oldest first. With tags, of those that have at least one of them. */
 export async function entriesToExport(
   linkedAccountId: string,
   [first, last]: [Day, Day],
   tagIds: number[],
-): Promise<EntryV1[]> {
-  const entries = (await entriesOfDays(linkedAccountId, first, last)).filter(isEntryV1)
-  return entries.filter(
-    ({ tagWordIds }) => tagIds.length === 0 || tagWordIds.some((id) => tagIds.includes(id)),
-  )
+): Promise<string[]> {
+  const ids = (await idsOfDays(linkedAccountId, first, last)).map(String)
+  if (tagIds.length === 0) return ids
+  const tagged = new Set(await db.entriesV1.where('tagWordIds').anyOf(tagIds).primaryKeys())
+  return ids.filter((id) => tagged.has(id))
 }

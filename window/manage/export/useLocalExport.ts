@@ -1,6 +1,6 @@
 import type { SaveOutcome } from '@shared/channels/files'
+import type { PreviewPage } from '@shared/frames/preview'
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
-import type { EntryV1 } from '@shared/journal/records'
 import { dayOfDate } from '@window/journal/dateLabels'
 import { withDetails } from '@window/journal/entries'
 import { AppEvent, bus } from '@window/services/bus'
@@ -46,9 +46,9 @@ export function useLocalExport(
   })
 
   /** Nothing when the range is refused. */
-  async function chosenEntries(): Promise<EntryV1[] | undefined> {
+  async function chosenEntries(): Promise<string[] | undefined> {
     const { linkedAccountId, jId } = job
-    if (jId) return db.entriesV1.where({ linkedAccountId, jId }).toArray()
+    if (jId) return db.entriesV1.where({ linkedAccountId, jId }).primaryKeys()
     const { start, end, count } = wholeDays(job.dates)
     const [first, last] = [start, end].map((instant) => dayOfDate(new Date(instant)))
     if (count <= MAX_DAYS) return entriesToExport(linkedAccountId, [first!, last!], job.tagIds)
@@ -69,10 +69,12 @@ export function useLocalExport(
     })
   }
 
-  async function runFrameOutput(entries: EntryV1[]): Promise<boolean> {
+  async function runFrameOutput(jIds: string[]): Promise<boolean> {
     job.showsFrame = isInFrame = true
-    const details = await readInParts(entries, withDetails)
-    const pages = await exportPages(details, store.temperatureUnit)
+    const pages: PreviewPage[] = []
+    for await (const entries of readInParts(jIds, withDetails)) {
+      pages.push(...(await exportPages(entries, store.temperatureUnit)))
+    }
     if (job.kind === 'docx') {
       const parts = await makeDocx(pages)
       isInFrame = false
@@ -84,13 +86,13 @@ export function useLocalExport(
     return true
   }
 
-  async function output(entries: EntryV1[]): Promise<boolean> {
-    if (entries.length === 0) {
+  async function output(jIds: string[]): Promise<boolean> {
+    if (jIds.length === 0) {
       showError(t('error.errorMessagePrintCountZero'))
       return false
     }
-    if (job.kind !== 'zip') return runFrameOutput(entries)
-    const archive = exportEntriesToZip(job.linkedAccountId, entries, job.original)
+    if (job.kind !== 'zip') return runFrameOutput(jIds)
+    const archive = exportEntriesToZip(job.linkedAccountId, jIds, job.original)
     return (await finishWhenLocked(archive)) !== false
   }
 
@@ -103,9 +105,9 @@ export function useLocalExport(
   async function collectExportEntries(): Promise<void> {
     job.busy = true
     try {
-      const entries = await chosenEntries()
-      if (!entries) return
-      if (await output(entries)) shown.value = false
+      const jIds = await chosenEntries()
+      if (!jIds) return
+      if (await output(jIds)) shown.value = false
       else fail()
     } catch (error) {
       console.error('Export:', error)

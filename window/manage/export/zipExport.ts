@@ -1,7 +1,8 @@
 import type { ArchiveOutcome, SaveOutcome, ZipExportItem } from '@shared/channels/files'
-import { isMediaFileV1Name, parseMediaFileV1Name } from '@shared/journal/ids'
+import { isMediaFileV1Name, parseMediaFileV1Name, randomString } from '@shared/journal/ids'
 import type { EntryV1, FileToDownloadV1 } from '@shared/journal/records'
-import { entryV1ToJson } from '@shared/journal/v1/json'
+import { tagTitlesV1 } from '@shared/journal/tags'
+import { jsonOfEntryV1 } from '@shared/journal/v1/json'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { driveAccessToken } from '@window/accounts/remote/remoteMedia'
 import { entryDateLabel } from '@window/journal/dateLabels'
@@ -26,20 +27,19 @@ async function queuedMedia(linkedAccountId: string): Promise<Map<string, FileToD
   return byEntry
 }
 
-/** None for an entry that has been deleted meanwhile. */
-async function zipItems(
-  { linkedAccountId, jId, googleFId }: EntryV1,
-  queued: FileToDownloadV1[] = [],
-): Promise<ZipExportItem[]> {
-  const json = await entryV1ToJson(db, linkedAccountId, jId)
-  if (!json) return []
+async function zipItem(entry: EntryV1, queued: FileToDownloadV1[] = []): Promise<ZipExportItem> {
+  const { linkedAccountId, jId, googleFId } = entry
   const here = await mediaFilesOfEntryV1(db, linkedAccountId, jId)
   const missing = queued.filter(({ name }) => !here.some((file) => file.name === name))
   const files = [...here, ...missing].map(({ googleFId, name }) => ({ googleFId, name }))
-  const whole = { ...json, photos: files.map(({ name }) => name) }
-  return [
-    { jId, googleFId, json: JSON.stringify(whole, null, 2), mediaFilesJson: JSON.stringify(files) },
-  ]
+  const names = files.map(({ name }) => name)
+  const json = jsonOfEntryV1(entry, names, await tagTitlesV1(db, entry))
+  return {
+    jId,
+    googleFId,
+    json: JSON.stringify(json, null, 2),
+    mediaFilesJson: JSON.stringify(files),
+  }
 }
 
 /** An archive that lacks something is no success. Null when nothing is left to be said. */
@@ -56,25 +56,33 @@ export function reportArchive(outcome: ArchiveOutcome, incomplete: Entry[]): Sav
 /** With `original`, uploaded media come from Google Drive where they can. */
 export async function exportEntriesToZip(
   linkedAccountId: string,
-  entries: EntryV1[],
+  jIds: string[],
   original: boolean,
 ): Promise<SaveOutcome> {
   const accessToken = linkedAccountId
     ? await driveAccessToken(linkedAccountId).catch(() => null)
     : null
   const queued = await queuedMedia(linkedAccountId)
-  const data = await readInParts(entries, (entry) => zipItems(entry, queued.get(entry.jId)))
+  const exportId = randomString(16)
+  let data: ZipExportItem[] = []
+  for await (const next of readInParts(jIds, (entry) => zipItem(entry, queued.get(entry.jId)))) {
+    // A year of entries would hold up whoever types while the one request is put into words.
+    if (data.length > 0) await bridge.invoke('renderer->main:addZipEntries', { exportId, data })
+    data = next
+  }
   const outcome = await bridge.invoke('renderer->main:exportToGoogleDriveZip', {
+    exportId,
     accessToken,
     linkedAccountId,
-    data: data.flat(),
+    data,
     original,
     ...saveDialogTexts('zip'),
   })
   const missing = outcome ? outcome.missing.map((name) => parseMediaFileV1Name(name).jId) : []
   const incomplete = new Set(missing)
+  const entries = await db.entriesV1.bulkGet(jIds.filter((jId) => incomplete.has(jId)))
   return reportArchive(
     outcome,
-    entries.filter(({ jId }) => incomplete.has(jId)),
+    entries.filter((entry) => entry !== undefined),
   )
 }

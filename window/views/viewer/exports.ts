@@ -37,7 +37,7 @@ export async function downloadOriginalMedia(file: MediaFile): Promise<SaveOutcom
 
 async function exportEntryZipV1(entry: EntryV1): Promise<SaveOutcome> {
   const media = await mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
-  return exportEntriesToZip(entry.linkedAccountId, [entry], media.some(hasRemoteOriginal))
+  return exportEntriesToZip(entry.linkedAccountId, [entry.jId], media.some(hasRemoteOriginal))
 }
 
 async function exportEntryZipV2(entry: EntryV2): Promise<SaveOutcome> {
