@@ -12,6 +12,7 @@ import { isMostlyPadding } from './isMostlyPadding'
 import { limitMarks } from './limitMarks'
 import { asMarkup, markupTags } from './embeddedHtml'
 import { limitNesting } from './limitNesting'
+import { limitPieces } from './limitPieces'
 
 /** What is no markup to the viewer is none here, such as the names in "Dear <husband>". */
 function keepBracketedWords(tree: MarkdownRoot): void {
@@ -82,6 +83,7 @@ const converter = unified()
   .use(rehypeStringify, { allowDangerousHtml: true })
 
 /** Scripts become visible text, but other HTML passes: sanitise the result before showing it. */
-export function markdownToHtml(markdown: string): string {
-  return String(converter.processSync(limitNesting(markdown)))
+export function markdownToHtml(text: string): string {
+  const { markdown, rest } = limitPieces(text)
+  return String(converter.processSync(limitNesting(markdown))) + rest
 }

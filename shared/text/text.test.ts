@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { allowedAttributeValue } from '../html/sanitizer'
+import { limitPieces } from './limitPieces'
 import { markdownToHtml } from './markdownToHtml'
 import { truncateHtml } from './truncateHtml'
 import { truncateMarkdown } from './truncateMarkdown'
@@ -64,7 +65,29 @@ test.each(['a ', 'a\\a\\*', '- [ ] a@b.c ', '[^a]: '])(
   '%j many times over, below a bracket that nothing closes, hides no other text',
   (piece) => {
     const markdown = `[\n${piece.repeat(300_000 / piece.length)}\n\nend`
-    expect(markdownToHtml(markdown)).toContain('<p>end</p>')
+    expect(markdownToHtml(markdown)).toMatch(/\bend<\/(?:p|code)>/)
+  },
+)
+
+const day = '## Day 1\n\n- *Up* at six\n- Walked to the [old bridge](https://a.test)\n\n'
+
+test.each([
+  ['a diary', day.repeat(5000)],
+  ['a long block of code', `# a\n~~~~\n${'- |*a*|\n~~~\n'.repeat(10_000)}~~~~\n\nend`],
+])('%s is drawn to its end', (_, markdown) => {
+  expect(limitPieces(markdown)).toEqual({ markdown, rest: '' })
+})
+
+test.each(['- a <b>\n', '# a <b>\n', '|a <b>|c|\n', 'a <b>\n\n'])(
+  'of thousands of lines %j and no more, the later ones are shown as their source',
+  (line) => {
+    const { markdown, rest } = limitPieces(line.repeat(12_000))
+    const lines = markdown.split('\n').length
+    expect(lines).toBeGreaterThan(1000)
+    expect(lines).toBeLessThan(10_001)
+    const [, source = ''] = /^<pre><code>([^<]*)<\/code><\/pre>$/.exec(rest) ?? []
+    const shown = source.replaceAll('&lt;', '<').replaceAll('&gt;', '>')
+    expect(`${markdown}\n${shown}`).toBe(line.repeat(12_000))
   },
 )
 
@@ -72,7 +95,7 @@ test.each([
   ['- '.repeat(60), '<hr>'],
   ['a\nb', '<p>a<br>\nb</p>'],
   ['~~a~~', '<del>a</del>'],
-  [`|${'a|'.repeat(4000)}\n|${'-|'.repeat(4000)}\n${'|b|\n'.repeat(4000)}`, '<td>b</td>\n</tr>'],
+  [`|${'a|'.repeat(1500)}\n|${'-|'.repeat(1500)}\n${'|b|\n'.repeat(1500)}`, '<td>b</td>\n</tr>'],
   ['[see me@a.test', '[see <a href="mailto:me@a.test" target="_blank"'],
   ['see https://a.test', '<a href="https://a.test" target="_blank" rel="noopener noreferrer">'],
   ['|My day|\n|-|\n|1|', '<th id="my_day">'],

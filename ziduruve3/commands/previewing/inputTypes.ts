@@ -1,3 +1,4 @@
+import { limitPieces } from '@shared/text/limitPieces'
 import type { PreviewInput, PreviewResult } from './reading'
 
 /** In characters: a worker starts in less time than such a text takes. */
@@ -38,8 +39,9 @@ async function readMarkdown({ text, mode, options }: PreviewInput): Promise<Prev
     import('../../formats/markdown/markdownToEditorHtml'),
     import('../../formats/html/contentsList'),
   ])
-  const { value, metadata } = await convert(text, mode)
+  const { markdown, rest } = limitPieces(text)
+  const { value, metadata } = await convert(markdown, mode)
   const { tocs, yaml = {} } = metadata
-  const html = options.toc ? contentsList(tocs) + value : value
+  const html = (options.toc ? contentsList(tocs) : '') + value + rest
   return { html, previewType: 'markdown', yaml, tocs }
 }

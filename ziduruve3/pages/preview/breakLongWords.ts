@@ -1,5 +1,5 @@
 const LONGEST = 1000
-const LONG_WORD = new RegExp(`\\S{${LONGEST}}(?=\\S)`, 'g')
+const LONG_WORD = new RegExp(`\\S{${LONGEST}}(?=\\S)`, 'gu')
 
 /**
  * Says where a line may end in words that are longer than any page is wide. To find that out, the
@@ -13,7 +13,7 @@ export function breakLongWords(content: Element): void {
     if (text.length > LONGEST) long.push(text)
   }
   for (const text of long) {
-    const ends = [...text.data.matchAll(LONG_WORD)].map(({ index }) => index + LONGEST)
+    const ends = [...text.data.matchAll(LONG_WORD)].map(({ 0: word, index }) => index + word.length)
     for (const end of ends.reverse()) text.splitText(end).before(document.createElement('wbr'))
   }
 }

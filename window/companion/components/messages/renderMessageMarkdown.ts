@@ -6,7 +6,7 @@ import DOMPurify from 'dompurify'
 // journal's words, and loading it would tell them to somebody else.
 const TAGS = `
   p br hr h1 h2 h3 h4 h5 h6 blockquote pre code ul ol li input
-  table thead tbody tr th td a strong b em i del s`
+  table thead tbody tr th td a strong b em i del s wbr`
 const PLAIN_ATTRIBUTES = ['title', 'align', 'start', 'checked']
 const OUTSIDE_ADDRESS = /^(?:https?:\/\/|mailto:)/i
 
@@ -19,6 +19,18 @@ purifier.setConfig({
   ALLOWED_URI_REGEXP: OUTSIDE_ADDRESS,
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
+})
+
+/** The browser would need minutes to lay out a word of some ten thousand letters or accents. */
+const LONG_WORD = /\S{1000}(?=\S)/u
+
+// What it parts off is the next node to be sanitised.
+purifier.addHook('uponSanitizeElement', (node) => {
+  if (!(node instanceof Text)) return
+  const word = LONG_WORD.exec(node.data)
+  if (!word) return
+  const rest = node.splitText(word.index + word[0].length)
+  rest.before(node.ownerDocument.createElement('wbr'))
 })
 
 purifier.addHook('uponSanitizeElement', (node) => {
