@@ -2,6 +2,7 @@ import { expect, test } from '../frames/fixture'
 import { loadModule } from './loadModule'
 
 declare const sanitizer: { sanitizeHtml(html: string): string }
+declare const messages: { renderMessageMarkdown(text: string): string }
 
 const KEPT = [
   '<p dir="auto"><strong>a</strong><u>b</u><span style="color: rgb(1, 2, 3);">c</span></p>',
@@ -46,4 +47,17 @@ test('cells that span far more than any table has span only themselves', async (
     `<table><tbody>${`<tr><td${attributes}>a</td></tr>`.repeat(3)}</tbody></table>`
   const vast = table(' colspan="1000" rowspan="1000"')
   expect(await page.evaluate((it) => sanitizer.sanitizeHtml(it), vast)).toBe(table(''))
+})
+
+test('a word without end in a message may end its line, but not within a character', async ({
+  page,
+}) => {
+  await loadModule(
+    page,
+    'window/companion/components/messages/renderMessageMarkdown.ts',
+    'messages',
+  )
+  const word = (length: number) => '😀'.repeat(length)
+  const html = await page.evaluate((it) => messages.renderMessageMarkdown(it), `a ${word(2500)}`)
+  expect(html).toBe(`<p>a ${[word(1000), word(1000), word(500)].join('<wbr>')}</p>`)
 })

@@ -1,7 +1,7 @@
 import type { Root as HtmlRoot } from 'hast'
 import { toText } from 'hast-util-to-text'
 import type { Construct, Extension } from 'micromark-util-types'
-import type { PhrasingContent, Root as MarkdownRoot } from 'mdast'
+import type { Association, PhrasingContent, Root as MarkdownRoot } from 'mdast'
 import rehypeStringify from 'rehype-stringify'
 import remarkGfm from 'remark-gfm'
 import remarkParse from 'remark-parse'
@@ -25,6 +25,24 @@ function keepBracketedWords(tree: MarkdownRoot): void {
       const isBlock = ['root', 'blockquote', 'listItem'].includes(parent.type)
       parent.children.splice(index, 1, isBlock ? { type: 'paragraph', children: [text] } : text)
     }
+  })
+}
+
+const nameOf = ({ type, identifier }: Association & { type: string }) =>
+  (type.startsWith('footnote') ? '^' : '') + identifier
+
+/** An address or a note that nothing refers to would not be shown. */
+function keepUnusedDefinitions(tree: MarkdownRoot, { value }: { value: unknown }): void {
+  const used = new Set<string>()
+  visit(tree, ['linkReference', 'imageReference', 'footnoteReference'], (node) => {
+    if ('identifier' in node) used.add(nameOf(node))
+  })
+  visit(tree, (node, index, parent) => {
+    if (node.type !== 'definition' && node.type !== 'footnoteDefinition') return
+    if (!parent || index === undefined || used.delete(nameOf(node))) return
+    const { start, end } = node.position ?? {}
+    const source = String(value).slice(start?.offset, end?.offset)
+    parent.children[index] = { type: 'paragraph', children: [{ type: 'text', value: source }] }
   })
 }
 
@@ -76,6 +94,7 @@ const converter = unified()
     this.data('micromarkExtensions', [...extensions.map(withoutLinkSearch), limitMarks()])
   })
   .use(() => keepBracketedWords)
+  .use(() => keepUnusedDefinitions)
   .use(() => keepLineBreaks)
   .use(() => keepShortRows)
   .use(remarkRehype, { allowDangerousHtml: true })

@@ -53,6 +53,12 @@ test.each([
   ['view', '<table></table>', '<div class="tableWrapper"><table></table></div>'],
   ['view', '<pre meta="m">a</pre>', '<pre meta="m" data-meta="m">a</pre>'],
   ['edit', '<script src="a">b</script>', '<noscript></noscript>'],
+  ['edit', '<noscript><p>a</noscript>b', '<p><span>ab</span></p>'],
+  [
+    'view',
+    '<p><noscript>a</noscript>b<noscript>c</p>',
+    '<p><noscript>a</noscript>b<span>c</span></p>',
+  ],
   [
     'view',
     '<span data-type="citation" name="@a" wrapped="true"></span>',

@@ -14,8 +14,10 @@ type ParsedNode = DefaultTreeAdapterTypes.ChildNode
 const MAX_HALF_DEPTH = 100
 
 export function parseHtml(html: string): Root {
-  const fragment = parseFragment(html, { scriptingEnabled: false })
+  const sourceCodeLocationInfo = /<noscript/i.test(html)
+  const fragment = parseFragment(html, { scriptingEnabled: false, sourceCodeLocationInfo })
   limitDepth(fragment)
+  if (sourceCodeLocationInfo) openUnclosed(fragment)
   return fromParse5(fragment) as Root
 }
 
@@ -27,6 +29,15 @@ function limitDepth(parent: ParsedParent, depth = 0): void {
     if (isDeeperThan(MAX_HALF_DEPTH, parent)) parent.childNodes = flattened(parent)
   } else {
     for (const child of parent.childNodes) if ('childNodes' in child) limitDepth(child, depth + 1)
+  }
+}
+
+/** What a `noscript` holds is never shown: one that its page does not close would take the rest along. */
+function openUnclosed(parent: ParsedParent): void {
+  for (const child of parent.childNodes) {
+    if (!('tagName' in child)) continue
+    if (child.tagName === 'noscript' && !child.sourceCodeLocation?.endTag) child.tagName = 'span'
+    openUnclosed(child)
   }
 }
 
