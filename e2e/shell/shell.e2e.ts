@@ -59,7 +59,11 @@ test('the search field searches as one types, and clears back to the timeline', 
   await expect(page).toHaveURL(`${ORIGIN}/search`)
   await expect(searchField(page)).toHaveValue('')
 
-  await searchField(page).fill('sea')
+  await searchField(page).fill('x')
+  await page.keyboard.press('Backspace')
+  await expect(page).toHaveURL(`${ORIGIN}/`)
+  await page.keyboard.type('sea')
+  await expect(searchField(page)).toHaveValue('sea')
   await app.launchAgain('--jump-settings')
   const settings = page.getByRole('dialog', { name: 'Settings' })
   await settings.getByRole('button', { name: 'Close' }).click()

@@ -2,6 +2,7 @@ import { useMainStore } from '@window/services/mainStore'
 import type { SearchFilter } from '@window/services/sessionState'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { searchAddress } from './searchAddress'
 import { createSearch } from './useSearch'
@@ -42,6 +43,23 @@ test('typing searches for the whole text one second after the last key', async (
   expect(route.value.path).toBe('/search')
   await pass(100)
   expect(route.value.query.query).toBe('salt & #pepper 100%')
+})
+
+test('emptying the field leaves the search page, but takes nothing of what is typed next', async () => {
+  const { search, route } = await setUp()
+  const type = async (text: string) => {
+    search.searchText.value = text
+    if (text) search.searchActive.value = true
+    await nextTick()
+  }
+  await type('x')
+  await type('')
+  await type('s')
+  await pass()
+  expect([route.value.path, search.searchText.value]).toEqual(['/search', 's'])
+  await type('')
+  await pass()
+  expect(route.value.path).toBe('/')
 })
 
 test('leaving the search empties it, and its timer does not bring the user back', async () => {

@@ -95,7 +95,7 @@ export function createSearch(router: Router) {
       filterMenuOpen.value = filters.length > 0
       if (!text && filters.length === 0) {
         timer.stop()
-        if (isUnder('/search') && !isUnder('/search/results')) replace('/')
+        if (!isUnder('/search/results')) searchActive.value = false
       } else if (text || previous.text || isWidened) {
         timer.start()
       }
