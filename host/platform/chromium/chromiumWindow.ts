@@ -33,6 +33,7 @@ export class ChromiumWindow implements AppWindow {
   private reloading = false
   private hasAllInput = false
   private edited = false
+  private minimized = false
 
   constructor(
     private readonly options: WindowOptions,
@@ -100,6 +101,8 @@ export class ChromiumWindow implements AppWindow {
         return bridge.openLink(message.url)
       case 'focus':
         return onFocusChanged(message.focused)
+      case 'visibility':
+        return this.visibilityChanged(message.visible)
       case 'shortcut':
         return shortcuts.get(message.accelerator)?.()
       case 'resize':
@@ -112,6 +115,12 @@ export class ChromiumWindow implements AppWindow {
         this.reloading = this.hasAllInput = false
         return this.updatePage()
     }
+  }
+
+  /** The browser gives the keys to nothing in a window that comes back from being minimized. */
+  private async visibilityChanged(visible: boolean): Promise<void> {
+    if (visible && this.minimized) this.focus()
+    this.minimized = !visible && (await this.state()) === 'minimized'
   }
 
   private async resized(): Promise<void> {

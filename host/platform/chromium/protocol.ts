@@ -16,6 +16,7 @@ export type PageMessage =
   | { type: 'send'; signal: string; payload: unknown }
   | { type: 'openLink'; url: string }
   | { type: 'focus'; focused: boolean }
+  | { type: 'visibility'; visible: boolean }
   | { type: 'shortcut'; accelerator: string }
   | { type: 'loaded' | 'resize' }
 

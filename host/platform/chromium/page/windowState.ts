@@ -85,6 +85,9 @@ export function createWindowState(onFocusLost: () => void) {
   // A frame of another origin does not tell when it loses the focus.
   setInterval(onFocusChange, FOCUS_CHECK_MS)
   addEventListener('resize', () => void post({ type: 'resize' }))
+  addEventListener('visibilitychange', () => {
+    void post({ type: 'visibility', visible: document.visibilityState === 'visible' })
+  })
   addEventListener('mouseout', (event) => {
     if (!event.relatedTarget) pointer = OUTSIDE
   })
