@@ -118,8 +118,27 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   await expect(editor.tiles).toHaveCount(2)
   await expect(editor.text).toHaveText('cell')
 
+  await editor.text.evaluate((text, bytes) => {
+    const paste = (html: string, files: File[]) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/html', html)
+      for (const file of files) clipboardData.items.add(file)
+      const event = { bubbles: true, cancelable: true, clipboardData }
+      text.dispatchEvent(new ClipboardEvent('paste', event))
+    }
+    // Only the page from which a picture was copied can read such an address.
+    const copied = new File([new Uint8Array(bytes)], 'image.png', { type: 'image/jpeg' })
+    paste('<img src="blob:https://chat.example.org/1">', [copied])
+    const noise = crypto.getRandomValues(new Uint8Array(6000))
+    const embedded = btoa(String.fromCharCode(...noise))
+    paste(`<b>, then</b> <img src="data:image/png;base64,${embedded}"> a mail`, [])
+  }, picture)
+  await expect(editor.tiles).toHaveCount(4)
+  await expect(editor.text).toHaveText('cell, then a mail')
+  await expect(editor.text.locator('img')).toHaveCount(0)
+
   await editor.done()
-  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(2)
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(4)
 })
 
 test('files are dropped, refused by type and count, and removed', async ({ app, page }) => {
