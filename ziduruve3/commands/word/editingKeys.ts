@@ -1,6 +1,7 @@
 // What each key of `toggle`, `insert`, `update` and `remove` does to the document.
 import { type ChainedCommands, createNodeFromContent, findParentNode } from '@tiptap/core'
 import { repairHtml } from '../../formats/html/repair/repairHtml'
+import { formatOf } from '../../setup/word/source'
 import { isScriptAddress } from '../../formats/html/vocabulary'
 import { withoutBrackets } from '../../setup/word/markdown/citationName'
 import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
@@ -100,9 +101,13 @@ export const INSERTIONS: KeyTable = {
     first ? chain.focus().insertCitation(withoutBrackets(first)) : null,
   content(chain, { first: html, editor }) {
     // Given as a string, markup that comes to plain text would be inserted as its source.
-    const content = createNodeFromContent(repairHtml(html), editor.schema, {
-      parseOptions: { preserveWhitespace: 'full' },
-    })
+    const content = createNodeFromContent(
+      repairHtml(html, formatOf(editor.schema)),
+      editor.schema,
+      {
+        parseOptions: { preserveWhitespace: 'full' },
+      },
+    )
     return (HOLDS_BLOCKS.test(html) ? belowTable(chain) : chain.focus())
       .insertContent(content)
       .scrollIntoView()

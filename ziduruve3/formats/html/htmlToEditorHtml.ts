@@ -1,4 +1,5 @@
 import type { Conversion, ConversionMode, TocEntry } from '../conversion'
+import { adoptFormulas } from './formulas'
 import { presentTree } from './presentTree'
 import { repairTree } from './repair/repairTree'
 import { showSources } from './sources'
@@ -15,8 +16,12 @@ export async function convert(
   schema: Schema = 'md',
 ): Promise<Conversion<{ tocs: TocEntry[] }>> {
   const tree = parseHtml(html)
-  if (mode === 'edit') repairTree(tree)
-  else adoptTaskLists(tree)
+  if (mode === 'edit') {
+    repairTree(tree)
+  } else {
+    adoptFormulas(tree)
+    adoptTaskLists(tree)
+  }
   if (schema === 'html') showSources(tree)
   const tocs = presentTree(tree, mode)
   return { value: serializeHtml(tree), metadata: { tocs } }

@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { repairPastedHtml } from '../../formats/html/repair/repairHtml'
+import { formatOf } from './source'
 
 const OWN_SLICE = 'data-own-slice'
 
@@ -57,10 +58,11 @@ function remembering(judge: (color: string) => boolean): (color: string) => bool
 export const pasting = Extension.create({
   name: 'pasting',
 
-  transformPastedHTML: (html) =>
-    html.includes(OWN_SLICE)
-      ? html
-      : repairPastedHtml(html, { isInk: remembering(isInk), isPaper: remembering(isPaper) }),
+  transformPastedHTML(html) {
+    if (html.includes(OWN_SLICE)) return html
+    const judges = { isInk: remembering(isInk), isPaper: remembering(isPaper) }
+    return repairPastedHtml(html, formatOf(this.editor.schema), judges)
+  },
 
   addProseMirrorPlugins() {
     const { schema } = this.editor

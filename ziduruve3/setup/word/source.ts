@@ -1,4 +1,6 @@
 import { Mark } from '@tiptap/core'
+import type { Schema } from '@tiptap/pm/model'
+import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import { textAttribute } from '../shared/attributes'
 
 /** Words that stand for a formula, a note or a citation. */
@@ -17,3 +19,6 @@ export const source = Mark.create({
   parseHTML: () => [{ tag: 'span[data-source]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', HTMLAttributes, 0],
 })
+
+/** For which kind of document an editor was set up. */
+export const formatOf = ({ marks }: Schema): Format => (marks.source ? 'html' : 'md')

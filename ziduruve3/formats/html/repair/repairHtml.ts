@@ -1,6 +1,8 @@
 import type { Element } from 'hast'
 import { attribute, isBlank, isTag, parseHtml, rewriteElements, serializeHtml } from '../tree'
+import type { Schema } from '../htmlToEditorHtml'
 import { presentHighlight } from '../presentTree'
+import { showSources } from '../sources'
 import { repairTree } from './repairTree'
 
 const TEXT_COLOR = /(?<=^|;)\s*color\s*:\s*([^;!]+)(?:!\s*important)?/gi
@@ -10,10 +12,15 @@ const ENCLOSES_COPY = /float:\s*none/i
 const COLOR_OF_PARENT = /^(inherit|unset|currentcolor)\b/i
 
 /** Markup that goes into the open document, in the editor form. */
-export function repairHtml(html: string, prepare: (node: Element) => void = () => {}): string {
+export function repairHtml(
+  html: string,
+  schema: Schema,
+  prepare: (node: Element) => void = () => {},
+): string {
   const tree = parseHtml(html)
   rewriteElements(tree, prepare)
   repairTree(tree)
+  if (schema === 'html') showSources(tree)
   rewriteElements(tree, (node) => (isTag(node, 'span') ? presentHighlight(node) : undefined))
   return serializeHtml(tree)
 }
@@ -24,11 +31,12 @@ export function repairHtml(html: string, prepare: (node: Element) => void = () =
  */
 export function repairPastedHtml(
   html: string,
+  schema: Schema,
   { isInk, isPaper }: Record<'isInk' | 'isPaper', (color: string) => boolean>,
 ): string {
   // Another editor copies no looks, but says how its slice, unrepaired, would fit in.
   const isFromEditor = html.includes('data-pm-slice')
-  return repairHtml(html, (node) => {
+  return repairHtml(html, schema, (node) => {
     const { properties } = node
     properties.dataPmSlice = undefined
     if (!isFromEditor && properties.style) {

@@ -1,4 +1,5 @@
 import type { Element, ElementContent, Root } from 'hast'
+import { adoptFormulas } from '../formulas'
 import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
 import { presentTaskItem, presentTaskList } from '../taskLists'
 import { attribute, classesOf, element, isBlank, isTag, rewriteElements } from '../tree'
@@ -14,6 +15,7 @@ import { fitGrid } from './tableGrid'
  * no place for, or tear apart what surrounds it. What the editor wrote itself stays as it is.
  */
 export function repairTree(tree: Root): void {
+  adoptFormulas(tree)
   rewriteElements(tree, cleanAttributes)
   breakStyledLines(tree)
   adoptOfficeLists(tree)
