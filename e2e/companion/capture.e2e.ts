@@ -71,6 +71,27 @@ test('a camera photo waits in the composer, also for the next start, and goes wi
   expect([...standIns.storage.objects.values()]).toMatchObject([{ contentType: 'image/jpeg' }])
 })
 
+test('a recording that the end of the window cuts short waits for the next start', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await openCompanion(app, standIns)
+  await button(page, 'Start audio recording').click()
+  const kept = join(app.userData, 'draftFiles', 'companionRecording.bin')
+  await expect.poll(() => statSync(kept, { throwIfNoEntry: false })?.size).toBeGreaterThan(5000)
+  await app.quit('SIGKILL')
+
+  const reopened = await app.start()
+  await goTo(reopened, 'Zuzo')
+  await expect(button(reopened, 'Remove zuzo-recording-')).toHaveCount(1, OPENING)
+  await button(reopened, 'Send message').click()
+  await expect.poll(() => standIns.storage.objects.size).toBe(1)
+  const [upload] = standIns.storage.objects.values()
+  expect(upload?.contentType).toBe('audio/webm')
+  expect(upload?.bytes.length).toBeGreaterThan(3000)
+})
+
 test('no device stays open behind the page, and a recording waits there unsent', async ({
   app,
   page,

@@ -88,6 +88,7 @@ export const DRAFT_NAMES = [
   'entry',
   'companion',
   'companionFiles',
+  'companionRecording',
   'companionMessages',
   'chat',
 ] as const

@@ -1,10 +1,12 @@
 const KINDS = {
-  recording: { extension: 'wav', type: 'audio/wav' },
-  photo: { extension: 'jpg', type: 'image/jpeg' },
+  recording: { name: 'recording', extension: 'wav', type: 'audio/wav' },
+  /** As the browser records it. */
+  unfinishedRecording: { name: 'recording', extension: 'webm', type: 'audio/webm' },
+  photo: { name: 'photo', extension: 'jpg', type: 'image/jpeg' },
 }
 
 export function capturedFile(kind: keyof typeof KINDS, content: BlobPart): File {
-  const { extension, type } = KINDS[kind]
+  const { name, extension, type } = KINDS[kind]
   const time = new Date().toISOString().replace(/[:.]/g, '-')
-  return new File([content], `zuzo-${kind}-${time}.${extension}`, { type })
+  return new File([content], `zuzo-${name}-${time}.${extension}`, { type })
 }

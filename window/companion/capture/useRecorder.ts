@@ -4,7 +4,7 @@ import { t, type MessageKey } from '@window/services/i18n'
 import { finishWhenLocked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { computed, onScopeDispose, reactive, ref } from 'vue'
-import type { Draft } from '../composer/useDraft'
+import type { AwaitedRecording, Draft } from '../composer/useDraft'
 import { errorNotice } from '../core/notices'
 import { createCounter } from '../core/scope'
 import { capturedFile } from './capturedFile'
@@ -15,6 +15,7 @@ export const MAX_RECORDING_SECONDS = 20
 /** A microphone's first moments are faint. They are recorded, and cut off afterwards. */
 const WARM_UP_MS = 2000
 const CLOCK_MS = 250
+const KEEP_MS = 1000
 const FOR_SPEECH = {
   channelCount: { ideal: 1 },
   echoCancellation: { ideal: true },
@@ -24,7 +25,7 @@ const FOR_SPEECH = {
 }
 
 interface Dependencies {
-  draft: Pick<Draft, 'awaitAttachment'>
+  draft: Pick<Draft, 'awaitRecording'>
   canRecord: () => boolean
   sending: { sendComposedMessage(): Promise<void> }
 }
@@ -42,21 +43,28 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
   const seconds = ref(0)
   const attempts = createCounter()
   let take: VoiceTake | undefined
+  let awaited: AwaitedRecording | undefined
   let startedAt = 0
 
   const later = { immediate: false }
   const warmUp = useTimeoutFn(beginRecording, WARM_UP_MS, later)
   const limit = useTimeoutFn(stopVoiceRecording, MAX_RECORDING_SECONDS * 1000, later)
   const clock = useIntervalFn(showTime, CLOCK_MS, later)
+  const keeper = useIntervalFn(keepSoFar, KEEP_MS, later)
 
   function showTime() {
     seconds.value = Math.min(MAX_RECORDING_SECONDS, (performance.now() - startedAt) / 1000)
+  }
+
+  function keepSoFar() {
+    if (take) awaited?.keep(capturedFile('unfinishedRecording', take.soFar()))
   }
 
   function releaseMicrophone() {
     warmUp.stop()
     limit.stop()
     clock.pause()
+    keeper.pause()
     const finished = take?.finish()
     take = undefined
     microphone.release()
@@ -65,10 +73,10 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
 
   async function keepRecording(): Promise<boolean> {
     const elapsedMs = performance.now() - startedAt
-    const attach = draft.awaitAttachment()
+    const recordingIn = awaited
     const recording = await releaseMicrophone()
     const wav = recording && (await recordingToWav(recording, elapsedMs).catch(() => undefined))
-    if (wav) await attach(capturedFile('recording', wav))
+    await recordingIn?.end(wav && capturedFile('recording', wav))
     return !!wav
   }
 
@@ -107,7 +115,9 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
     if (!canRecord()) return abandon()
     startedAt = performance.now()
     state.value = 'recording'
+    awaited = draft.awaitRecording()
     clock.resume()
+    keeper.resume()
     limit.start()
   }
 

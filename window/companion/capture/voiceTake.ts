@@ -22,13 +22,15 @@ export function startVoiceTake(stream: MediaStream) {
   })
   recorder.start(SLICE_MS)
 
+  const soFar = () => new Blob(chunks, { type: mimeType ?? 'audio/webm' })
+
   async function finish(): Promise<Blob> {
     recorder.stop()
     await stopped
-    return new Blob(chunks, { type: mimeType ?? 'audio/webm' })
+    return soFar()
   }
 
-  return { started, finish }
+  return { started, soFar, finish }
 }
 
 export type VoiceTake = ReturnType<typeof startVoiceTake>

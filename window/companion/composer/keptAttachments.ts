@@ -1,3 +1,4 @@
+import type { DraftName } from '@shared/channels/app'
 import { listOf } from '@window/services/remote/replySchemas'
 import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { finishWhenLocked } from '@window/services/lock'
@@ -7,6 +8,8 @@ import { prepareAttachment, type ComposerAttachment } from './attachments'
 
 /** By user and journal. */
 export type Attachments = Record<string, ComposerAttachment[]>
+/** What there is so far of the recording that is being made. */
+export type Recordings = Record<string, File[]>
 
 /**
  * Recordings and photos made here exist nowhere else, and are smaller. A larger file would hold up the
@@ -33,10 +36,10 @@ function contentOf(file: File): Promise<string> {
   return content
 }
 
-async function readKept(attachments: ComposerAttachment[]): Promise<KeptFile[]> {
-  const small = attachments.filter(({ file }) => file.size <= MAX_KEPT_BYTES)
+async function readKept(files: File[]): Promise<KeptFile[]> {
+  const small = files.filter(({ size }) => size <= MAX_KEPT_BYTES)
   return Promise.all(
-    small.map(async ({ name, file }) => ({ name, content: await contentOf(file) })),
+    small.map(async (file) => ({ name: file.name, content: await contentOf(file) })),
   )
 }
 
@@ -50,28 +53,43 @@ async function restore({ name, content }: KeptFile): Promise<ComposerAttachment[
   }
 }
 
-/** Brings back what was attached when the window ended, and keeps it with the host from now on. */
-export async function keepAttachments(attachments: Attachments): Promise<void> {
-  const kept = await retrieveDraft('companionFiles').catch(console.error)
-  for (const [owner, files] of Object.entries(kept ?? {})) {
-    const restored = await Promise.all(listOf(keptFile).parse(files).map(restore))
-    attachments[owner] = [...restored.flat(), ...(attachments[owner] ?? [])]
+function keepFiles(name: DraftName, filesByOwner: () => [string, File[]][]): void {
+  const files = shallowRef<Record<string, KeptFile[]>>({})
+  watch(
+    filesByOwner,
+    async (entries, _, onCleanup) => {
+      let isLatest = true
+      onCleanup(() => (isLatest = false))
+      const read = entries.map(async ([owner, held]) => [owner, await readKept(held)] as const)
+      const latest = Object.fromEntries(await finishWhenLocked(Promise.all(read)))
+      if (isLatest) files.value = latest
+    },
+    { immediate: true },
+  )
+  useKeptDraft(name, { changes: [files], read: () => files.value, isUnsaved: () => true })
+}
+
+/**
+ * Brings back what was attached, and being recorded, when the window ended, and keeps it with the host
+ * from now on.
+ */
+export async function keepAttachments(
+  attachments: Attachments,
+  recordings: Recordings,
+): Promise<void> {
+  // Each goes before what is there already.
+  for (const name of ['companionRecording', 'companionFiles'] as const) {
+    const kept = await retrieveDraft(name).catch(console.error)
+    for (const [owner, files] of Object.entries(kept ?? {})) {
+      const restored = await Promise.all(listOf(keptFile).parse(files).map(restore))
+      attachments[owner] = [...restored.flat(), ...(attachments[owner] ?? [])]
+    }
   }
 
   effectScope(true).run(() => {
-    const files = shallowRef<Record<string, KeptFile[]>>({})
-    watch(
-      () => Object.entries(attachments),
-      async (entries, _, onCleanup) => {
-        let isLatest = true
-        onCleanup(() => (isLatest = false))
-        const read = entries.map(async ([owner, held]) => [owner, await readKept(held)] as const)
-        const latest = Object.fromEntries(await finishWhenLocked(Promise.all(read)))
-        if (isLatest) files.value = latest
-      },
-      { immediate: true },
+    keepFiles('companionFiles', () =>
+      Object.entries(attachments).map(([owner, held]) => [owner, held.map(({ file }) => file)]),
     )
-    const read = () => files.value
-    useKeptDraft('companionFiles', { changes: [files], read, isUnsaved: () => true })
+    keepFiles('companionRecording', () => Object.entries(recordings))
   })
 }

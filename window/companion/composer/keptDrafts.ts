@@ -2,7 +2,7 @@ import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { effectScope, reactive, shallowReactive } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import type { SessionVersion } from '../core/records'
-import { keepAttachments, type Attachments } from './keptAttachments'
+import { keepAttachments, type Attachments, type Recordings } from './keptAttachments'
 import { inLines } from './messageFormat'
 
 /** A message as it was sent, until the service has answered. Only sent as it was is it no second one. */
@@ -17,6 +17,7 @@ export interface UnansweredMessage {
 export interface KeptDrafts {
   texts: Record<string, string>
   attachments: Attachments
+  recordings: Recordings
   unanswered: Record<string, UnansweredMessage>
   /** Resolves once the host has the unanswered messages of this moment. */
   keepUnanswered(): Promise<void>
@@ -24,6 +25,7 @@ export interface KeptDrafts {
 
 const texts: KeptDrafts['texts'] = reactive({})
 const attachments = shallowReactive<KeptDrafts['attachments']>({})
+const recordings = shallowReactive<KeptDrafts['recordings']>({})
 const unanswered = shallowReactive<KeptDrafts['unanswered']>({})
 let retrieved: ReturnType<typeof retrieveUnanswered> | undefined
 
@@ -53,7 +55,9 @@ async function retrieveUnanswered(earlier: Promise<unknown>) {
 
 /** They outlast the page and, since the host keeps them, also the window. */
 export function keptDrafts(): KeptDrafts {
-  retrieved ??= retrieveUnanswered(Promise.all([retrieve(), keepAttachments(attachments)]))
+  retrieved ??= retrieveUnanswered(
+    Promise.all([retrieve(), keepAttachments(attachments, recordings)]),
+  )
   const keepUnanswered = async () => (await retrieved)?.keepNow()
-  return { texts, attachments, unanswered, keepUnanswered }
+  return { texts, attachments, recordings, unanswered, keepUnanswered }
 }

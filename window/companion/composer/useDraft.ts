@@ -15,7 +15,7 @@ export interface DraftContent {
 
 /** What the user has typed and attached. */
 export function useDraft(scope: Scope, kept: KeptDrafts) {
-  const { texts, attachments, unanswered } = kept
+  const { texts, attachments, recordings, unanswered } = kept
   const owner = ref({ uid: '', driveId: '' })
   const ownKey = computed(() => `${owner.value.uid}/${owner.value.driveId}`)
   const composerText = computed({
@@ -65,12 +65,19 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     }
   }
 
-  /** For a file that is still being made: it joins the draft of this moment, whichever is shown by then. */
-  function awaitAttachment(): (file: File) => Promise<void> {
+  /** A recording joins the draft in which it began, whichever is shown by then. */
+  function awaitRecording() {
     const owner = ownKey.value
-    return async (file) => {
-      const attachment = await prepareAttachment(file)
-      attachments[owner] = [...(attachments[owner] ?? []), attachment]
+    return {
+      /** For the next start, should the window go before the recording has ended. */
+      keep: (soFar: File) => void (recordings[owner] = [soFar]),
+      async end(file?: File): Promise<void> {
+        if (file) {
+          const attachment = await prepareAttachment(file)
+          attachments[owner] = [...(attachments[owner] ?? []), attachment]
+        }
+        delete recordings[owner]
+      },
     }
   }
 
@@ -156,7 +163,7 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     isEmpty: computed(() => !composerText.value.trim() && !composerAttachments.value.length),
     isFull: computed(() => composerAttachments.value.length >= MAX_ATTACHMENTS),
     addAttachments,
-    awaitAttachment,
+    awaitRecording,
     removeAttachment,
     holds,
     textAfter,
@@ -173,3 +180,4 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
 }
 
 export type Draft = ReturnType<typeof useDraft>
+export type AwaitedRecording = ReturnType<Draft['awaitRecording']>

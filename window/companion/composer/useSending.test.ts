@@ -20,6 +20,7 @@ const refused = (code: string) => new HttpError('Refused', 'status', 429, { stat
 const noDrafts = (): KeptDrafts => ({
   texts: reactive({}),
   attachments: shallowReactive<KeptDrafts['attachments']>({}),
+  recordings: {},
   unanswered: shallowReactive<KeptDrafts['unanswered']>({}),
   keepUnanswered: async () => {},
 })
