@@ -125,7 +125,7 @@ test('without scripted answers, the layer asks for paths itself', async ({ launc
     name: 'note',
     base64: btoa('new'),
   })
-  await page.getByRole('textbox', { name: texts.title }).fill(target)
+  await page.getByRole('textbox', { name: texts.title }).fill(join(app.files, 'note'))
   await page.keyboard.press('Enter')
   await page.getByRole('textbox', { name: 'note.txt already exists' }).press('Enter')
   expect(await saved).toBe(true)

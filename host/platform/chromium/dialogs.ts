@@ -1,6 +1,6 @@
-import { existsSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, dirname, extname, resolve } from 'node:path'
+import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { Dialogs } from '../desktopPlatform'
 import { runPowerShell, runProgram } from '../system/programs'
 import { isHeadless } from './browser'
@@ -35,11 +35,20 @@ function savePrograms(title: string, path: string, signal: AbortSignal): (() => 
   ]
 }
 
+/** What was typed, read as a shell and a save dialog would; `proposed` gives what it leaves out. */
+export function typedPath(typed: string, proposed: string): string {
+  const path = resolve(dirname(proposed), typed.trim().replace(/^~(?=$|\/)/, homedir()))
+  if (statSync(path, { throwIfNoEntry: false })?.isDirectory())
+    return join(path, basename(proposed))
+  // The year in "Journal 31.12.2026" is no extension.
+  return /\.[a-z]\w*$/i.test(path) ? path : path + extname(proposed)
+}
+
 async function askInPage(page: TopDocument, title: string, path: string): Promise<string | null> {
   let answer = await page.call('askForPath', title, path)
   let warnedOf: string | null = null
   while (answer) {
-    const chosen = resolve(dirname(path), answer)
+    const chosen = typedPath(answer, path)
     if (chosen === warnedOf || !existsSync(chosen)) return chosen
     warnedOf = chosen
     answer = await page.call(

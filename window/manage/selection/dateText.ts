@@ -41,7 +41,7 @@ function dateOf(digits: string[], order: string[]): Date | undefined {
   return isReal ? date : undefined
 }
 
-/** Reads one day, or the first and the last of a range. Undefined for anything else. */
+/** Reads one day, or the first and the last of a range in either order. Undefined for anything else. */
 export function parseDateRange(locale: string, text: string): Date[] | undefined {
   const plain = text.replace(DIRECTIONS, '').trim()
   const numbers = plain.match(/\p{Nd}+/gu) ?? []
@@ -51,5 +51,6 @@ export function parseDateRange(locale: string, text: string): Date[] | undefined
   const dates = [numbers.slice(0, 3), numbers.slice(3)]
     .filter((digits) => digits.length > 0)
     .map((digits) => dateOf(digits, order))
-  return dates.every((date) => date !== undefined) ? dates : undefined
+  if (!dates.every((date) => date !== undefined)) return undefined
+  return dates.toSorted((a, b) => a.getTime() - b.getTime())
 }
