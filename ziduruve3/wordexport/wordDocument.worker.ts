@@ -1,6 +1,7 @@
 import type { DocxMode } from './model'
 import { fetchExportImage } from './pictures'
 import { parseDocxSections } from './reading/blocks'
+import type { Picture } from './writing/runs'
 import { buildWordDocument } from './writing/wordDocument'
 
 export interface DocumentRequest {
@@ -50,7 +51,13 @@ function toBase64(bytes: Blob): Promise<string> {
 }
 
 async function write({ html, mode, toc, inParts }: DocumentRequest): Promise<void> {
-  const loadPicture = (src: string) => fetchExportImage(src, help)
+  const pictures = new Map<string, Promise<Picture>>()
+  // Above most entries stand the same few icons.
+  function loadPicture(src: string): Promise<Picture> {
+    const picture = pictures.get(src) ?? fetchExportImage(src, help)
+    pictures.set(src, picture)
+    return picture
+  }
   const model = parseDocxSections(html, mode)
   const file = new Blob([await buildWordDocument(model, { mode, toc, loadPicture })])
   const length = inParts ? PART_BYTES : file.size

@@ -1,4 +1,4 @@
-import type { PreviewFrameCommands, PreviewMessage, PreviewPage } from '@shared/frames/preview'
+import type { PreviewFrameCommands, PreviewMessage } from '@shared/frames/preview'
 import { until } from '@vueuse/core'
 import { useFrame } from '@window/kit/useFrame'
 import { OWN_DIRECTION } from '@window/services/ownDirection'
@@ -40,17 +40,17 @@ export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>)
     return page
   }
 
-  /** Gives the function that opens the system's print dialog. */
-  async function preparePrint(pages: PreviewPage[]): Promise<() => void> {
-    await (await configuredPage()).setupText(JSON.stringify(pages), 'pages', {})
+  /** Of the JSON text of a list of `PreviewPage`. Gives the function that opens the system's print dialog. */
+  async function preparePrint(pages: string): Promise<() => void> {
+    await (await configuredPage()).setupText(pages, 'pages', {})
     if (frame.value?.contentDocument) await untilDrawn(frame.value.contentDocument)
     return () => frame.value?.contentWindow?.print()
   }
 
   /** Gives the file as base64, in parts. */
-  async function makeDocx(pages: PreviewPage[]): Promise<string[]> {
+  async function makeDocx(pages: string): Promise<string[]> {
     const page = await configuredPage()
-    await page.setupTextForExport(JSON.stringify(pages), 'pages', {
+    await page.setupTextForExport(pages, 'pages', {
       firstPageOnly: true,
       inParts: true,
     })

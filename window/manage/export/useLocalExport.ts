@@ -1,5 +1,4 @@
 import type { SaveOutcome } from '@shared/channels/files'
-import type { PreviewPage } from '@shared/frames/preview'
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import { dayOfDate } from '@window/journal/dateLabels'
 import { withDetails } from '@window/journal/entries'
@@ -71,10 +70,13 @@ export function useLocalExport(
 
   async function runFrameOutput(jIds: string[]): Promise<boolean> {
     job.showsFrame = isInFrame = true
-    const pages: PreviewPage[] = []
+    const texts: string[] = []
     for await (const entries of readInParts(jIds, withDetails)) {
-      pages.push(...(await exportPages(entries, store.temperatureUnit)))
+      const pages = await exportPages(entries, store.temperatureUnit)
+      // A year of them at once would hold up the window.
+      texts.push(...pages.map((page) => JSON.stringify(page)))
     }
+    const pages = `[${texts.join()}]`
     if (job.kind === 'docx') {
       const parts = await makeDocx(pages)
       isInFrame = false

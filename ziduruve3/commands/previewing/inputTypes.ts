@@ -20,12 +20,12 @@ async function convertHtml(html: string, mode: 'view' | 'print') {
     return (await import('../../formats/html/htmlToEditorHtml')).convert(html, mode)
   }
   const { readLongPages } = await import('./readLongPages')
-  return readLongPages({ pages: [{ head: '', text: html, type: 'html' }], mode })
+  return readLongPages({ pages: JSON.stringify([{ head: '', text: html, type: 'html' }]), mode })
 }
 
 async function readDocumentOfPages({ text, mode }: PreviewInput): Promise<PreviewResult> {
   const { readLongPages } = await import('./readLongPages')
-  const { value, metadata } = await readLongPages({ pages: JSON.parse(text), mode })
+  const { value, metadata } = await readLongPages({ pages: text, mode })
   return { html: value, previewType: 'markdown', yaml: {}, tocs: metadata.tocs }
 }
 

@@ -2,5 +2,5 @@ import type { PagesRequest } from './readLongPages'
 import { readPages } from './readPages'
 
 onmessage = ({ data: { pages, mode } }: MessageEvent<PagesRequest>) => {
-  readPages(pages, mode).then((reply) => postMessage(reply), reportError)
+  readPages(JSON.parse(pages), mode).then((reply) => postMessage(reply), reportError)
 }

@@ -1,9 +1,9 @@
-import type { PreviewPage } from '@shared/frames/preview'
 import type { ConversionMode } from '../../formats/conversion'
 import type { readPages } from './readPages'
 
 export interface PagesRequest {
-  pages: PreviewPage[]
+  /** The JSON text of a list of `PreviewPage`. */
+  pages: string
   mode: ConversionMode
 }
 type PagesReply = Awaited<ReturnType<typeof readPages>>
