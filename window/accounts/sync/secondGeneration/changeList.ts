@@ -22,7 +22,7 @@ interface Reader<Item> {
 }
 
 /** Whoever opens an entry meanwhile waits until so many are stored. */
-const STORED_AT_ONCE = 25
+export const STORED_AT_ONCE = 25
 
 /**
  * Takes a change list over to its end. A page's token is stored once all of the page is. After an item

@@ -1,5 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
-import type { TrashV2 } from '@shared/journal/records'
+import type { TagWordV2, TrashV2 } from '@shared/journal/records'
 import {
   changedHere,
   isAsSent,
@@ -14,7 +14,7 @@ import type { RemoteDeletion, RemoteEntry, RemoteFile } from '../../clients/wire
 import { decryptEntry } from '../entryCipher'
 import type { AfterCommit, JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
-import { followChanges } from './changeList'
+import { followChanges, STORED_AT_ONCE } from './changeList'
 import type { Connection } from './connection'
 import { detachFromServer, dropFiles, hasUnsentEdit } from './localState'
 
@@ -60,29 +60,55 @@ const removeFile: Remover = async (run, { id, entryRef, alias }, afterCommit) =>
   await dropFiles(run, deleted, afterCommit)
 }
 
-const removeTag: Remover = async ({ db, linkedAccountId }, { id: externalId }) => {
-  const tag = await db.tagWordsV2.get({ linkedAccountId, externalId })
-  if (!tag) return
-  await db.entriesV2
-    .where('tagWordIds')
-    .equals(tag.id)
+const entriesWith = ({ db }: JournalRun, tag: TagWordV2) =>
+  db.entriesV2.where('tagWordIds').equals(tag.id).primaryKeys()
+
+async function takeTagFrom({ db }: JournalRun, tag: TagWordV2, ids: number[]) {
+  const entries = (await db.entriesV2.bulkGet(ids)).filter((entry) => entry !== undefined)
+  const changed = entries
     // One that was added here since is wanted all the same.
-    .and((entry) => !hasUnsentEdit(entry) || isBasedOnTag(entry, tag.title))
-    .modify((entry) => {
-      entry.tagWordIds = entry.tagWordIds.filter((id) => id !== tag.id)
+    .filter((entry) => !hasUnsentEdit(entry) || isBasedOnTag(entry, tag.title))
+    .map((entry) => ({
+      ...entry,
+      tagWordIds: entry.tagWordIds.filter((id) => id !== tag.id),
       // Whoever gives the entry another of that name has not been contradicted here.
-      for (const content of entry.seen ?? []) {
-        content.tags = content.tags.filter((title) => title !== tag.title)
-      }
-    })
-  await db.tagWordsV2.update(tag.id, { externalId: '' })
-  await deleteUnusedTags(db, 'V2', [tag.id])
+      seen: entry.seen?.map((content) => ({
+        ...content,
+        tags: content.tags.filter((title) => title !== tag.title),
+      })),
+    }))
+  await db.entriesV2.bulkPut(changed)
+}
+
+const tagOf = ({ db, linkedAccountId }: JournalRun, { id: externalId }: RemoteDeletion) =>
+  db.tagWordsV2.get({ linkedAccountId, externalId })
+
+/** In one transaction, thousands of entries would keep all others from being opened for a minute. */
+async function takeTagInParts(run: JournalRun, deletion: RemoteDeletion) {
+  const tag = await tagOf(run, deletion)
+  const ids = tag ? await entriesWith(run, tag) : []
+  for (let from = 0; tag && from < ids.length; from += STORED_AT_ONCE) {
+    const some = ids.slice(from, from + STORED_AT_ONCE)
+    await run.transaction(() => takeTagFrom(run, tag, some))
+  }
+}
+
+const removeTag: Remover = async (run, deletion) => {
+  const tag = await tagOf(run, deletion)
+  if (!tag) return
+  await takeTagFrom(run, tag, await entriesWith(run, tag))
+  await run.db.tagWordsV2.update(tag.id, { externalId: '' })
+  await deleteUnusedTags(run.db, 'V2', [tag.id])
 }
 
 const REMOVERS: Record<string, Remover> = { entry: removeEntry, file: removeFile, tag: removeTag }
 
 export function pullDeletions(connection: Connection): Promise<void> {
   return followChanges(connection, 'deletionChanges', {
+    async prepare(deletion) {
+      if (deletion.id && deletion.type === 'tag') await takeTagInParts(connection.run, deletion)
+      return deletion
+    },
     async apply(deletion, afterCommit) {
       // Looking up an empty id would find some row that is not uploaded yet.
       if (deletion.id) await REMOVERS[deletion.type]?.(connection.run, deletion, afterCommit)
