@@ -1,4 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
+import type { Change } from '@shared/journal/followedDatabase'
 import { describe, expect, test } from 'vitest'
 import { Device, syncInTurn } from './device'
 import { opensslKeys, PASSPHRASE } from './opensslKeys'
@@ -209,6 +210,20 @@ test('tags that are renamed or deleted on the server change here', async () => {
   await syncInTurn(here)
   expect(await here.tagsOf(await here.only())).toEqual(['renamed'])
   expect(await here.db.tagWordsV2.count()).toBe(1)
+})
+
+test('a deleted tag is taken from its many entries few at a time', async () => {
+  const { here, drive } = await syncDrive()
+  for (let count = 0; count < 60; count++) drive.add({ text: 'Words', tags: ['common'] })
+  await here.sync()
+  const changes = here.db.table<Change, number>('changes')
+  const before = (await changes.toCollection().last())!.id
+  drive.deleteTag(drive.tags.all()[0]!.id)
+  await here.sync()
+  const later = await changes.where(':id').above(before).toArray()
+  const writes = later.filter(({ table }) => table === 'entriesV2').map(({ keys }) => keys.length)
+  expect(writes).toEqual([25, 25, 10])
+  expect(await here.db.tagWordsV2.count()).toBe(0)
 })
 
 test('a change by someone who has not heard of it brings no old tag back', async () => {
