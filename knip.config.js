@@ -13,6 +13,7 @@ export default {
     'host/platform/chromium/page/main.ts',
     'host/platform/electron/preload.ts',
     'bench/typing/bareEditor.ts',
+    'e2e/resilience/saveInPage.ts',
     'e2e/views/seed/seedInPage.ts',
     'e2e/electron/fakeElectron.ts',
   ],

@@ -39,6 +39,21 @@ async function loseDatabases({ page }: App): Promise<void> {
   await session.send('Storage.clearDataForOrigin', { origin: ORIGIN, storageTypes: 'indexeddb' })
 }
 
+/** The browser loses its databases before the copy has any of what `work` has saved. */
+async function loseWhatIsSaved<T>(app: App, work: () => Promise<T>): Promise<T> {
+  const children = ['-P', String(app.host.pid), '-f', 'copyProcess']
+  const copyProcess = Number(execFileSync('pgrep', children, { encoding: 'utf8' }))
+  process.kill(copyProcess, 'SIGSTOP')
+  try {
+    const result = await work()
+    await loseDatabases(app)
+    return result
+  } finally {
+    // The application cannot quit without it.
+    process.kill(copyProcess, 'SIGCONT')
+  }
+}
+
 async function acceptNotice(app: App): Promise<void> {
   await notice(app).getByRole('button', { name: 'OK' }).click()
   await expect(notice(app)).toBeHidden()
@@ -185,11 +200,7 @@ test('the last changes outlast the database, although its copy did not have them
   const long = Array.from({ length: 12_000 }, word).join(' ')
   await add(app, 'Edited')
   await add(app, 'Deleted')
-  const children = ['-P', String(app.host.pid), '-f', 'copyProcess']
-  const copyProcess = Number(execFileSync('pgrep', children, { encoding: 'utf8' }))
-  process.kill(copyProcess, 'SIGSTOP')
-  let before: Written[]
-  try {
+  const before = await loseWhatIsSaved(app, async () => {
     const edited = await editEntry(app, 'Edited')
     await edited.type('Again ')
     await edited.attach(...(await photoFiles(app, ['photo'])))
@@ -202,18 +213,42 @@ test('the last changes outlast the database, although its copy did not have them
     await app.page.keyboard.insertText(long)
     await added.addTag('Travel')
     await added.done()
-    before = await localEntries(app.page)
-    expect(before.map(({ photos }) => photos.length).sort()).toEqual([0, 1])
-    await loseDatabases(app)
-  } finally {
-    // The application cannot quit without it.
-    process.kill(copyProcess, 'SIGCONT')
-  }
+    const saved = await localEntries(app.page)
+    expect(saved.map(({ photos }) => photos.length).sort()).toEqual([0, 1])
+    return saved
+  })
   await app.page.getByRole('option').first().click()
   await acceptNotice(app)
   expect(await localEntries(app.page)).toEqual(before)
   await expect(app.page.getByRole('option').getByText('Travel')).toBeVisible()
 })
+
+const ENDS: Record<string, (app: App) => Promise<void>> = {
+  'a quit': (app) => app.quit(),
+  async 'a crash'(app) {
+    const copied = () =>
+      app.invoke('renderer->main:readCopyDigests', { database: 'main', table: 'entriesV1' })
+    await expect.poll(async () => (await copied()).length).toBe(3)
+    await app.quit('SIGKILL')
+  },
+}
+
+for (const [end, reach] of Object.entries(ENDS)) {
+  test(`the last changes outlast a database that nothing reads again before ${end}`, async ({
+    app,
+  }) => {
+    await add(app, 'Earlier')
+    await loseWhatIsSaved(app, async () => {
+      // The copy is busy with the first when the second comes.
+      await writeEntry(app, 'First')
+      await writeEntry(app, 'Second')
+    })
+    await reach(app)
+    await app.start()
+    await acceptNotice(app)
+    expect(await texts(app)).toEqual(['Earlier', 'First', 'Second'])
+  })
+}
 
 test('what an earlier release wrote into an empty journal joins what was lost before', async ({
   app,

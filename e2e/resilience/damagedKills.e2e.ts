@@ -2,11 +2,12 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { expect, test, type App } from '../harness'
-import { seedEntries } from '../views/seed'
+import { bundleModule } from '../journal/loadModule'
 import { seededRandom } from '../views/seed/landscapes'
 import { DAMAGES } from './damages'
 import { localEntries } from './journalContents'
 import { browserPid } from './killing'
+import type * as Saver from './saveInPage'
 
 const ROUNDS = Number(process.env.KILL_ROUNDS ?? 10)
 
@@ -27,6 +28,17 @@ const shown = ({ page }: App) =>
     .first()
     .waitFor()
 
+let script: Promise<string> | undefined
+
+async function save({ page }: App, text: string): Promise<void> {
+  script ??= bundleModule('e2e/resilience/saveInPage.ts', 'saver')
+  await page.evaluate(`if (!globalThis.saver) { ${await script}; globalThis.saver = saver }; 0`)
+  await page.evaluate(
+    (text) => (globalThis as unknown as { saver: typeof Saver }).saver.save(text),
+    text,
+  )
+}
+
 /** Saves until the application is killed, and tells when each text was reported as saved. */
 async function write(app: App, round: number, random: () => number): Promise<Map<string, number>> {
   const saved = new Map<string, number>()
@@ -42,17 +54,14 @@ async function write(app: App, round: number, random: () => number): Promise<Map
     const text = textOf(`Round${round}-${count}`, random)
     saved.set(text, Infinity)
     try {
-      await seedEntries(app.page, [{ date: Date.now(), text }])
+      await save(app, text)
     } catch (error) {
       if (killed) {
         await killed
         return saved
       }
+      // The browser may have found damage only now. The next save waits for the refilled database.
       if (count > 5) throw error
-      // The browser has found damage only now. What is saved past the window must wait until it has
-      // filled the database again.
-      await app.page.reload()
-      await shown(app)
       continue
     }
     saved.set(text, Date.now())

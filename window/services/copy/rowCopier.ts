@@ -80,8 +80,10 @@ export class RowCopier {
 
   private async open(): Promise<void> {
     const { storage, name: database } = this.db
+    // Nothing may ask for the database again before the window ends.
+    this.db.backendDB().addEventListener('close', () => this.follow())
     let number = await lastChange(storage)
-    await this.copyLost(number)
+    await this.inTurn(() => this.sendLost(number))
     if (number === 0 && (await this.wasNeverCopied())) number = EARLIER_RELEASE
     if (number === EARLIER_RELEASE && (await this.holdsNothingCopied())) {
       number = BEGUN_ANEW
@@ -105,14 +107,12 @@ export class RowCopier {
   }
 
   /** Puts the copy ahead of a database that has lost what was just saved. */
-  private copyLost(number: number): Promise<void> {
-    return this.inTurn(async () => {
-      const changes = this.uncopied.toSorted((one, other) => one.id - other.id)
-      const last = changes.at(-1)?.id ?? 0
-      if (last <= number) return
-      const rows = changes.flatMap(({ rows }) => rows)
-      if (await this.send(this.isWhole ? last : null, rows)) this.setCopied(last)
-    })
+  private async sendLost(number: number): Promise<void> {
+    const changes = this.uncopied.toSorted((one, other) => one.id - other.id)
+    const last = changes.at(-1)?.id ?? 0
+    if (last <= number) return
+    const rows = changes.flatMap(({ rows }) => rows)
+    if (await this.send(this.isWhole ? last : null, rows)) this.setCopied(last)
   }
 
   private setCopied(last: number): void {
@@ -186,7 +186,11 @@ export class RowCopier {
   private copy(touched: Touched, becomesWhole = false): Promise<void> {
     return this.inTurn(async () => {
       this.isFollowing = false
-      const { rows, last } = await this.collect(touched)
+      const { rows, last } = await this.collect(touched).catch(async (error: unknown) => {
+        // The browser closes a database in which it finds damage.
+        await this.sendLost(0)
+        throw error
+      })
       if (rows.length === 0 && !becomesWhole) return
       const number = this.isWhole || becomesWhole ? last : null
       if (!(await this.send(number, rows))) return
