@@ -6,6 +6,9 @@ import { clearTables, putRows, skipIds, tableNames } from './storage'
 /** Ids may have been given out that the copy never heard of. */
 const UNKNOWN_IDS = 10_000
 
+/** The sync worker leaves a journal alone while it is not linked. A half-filled one would mislead it. */
+const LAST_TABLE = 'linkedAccounts'
+
 const codec = createCodec()
 
 /**
@@ -17,6 +20,7 @@ export async function refill(
   highestIds: Record<string, number>,
 ): Promise<void> {
   const known = tableNames(storage)
+  const last: [RowKey, unknown][] = []
   await clearTables(storage)
   const read = (after?: [string, RowKey]): Promise<CopiedRow[]> =>
     bridge.invoke('renderer->main:readCopy', { database, after })
@@ -30,10 +34,12 @@ export async function refill(
       const own = rows.flatMap(([table, key, text]): [RowKey, unknown][] =>
         table === name && text !== null ? [[key, codec.decode(text)]] : [],
       )
-      if (own.length > 0) await putRows(storage, name, own)
+      if (name === LAST_TABLE) last.push(...own)
+      else if (own.length > 0) await putRows(storage, name, own)
     }
   }
   for (const [name, id] of Object.entries(highestIds)) {
     if (known.includes(name)) await skipIds(storage, name, id + UNKNOWN_IDS)
   }
+  if (last.length > 0) await putRows(storage, LAST_TABLE, last)
 }
