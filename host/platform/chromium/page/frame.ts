@@ -5,6 +5,7 @@ import { acceleratorOf } from './accelerator'
 export interface FrameObserver {
   onPointer(point: Point): void
   onFocusChange(): void
+  onPrinted(): void
   onDocument(document: Document): void
   /** True when the event was meant for the desktop layer and the page must not see it. */
   onInput(event: Event): boolean
@@ -50,6 +51,7 @@ export function watchFrame(observer: FrameObserver): void {
   addEventListener('contextmenu', trackPointer, true)
   addEventListener('focus', observer.onFocusChange)
   addEventListener('blur', observer.onFocusChange)
+  addEventListener('afterprint', observer.onPrinted)
   addEventListener('DOMContentLoaded', () => observer.onDocument(document))
 
   // With Shift, a text gets the browser's menu in place of the page's: only it knows the spelling

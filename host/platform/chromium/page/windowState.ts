@@ -61,6 +61,12 @@ export function createWindowState(onFocusLost: () => void) {
     })
   }
 
+  /** The host has heard of the focus from the print preview since. */
+  function onPrinted(): void {
+    focused = null
+    onFocusChange()
+  }
+
   function onDocument({ documentElement }: Document): void {
     if (documentElement) documentElement.spellcheck = state.spellcheck
   }
@@ -97,6 +103,11 @@ export function createWindowState(onFocusLost: () => void) {
     update,
     takeShortcut,
     pointer: () => pointer,
-    observer: { onFocusChange, onDocument, onPointer: (point: Point) => void (pointer = point) },
+    observer: {
+      onFocusChange,
+      onPrinted,
+      onDocument,
+      onPointer: (point: Point) => void (pointer = point),
+    },
   }
 }
