@@ -59,6 +59,6 @@ export interface AppWindow {
   cursorPoint(): Promise<Point | null>
   replaceMisspelling(word: string): void
   toggleDevTools(): void
-  /** Loads a page anew that stands still for its print preview. */
+  /** Closes the print preview, for which the page stands still. */
   endPrint(): void
 }

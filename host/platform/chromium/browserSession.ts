@@ -3,7 +3,7 @@ import type { HeaderRewriter } from '../web'
 import { rewriteHeaders, routePageRequests } from './interception'
 import { COOKIE_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
 import { refuseOtherPages } from './otherPages'
-import { watchPrintPreview } from './printPreview'
+import { watchPrintPreview, type PrintPreview } from './printPreview'
 
 const PERMISSIONS = ['camera', 'microphone', 'geolocation', 'clipboard-read']
 
@@ -12,7 +12,7 @@ export interface BrowserSession {
   topFrameId: string
   windowId: number
   toggleDevTools(): Promise<void>
-  isPrinting(): boolean
+  openPreview(): PrintPreview | undefined
 }
 
 interface SessionOptions {
@@ -45,7 +45,7 @@ export async function takeOverWindow(
   browser.on('targetdestroyed', (destroyed) => destroyed === target && onClosed())
   page.on('Inspector.targetCrashed', onCrashed)
   page.on('Page.windowOpen', ({ url }) => openLink(url))
-  const isPrinting = watchPrintPreview(root, onFocusChanged)
+  const openPreview = watchPrintPreview(root, onFocusChanged)
   const toggleDevTools = await refuseOtherPages(root, {
     windowTargetId: topFrameId,
     isDevelopment,
@@ -68,5 +68,5 @@ export async function takeOverWindow(
         .catch((error) => console.warn(`Could not grant "${name}":`, error)),
     ),
   ])
-  return { page, topFrameId, windowId, toggleDevTools, isPrinting }
+  return { page, topFrameId, windowId, toggleDevTools, openPreview }
 }

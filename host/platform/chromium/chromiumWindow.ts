@@ -14,6 +14,8 @@ import { resumeLoads } from './resumeLoads'
 /** A busy computer may well take ten seconds. */
 const HUNG_AFTER_MS = 30_000
 
+const LONGEST_CLOSING_MS = 3000
+
 /** The browser's own, which would take the next words with them. */
 const DEV_TOOLS_KEYS = ['F12', ...['I', 'J', 'C'].map((key) => `CommandOrControl+Shift+${key}`)]
 
@@ -65,7 +67,7 @@ export class ChromiumWindow implements AppWindow {
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
       // A page that is being printed stands still, and takes no keys.
-      const isAsked = this.reloading || this.hasAllInput || this.session?.isPrinting()
+      const isAsked = this.reloading || this.hasAllInput || this.session?.openPreview()
       // What is being written outlasts a reload. One that is refused would be resumed without end.
       const accept = Boolean(this.reloading || (isAsked && this.closable))
       this.reloading = this.hasAllInput = false
@@ -180,6 +182,18 @@ export class ChromiumWindow implements AppWindow {
     return windowState === 'minimized' || windowState === 'maximized' ? windowState : 'normal'
   }
 
+  private async closePreview(): Promise<void> {
+    const preview = this.session?.openPreview()
+    if (!preview || preview.cancelled) return
+    const wasFocused = preview.focused
+    preview.cancel()
+    const stays = await Promise.race([preview.closed, delay(LONGEST_CLOSING_MS, true)])
+    if (stays) this.command(this.session?.page.send('Page.reload'))
+    await preview.closed
+    // The browser raises the window whose preview closes, and would take what is typed elsewhere.
+    if (!wasFocused) this.minimize()
+  }
+
   toggleDevTools = () => void this.session?.toggleDevTools().catch(console.error)
   focus = () => this.command(this.session?.page.send('Page.bringToFront'))
   minimize = () => this.setBounds({ windowState: 'minimized' })
@@ -191,9 +205,7 @@ export class ChromiumWindow implements AppWindow {
   isDocumentEdited = () => this.edited
   setDocumentEdited = (edited: boolean) => void (this.edited = edited)
   show(): void {}
-  endPrint(): void {
-    if (this.session?.isPrinting()) this.command(this.session.page.send('Page.reload'))
-  }
+  endPrint = () => void this.closePreview()
   flashFrame(): void {}
   replaceMisspelling(): void {}
 }

@@ -2,38 +2,63 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { CDPSession } from 'puppeteer-core'
 
 const PREVIEW_URL = 'chrome://print/'
-const FOCUS_CHECK_MS = 1000
+const FOCUS_CHECK_MS = 200
+
+const nextFocus = (known?: boolean) => `new Promise((resolve) => {
+  const timer = setInterval(() => {
+    if (document.hasFocus() === ${known}) return
+    clearInterval(timer)
+    resolve(document.hasFocus())
+  }, ${FOCUS_CHECK_MS})
+})`
+
+export interface PrintPreview {
+  /** Undefined until it has been asked. */
+  focused?: boolean
+  cancelled: boolean
+  cancel(): void
+  closed: Promise<void>
+}
 
 /**
  * While a print preview is open, its page stands still and cannot say whether the window has the
- * focus, so the preview is asked instead. Answers whether one is open.
+ * focus, so the preview is asked instead. Answers the one that is open.
  */
 export function watchPrintPreview(
   browser: CDPSession,
   onFocusChanged: (focused: boolean) => void,
-): () => boolean {
-  let open = false
+): () => PrintPreview | undefined {
+  let open: PrintPreview | undefined
+  let preview: CDPSession | null | undefined
 
   async function follow(targetId: string): Promise<void> {
     const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
-    const preview = browser.connection()?.session(sessionId)
-    let focused: boolean | undefined
-    while (preview) {
-      const { result } = await preview.send('Runtime.evaluate', {
-        expression: 'document.hasFocus()',
-      })
-      if (result.value !== focused) onFocusChanged((focused = Boolean(result.value)))
-      await delay(FOCUS_CHECK_MS)
+    preview = browser.connection()?.session(sessionId)
+    while (preview && open && !preview.detached) {
+      const question = { expression: nextFocus(open.focused), awaitPromise: true }
+      // One that is still loading drops the question.
+      const asked = preview.send('Runtime.evaluate', question)
+      const answer = await asked.catch(() =>
+        preview?.detached ? undefined : delay(FOCUS_CHECK_MS),
+      )
+      if (answer) onFocusChanged((open.focused = Boolean(answer.result.value)))
     }
+  }
+
+  /** Without the focus, it would not heed a key. */
+  function cancel(this: PrintPreview): void {
+    this.cancelled = true
+    const expression = "chrome.send('dialogClose')"
+    preview?.send('Runtime.evaluate', { expression }).catch(() => {})
   }
 
   browser.on('Target.targetInfoChanged', ({ targetInfo: { type, url, targetId } }) => {
     if (open || type !== 'page' || url !== PREVIEW_URL) return
-    open = true
     // It ends with the preview.
-    follow(targetId)
+    const closed = follow(targetId)
       .catch(() => {})
-      .finally(() => (open = false))
+      .finally(() => (open = undefined))
+    open = { cancelled: false, cancel, closed }
   })
   return () => open
 }

@@ -84,6 +84,7 @@ export function useLocalExport(
       return shown.value && (await finishWhenLocked(saveDocx(parts))) !== false
     }
     const print = await preparePrint(pages)
+    isInFrame = false
     if (shown.value) print()
     return true
   }
