@@ -152,6 +152,12 @@ test('what a language package makes of signs stays', () => {
   expect(reload('\\usepackage[ngerman]{babel}\n' + body)).toContain(body)
 })
 
+test('a table that would be mostly empty cells stays its source', () => {
+  const body = inEnvironment('document', table('l'.repeat(3000), 'a\\\\\n'.repeat(3000)))
+  expect(toHtml(body).html).not.toContain('<td')
+  expect(reload(body)).toContain(body)
+})
+
 test('a colour that the document defines is not taken for the web colour', () => {
   const body = inEnvironment('document', tex`\textcolor{red}{a}`)
   expect(reload(tex`\definecolor{red}{gray}{0.5}` + body)).toContain(tex`\textcolor{red}{a}`)

@@ -60,6 +60,9 @@ function convertRow({ cells, spacing }: Row, columns: ColumnSpec[], scope: Scope
   return element('tr', { attribute: spacing, dataCells }, converted)
 }
 
+/** Rows far shorter than the table is wide would fill the memory with empty cells. */
+const MOST_MISSING = 1000
+
 /** Undefined when the cells do not fit the columns as we read them. */
 export function convertTabular(
   { name, args, content }: NodeOf<'environment'>,
@@ -72,6 +75,8 @@ export function convertTabular(
 
   const { rows, levels } = readRows(content)
   if (rows.length === 0) return []
+  const cells = rows.reduce((sum, row) => sum + row.cells.length, 0)
+  if (rows.length * columns.length > MOST_MISSING + 4 * cells) return undefined
   const converted = rows.flatMap((row) => convertRow(row, columns, scope) ?? [])
   if (converted.length < rows.length) return undefined
 
