@@ -179,7 +179,11 @@ for (const { theme, locale, name, side } of [
     launch,
   }) => {
     const { page } = await launch({ settings: { theme, locale } })
-    await expect(page.locator('.v-application')).toContainClass(`v-theme--${name}`)
+    const application = page.locator('.v-application')
+    await expect(application).toContainClass(`v-theme--${name}`)
+    // What is seen before the interface is drawn.
+    const background = await application.evaluate((root) => getComputedStyle(root).backgroundColor)
+    await expect(page.locator('html')).toHaveCSS('background-color', background)
     await expect(drawer(page)).toContainClass(`v-navigation-drawer--${side}`)
     expect(await accessibilityFaults(page)).toEqual([])
 

@@ -4,7 +4,7 @@ import { createVuetify, type IconProps } from 'vuetify'
 import { drawCustomIcon } from './customIcons'
 import { drawFontIcon } from './fontIcons'
 import { kitDefaults } from './kitDefaults'
-import { themes } from './themes'
+import { themeName, themes } from './themes'
 
 function iconSet(draw: (name: string, tag: string | Component) => VNode) {
   const component = ({ icon, tag }: IconProps) => draw(String(icon), tag as string | Component)
@@ -14,10 +14,12 @@ function iconSet(draw: (name: string, tag: string | Component) => VNode) {
 
 /** Installs the component kit. Its components are imported by the build wherever they are used. */
 export function themePlugin(app: App): void {
+  // The host makes the browser prefer what the settings say.
+  const first = themeName(matchMedia('(prefers-color-scheme: dark)').matches, 0)
   app.use(
     createVuetify({
       // The kit writes a style sheet for every theme it knows, so others are added when chosen.
-      theme: { defaultTheme: 'light0', themes: { light0: { ...themes.light0 } } },
+      theme: { defaultTheme: first, themes: { [first]: { ...themes[first] } } },
       icons: {
         defaultSet: 'mdi',
         sets: { mdi: iconSet(drawFontIcon), custom: iconSet(drawCustomIcon) },
