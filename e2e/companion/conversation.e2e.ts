@@ -97,6 +97,7 @@ test('an uncertain delivery is resent as the same message, also after reconnecti
   const { conversation } = await openCompanion(app, standIns)
   standIns.faults.drop('/conversations/reply')
   await attachPhoto(page)
+  await expect(composer(page)).toBeFocused()
   await say(page, 'Are you there?')
   await expect(page.getByText(UNCERTAIN)).toBeVisible()
 
@@ -104,7 +105,7 @@ test('an uncertain delivery is resent as the same message, also after reconnecti
   await expect(page.getByText('Zuzo is taking a quiet break')).toBeVisible()
   await page.context().setOffline(false)
   await expect(page.getByText(UNCERTAIN)).toBeVisible()
-  await expect(composer(page)).toHaveValue('Are you there?')
+  await expect(composer(page)).toHaveValue('Are you there?\n')
 
   // This time the message arrives, and only the service's answer to the call is lost.
   standIns.faults.loseAnswer('/conversations/reply')

@@ -110,6 +110,11 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     composerAttachments.value = [...content.attachments, ...composerAttachments.value]
   }
 
+  /** Whoever types on, without having seen a message come back, begins the next one. */
+  function beginNextLine({ text }: DraftContent) {
+    if (text && composerText.value === text) composerText.value += '\n'
+  }
+
   /** Takes out a message that has arrived after all. Answers whether it was here, unchanged. */
   function withdraw(content: DraftContent): boolean {
     if (!holds(content)) return false
@@ -169,6 +174,7 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     textAfter,
     writeAfter,
     restore,
+    beginNextLine,
     withdraw,
     excess,
     unanswered: computed(() => unanswered[ownKey.value]),

@@ -123,6 +123,16 @@ test.each([
   expect(draft.composerText).toBe(left)
 })
 
+test('what is typed on after a message that came back is the next one', async () => {
+  const { draft, sending, send } = setUp()
+  const call = await send('First')
+  await call.end(unanswered)
+  sending.nextText += 'Second'
+  expect(sending.deliveryUncertain).toBe(true)
+  call.arrive()
+  expect(draft.composerText).toBe('Second')
+})
+
 test.each(['while the companion is at work', 'after it has been put back'])(
   'an unanswered message that arrives %s leaves the next one in the composer',
   async (when) => {

@@ -159,7 +159,10 @@ export function useSending(dependencies: Dependencies) {
   /** No answer came. While the companion is busy, that may well be with this message. */
   function hold(send: Outgoing) {
     const setAside = isSetAside() && live.companionBusy
-    if (!setAside) returnToComposer(send)
+    if (!setAside) {
+      returnToComposer(send)
+      draft.beginNextLine(send.content)
+    }
     phase.value = { name: 'uncertain', send, setAside }
   }
 

@@ -12,6 +12,11 @@ test.each([
   expect(describeServiceError(new HttpError('', 'status', status, body))).toBe(text)
 })
 
+test('a failed upload is told in our words', () => {
+  const failure = Object.assign(new Error('check the payload'), { name: 'FirebaseError' })
+  expect(describeServiceError(failure)).toContain('Connection failed')
+})
+
 test.each([
   ['odd_code', 'Rideva could not complete this message. (odd_code)'],
   ['visit example.com', 'Rideva could not complete this message.'],

@@ -46,8 +46,8 @@ export function describeServiceError(error: unknown): string {
     if (known) return t(known, { count: MAX_ATTACHMENTS })
     return t('zuzo.errors.requestFailed', { status: response.code || response.status })
   }
-  // The transport's own words ("Failed to fetch") would tell the user nothing.
-  const isOwnText = error instanceof Error && !(error instanceof HttpError)
+  // The transport's own words ("Failed to fetch") would tell the user nothing, nor would the storage's.
+  const isOwnText = error instanceof Error && !/^(Http|Firebase)Error$/.test(error.name)
   return (isOwnText && error.message) || t('zuzo.errors.connectionFailed')
 }
 
