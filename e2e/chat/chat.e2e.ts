@@ -88,6 +88,7 @@ test('the next question is written while the answer comes, and no Enter leaves t
   await page.getByRole('button', { name: 'Reset Session' }).click()
   await expect(log).not.toContainText('The last one')
   await expect(field).toHaveValue('The next one')
+  await expect(field).toBeFocused()
 })
 
 test('the companion offers to create a sync drive, and keeps the name after a failure', async ({
