@@ -13,9 +13,9 @@ const formula = (tex: string) => `<span data-type="inline-tex" tex="${tex}"></sp
 const withoutSource = (html: string) => html.replace(/<annotation.*?<\/annotation>/s, '')
 
 test.each([
-  ['A=\\pi r^2', 'A=π{r}^{2}'],
-  ['\\frac{1}{2}\\sqrt[3]{x_i}', '\\frac{1}{2}\\sqrt[3]{{x}_{i}}'],
-  ['\\sum_{i=1}^n \\sin x\\%', '{∑}_{i=1}^{n}\\operatorname{sin}x\\%'],
+  ['A=\\pi r^2', 'A=πr^{2}'],
+  ['\\frac{1}{2}\\sqrt[3]{x_i}', '\\frac{1}{2}\\sqrt[3]{x_{i}}'],
+  ['\\sum_{i=1}^n \\sin x\\%', '∑_{i=1}^{n}\\operatorname{sin}x\\%'],
   ['\\begin{matrix}a&b\\\\c&d\\end{matrix}', '\\begin{matrix}a & b \\\\ c & d\\end{matrix}'],
 ])('%s, as a browser copies it, is one formula again', (written, read) => {
   const drawn = katex.renderToString(written)

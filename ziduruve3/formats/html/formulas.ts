@@ -55,6 +55,7 @@ function texOf(node: ElementContent): string {
   if (node.type !== 'element') return ''
   const parts = node.children.filter((child) => child.type === 'element').map(texOf)
   const [first = '', second = '', third = ''] = parts
+  const base = first.length > 1 ? `{${first}}` : first
   switch (node.tagName) {
     case 'mi': {
       const name = escaped(textOf(node).trim())
@@ -74,13 +75,13 @@ function texOf(node: ElementContent): string {
     case 'mroot':
       return `\\sqrt[${second}]{${first}}`
     case 'msup':
-      return `{${first}}^{${second}}`
+      return `${base}^{${second}}`
     case 'msub':
     case 'munder':
-      return `{${first}}_{${second}}`
+      return `${base}_{${second}}`
     case 'msubsup':
     case 'munderover':
-      return `{${first}}_{${second}}^{${third}}`
+      return `${base}_{${second}}^{${third}}`
     case 'mover':
       return `\\overset{${second}}{${first}}`
     case 'mtable':
