@@ -36,6 +36,29 @@ test('a long document to export is read in the background and shown in part', as
   await expect(page.locator('.viewOnly')).toHaveText('First')
 })
 
+test('a year of entries is drawn in parts, and can be used meanwhile', async ({
+  preview,
+  page,
+}) => {
+  const names = Array.from({ length: 400 }, (_, index) => `Entry ${index}`)
+  const text = '<p>Some words and <b>a few more</b></p>'.repeat(50)
+  const pages = names.map((name) => ({ head: `<h1>${name}</h1>`, text, type: 'html' }))
+  await page.evaluate(() => {
+    const counts = new Set<number>()
+    const look = () => {
+      counts.add(document.querySelectorAll('h1').length)
+      requestAnimationFrame(look)
+    }
+    look()
+    Reflect.set(window, 'counts', counts)
+  })
+  await preview.call('setupText', JSON.stringify(pages), 'pages')
+  expect(await page.locator('h1').allTextContents()).toEqual(names)
+  await expect(page.locator('.pageBreak')).toHaveCount(names.length - 1)
+  const counts = await page.evaluate(() => (Reflect.get(window, 'counts') as Set<number>).size)
+  expect(counts).toBeGreaterThan(3)
+})
+
 test('shows the blanks that were typed, and none that only lay out the markup', async ({
   preview,
   page,

@@ -149,7 +149,8 @@ export class PreviewCommands extends GenericCommands implements PreviewFrameComm
       this.export = await this.setupTextImpl(text, type, 'view', options)
       this.opts = options
       const [firstPage = ''] = this.export.html.split(PAGE_BREAK, 1)
-      await this.show(options.firstPageOnly ? { ...this.export, html: firstPage } : this.export)
+      const shown = options.firstPageOnly && { ...this.export, html: firstPage, pages: undefined }
+      await this.show(shown || this.export)
     })
   }
 

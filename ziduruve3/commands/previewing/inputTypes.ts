@@ -1,4 +1,5 @@
 import { limitPieces } from '@shared/text/limitPieces'
+import { PAGE_BREAK } from './pageBreak'
 import type { PreviewInput, PreviewResult } from './reading'
 
 /** In characters: a worker starts in less time than such a text takes. */
@@ -20,13 +21,16 @@ async function convertHtml(html: string, mode: 'view' | 'print') {
     return (await import('../../formats/html/htmlToEditorHtml')).convert(html, mode)
   }
   const { readLongPages } = await import('./readLongPages')
-  return readLongPages({ pages: JSON.stringify([{ head: '', text: html, type: 'html' }]), mode })
+  const page = { head: '', text: html, type: 'html' }
+  const { values, tocs } = await readLongPages({ pages: JSON.stringify([page]), mode })
+  return { value: values.join(''), metadata: { tocs } }
 }
 
 async function readDocumentOfPages({ text, mode }: PreviewInput): Promise<PreviewResult> {
   const { readLongPages } = await import('./readLongPages')
-  const { value, metadata } = await readLongPages({ pages: text, mode })
-  return { html: value, previewType: 'markdown', yaml: {}, tocs: metadata.tocs }
+  const { values, tocs } = await readLongPages({ pages: text, mode })
+  const pages = values.map((value, index) => (index > 0 ? PAGE_BREAK : '') + value)
+  return { html: pages.join(''), pages, previewType: 'markdown', yaml: {}, tocs }
 }
 
 async function readStoredHtml({ text, mode }: PreviewInput): Promise<PreviewResult> {

@@ -1,14 +1,13 @@
 import type { PreviewPage } from '@shared/frames/preview'
-import type { Conversion, ConversionMode, TocEntry } from '../../formats/conversion'
+import type { ConversionMode, TocEntry } from '../../formats/conversion'
 import { convert as readHtml } from '../../formats/html/htmlToEditorHtml'
 import { convert as readMarkdown } from '../../formats/markdown/markdownToEditorHtml'
-import { PAGE_BREAK } from './pageBreak'
 
 /** Each text is read alone, so that an unclosed element cannot swallow the pages after it. */
 export async function readPages(
   pages: PreviewPage[],
   mode: ConversionMode,
-): Promise<Conversion<{ tocs: TocEntry[] }>> {
+): Promise<{ values: string[]; tocs: TocEntry[] }> {
   const values: string[] = []
   const tocs: TocEntry[] = []
   for (const { head, text, type } of pages) {
@@ -17,5 +16,5 @@ export async function readPages(
     values.push(headHtml + body.value)
     tocs.push(...body.metadata.tocs)
   }
-  return { value: values.join(PAGE_BREAK), metadata: { tocs } }
+  return { values, tocs }
 }

@@ -4,6 +4,8 @@ import type { ScreenplayParseResult } from '../../formats/screenplay/syntaxTree'
 
 export interface PreviewResult {
   html: string
+  /** What `html` consists of, where it is a document of pages. */
+  pages?: string[] | undefined
   previewType: 'markdown' | 'fountain' | ''
   /** The front matter, or a screenplay's title page. */
   yaml: Record<string, unknown>

@@ -13,6 +13,9 @@ import { replaceDiagramBlocks } from './embedFrames'
 const FALLBACK_FONT_FAMILY =
   "ScrivelMnFont, 'Courier Prime', Courier, 'Courier New', monospace, sans-serif"
 
+/** A year of entries at once would hold up the window for a minute. */
+const PAGES_AT_ONCE = 10
+
 /** The page's state, and the callbacks through which its commands change it. */
 export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
   const { resolvedTheme, changeAccentColor, changeTheme } = useFrameLook()
@@ -43,18 +46,30 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     viewer.value?.querySelectorAll('.tableWrapper').forEach(prepareTableMask)
   }
 
-  async function setupText({ html, previewType, printFormat }: PreviewResult): Promise<void> {
+  async function setupText({ html, pages = [html], ...look }: PreviewResult): Promise<void> {
+    for (let from = 0; from < pages.length; from += PAGES_AT_ONCE) {
+      const content = await drawn(pages.slice(from, from + PAGES_AT_ONCE).join(''))
+      if (from > 0) {
+        viewer.value?.append(...content.childNodes)
+      } else {
+        state.previewType = look.previewType
+        state.printFormat = look.printFormat ?? 'screenplay'
+        await nextTick()
+        viewer.value?.replaceChildren(...content.childNodes)
+      }
+      if (pages.length > PAGES_AT_ONCE) await scheduler.yield()
+    }
+    maskTables()
+  }
+
+  async function drawn(html: string): Promise<HTMLElement> {
     const content = document.createElement('div')
     content.innerHTML = sanitizeHtml(html)
     dropLayoutBlanks(content)
     directBlocks(content)
     breakLongWords(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
-    state.previewType = previewType
-    state.printFormat = printFormat ?? 'screenplay'
-    await nextTick()
-    viewer.value?.replaceChildren(...content.childNodes)
-    maskTables()
+    return content
   }
 
   function changePrint(title: string, ratio: number, width: number, height: number): void {
