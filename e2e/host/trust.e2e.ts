@@ -192,6 +192,7 @@ test('malformed arguments change nothing outside and leave the host running', as
   const rejecting = Object.keys(answers).filter((name) => answers[name]?.includes('rejected'))
   expect(rejecting.sort()).toEqual([
     'addBase64Part',
+    'addZipEntries',
     'changesAreCopied',
     'copiesAreWhole',
     'importEncryptedRidevaV2',

@@ -65,6 +65,25 @@ for (const [name, end] of Object.entries(ENDS)) {
   })
 }
 
+for (const end of ['SIGTERM', 'SIGKILL'] as const) {
+  test(`what is being recorded for an entry outlasts ${end}`, async ({ launch }) => {
+    const app = await launch({ fakeMedia: true })
+    const editor = await startEntry(app)
+    await editor.addMedia('Record Audio Note')
+    const button = (name: string | RegExp) => app.page.getByRole('button', { name })
+    await button('Start audio recording').click()
+    await expect(button(/^Done 0:0[3-9]$/)).toBeVisible()
+    await app.quit(end)
+
+    await app.start()
+    const reopened = await new EntryEditor(app).ready()
+    await expect(reopened.tiles).toHaveCount(1)
+    await reopened.done()
+    expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
+    expect(existsSync(join(app.userData, 'draftFiles/editor'))).toBe(false)
+  })
+}
+
 test('keys that come faster than a busy computer takes them do not hold the draft up', async ({
   app,
   page,

@@ -117,6 +117,28 @@ test.each([
   expect(format.container).toMatch(container)
 })
 
+test('makes a recording of the parts that there were when the window ended', async () => {
+  const host = await startFilesHost()
+  const keep = (bytes: Uint8Array, position: number) => {
+    const arrayBuffer = new Uint8Array(bytes).buffer
+    return host.invoke('keepRecordedPart', { arrayBuffer, kind: 'audio', position })
+  }
+  expect(await host.invoke('saveRecordedParts')).toBe('')
+  for (const position of [0, 1, 2]) await keep(Buffer.from('an earlier take'), position)
+
+  const take = sampleRecording('sine=duration=0.9', '-f', 'webm')
+  const half = take.length / 2
+  await keep(take.subarray(0, half), 0)
+  await keep(take.subarray(half, take.length - 100), 1)
+  const address = String(await host.invoke('saveRecordedParts'))
+  await host.invoke('dropRecordedParts')
+  const name = address.replace('rideva-files://editor/', '')
+  expect(host.files('draftFiles')).toEqual([`editor/${name}`])
+  const copy = await new MediaStore(host.context).plainCopy('draftFiles', ['editor', name])
+  const { format } = await parseBuffer(readFileSync(copy ?? expect.fail('not stored')))
+  expect(format.duration).toBeGreaterThan(0.7)
+})
+
 test('keeps a photo as it is, and refuses other types and damaged recordings', async () => {
   const host = await startFilesHost()
   for (const type of ['text/plain', 'image/../../../x', 'video/webm', 'audio/concat']) {

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { writeFile } from 'node:fs/promises'
+import { readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { HostContext } from '@host/app/context'
 import { withScratchFolder } from '@host/disk/scratchFolder'
 import { fileBytes } from '@host/media/byteStreams'
 import { convert } from '@host/media/ffmpeg'
-import { editorSegments } from '@host/media/folders'
+import { editorSegments, exists } from '@host/media/folders'
 import type { MediaStore } from '@host/media/mediaStore'
 import { editorFileAddress } from '@shared/fileAddresses'
 import { z } from 'zod'
@@ -29,6 +29,10 @@ const OUTPUTS = {
   video: { outputFormat: 'mp4', options: ['-r', '30', '-max_muxing_queue_size', '4096'] },
   audio: { outputFormat: 'mp3', options: [] },
 }
+type RecordingKind = keyof typeof OUTPUTS
+
+/** The parts of a take that is still being made. They outlast the window, but not their entry. */
+const PARTS = editorSegments('recording')
 
 async function savePhoto(store: MediaStore, bytes: Uint8Array, subtype: string) {
   const name = `${randomUUID()}.${subtype}`
@@ -41,7 +45,7 @@ async function saveConverted(
   store: MediaStore,
   bytes: Uint8Array,
   subtype: string,
-  kind: keyof typeof OUTPUTS,
+  kind: RecordingKind,
 ) {
   const inputFormat = INPUT_FORMATS.get(subtype)
   if (!inputFormat) throw new Error(`Unknown kind of recording "${subtype}"`)
@@ -57,11 +61,22 @@ async function saveConverted(
   return name
 }
 
-export function registerRecordingChannel(context: HostContext, store: MediaStore): void {
-  const argument = z.object({
-    arrayBuffer: z.union([z.instanceof(ArrayBuffer), z.instanceof(Uint8Array)]),
-    type: z.string(),
-  })
+async function joinParts(store: MediaStore): Promise<{ bytes: Uint8Array; kind: RecordingKind }> {
+  const names = (await readdir(store.path('draftFiles', PARTS))).sort()
+  const chunks: Uint8Array[] = []
+  for (const name of names) {
+    for await (const chunk of (await store.read('draftFiles', [...PARTS, name])) ?? []) {
+      chunks.push(chunk)
+    }
+  }
+  return { bytes: Buffer.concat(chunks), kind: names[0]?.endsWith('video') ? 'video' : 'audio' }
+}
+
+export function registerRecordingChannels(context: HostContext, store: MediaStore): void {
+  const arrayBuffer = z.union([z.instanceof(ArrayBuffer), z.instanceof(Uint8Array)])
+  const argument = z.object({ arrayBuffer, type: z.string() })
+  const part = z.object({ arrayBuffer, kind: z.enum(['audio', 'video']), position: z.int().min(0) })
+  const dropParts = () => store.removeTrees(['draftFiles'], PARTS)
 
   context.channels.handle(
     'renderer->main:saveRecordedFile',
@@ -79,6 +94,31 @@ export function registerRecordingChannel(context: HostContext, store: MediaStore
         console.error(`Save ${kind} failed: `, error)
         return ''
       }
+    },
+  )
+  context.channels.handle(
+    'renderer->main:keepRecordedPart',
+    { argument: part, failure: undefined },
+    async ({ arrayBuffer, kind, position }) => {
+      if (position === 0) await dropParts()
+      // Names of one length, so that their order is that of the parts.
+      const name = `${String(position).padStart(8, '0')}.${kind}`
+      const bytes = Readable.from([new Uint8Array(arrayBuffer)])
+      await store.write('draftFiles', [...PARTS, name], bytes)
+    },
+  )
+  context.channels.handle(
+    'renderer->main:dropRecordedParts',
+    { argument: z.unknown(), failure: undefined },
+    dropParts,
+  )
+  context.channels.handle(
+    'renderer->main:saveRecordedParts',
+    { argument: z.unknown(), failure: '' },
+    async () => {
+      if (!(await exists(store.path('draftFiles', PARTS)))) return ''
+      const { bytes, kind } = await joinParts(store)
+      return editorFileAddress(await saveConverted(context, store, bytes, 'webm', kind))
     },
   )
 }

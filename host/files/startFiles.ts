@@ -2,7 +2,7 @@ import type { HostContext } from '@host/app/context'
 import { MediaStore } from '@host/media/mediaStore'
 import { registerCoachChannels } from './coachProgram'
 import { registerPickingChannels } from './picking'
-import { registerRecordingChannel } from './recordings'
+import { registerRecordingChannels } from './recordings'
 import { registerSavingChannels } from './saving'
 import { registerWallpaperChannels } from './wallpaper'
 import { registerZipExportChannels } from './zipExport'
@@ -10,7 +10,7 @@ import { registerZipExportChannels } from './zipExport'
 export function startFiles(context: HostContext): void {
   const store = new MediaStore(context)
   registerPickingChannels(context, store)
-  registerRecordingChannel(context, store)
+  registerRecordingChannels(context, store)
   registerSavingChannels(context, store)
   registerZipExportChannels(context, store)
   registerCoachChannels(context)

@@ -7,10 +7,11 @@ import {
   type EntryId,
 } from '@window/journal/entries'
 import { isMediaFileV1 } from '@window/journal/tiles/mediaSources'
+import { bridge } from '@window/services/host/bridge'
 import { amendDraft, retrieveDraft } from '@window/services/host/drafts'
 import { finishWhenLocked } from '@window/services/lock'
 import type { EntryDetails, OpenedEntry, UnsavedChanges } from './storedEntry'
-import { storeRecording } from './storeRecording'
+import { dropRecordedParts, storeRecording } from './storeRecording'
 
 /** The open entry as the host keeps it. Its media rows may have changed until it is opened again. */
 export interface KeptEntry extends Omit<OpenedEntry, 'files' | 'unsaved'> {
@@ -22,9 +23,16 @@ const withDate = (details: EntryDetails): EntryDetails => ({
   entryDate: new Date(details.entryDate),
 })
 
-/** Null when no entry was open. */
+const retrieve = () => retrieveDraft('entry') as Promise<KeptEntry | null>
+
+/** Null when no entry was open. With it comes what was being recorded when the window ended. */
 export async function retrieveKeptEntry(): Promise<KeptEntry | null> {
-  return (await retrieveDraft('entry')) as KeptEntry | null
+  const kept = await retrieve()
+  const recording = kept && (await bridge.invoke('renderer->main:saveRecordedParts', undefined))
+  if (!recording) return kept
+  await amendDraft<KeptEntry>('entry', async ({ unsaved }) => void unsaved.newFiles.push(recording))
+  await dropRecordedParts()
+  return retrieve()
 }
 
 /** For what was being recorded when the editor was taken away. */
@@ -32,6 +40,8 @@ export function keepRecordingInDraft(recording: Promise<Blob | undefined>): Prom
   const kept = amendDraft<KeptEntry>('entry', async ({ unsaved }) => {
     const take = await recording
     if (take) unsaved.newFiles.push(await storeRecording(take))
+    // Otherwise it would be there twice.
+    await dropRecordedParts()
   })
   return finishWhenLocked(kept)
 }

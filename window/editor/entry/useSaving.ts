@@ -53,7 +53,8 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   const canSave = computed(() => frame.loaded.value && !busy.value && !saving.value && !left.value)
   const { closeWindow } = useCloseGuard(unsaved)
   const { keepNow, forget } = useKeptDraft('entry', {
-    changes: [frame.edits, frame.early, draft.changes],
+    // A recorder that opens or closes changes what there is to be lost.
+    changes: [frame.edits, frame.early, draft.changes, busy],
     read: () => draft.snapshot({ text: frame.readText(), early: frame.early.value }),
     isUnsaved: () => unsaved.value,
   })

@@ -3,6 +3,7 @@ import { useIntervalFn } from '@vueuse/core'
 import { locked } from '@window/services/lock'
 import { onScopeDispose, ref, shallowRef } from 'vue'
 import { keepRecordingInDraft } from '../keptEntry'
+import { dropRecordedParts, keepWhileRecorded } from '../storeRecording'
 
 const SLICE_MS = 250
 const MAX_BYTES = MediaLimits.MAX_MEDIA_FILE_SIZE_MB * 1024 * 1024
@@ -27,7 +28,9 @@ export function useRecording() {
 
   function start(streams: (MediaStream | undefined)[]): void {
     const stream = new MediaStream(streams.flatMap((each) => each?.getTracks() ?? []))
-    const mimeType = stream.getVideoTracks().length > 0 ? 'video/webm' : 'audio/webm'
+    const kind = stream.getVideoTracks().length > 0 ? 'video' : 'audio'
+    const mimeType = `${kind}/webm`
+    const keep = keepWhileRecorded(kind)
     const chunks: Blob[] = []
     let bytes = 0
 
@@ -37,6 +40,7 @@ export function useRecording() {
     for (const track of stream.getTracks()) track.addEventListener('ended', stop)
     recorder.ondataavailable = ({ data }) => {
       chunks.push(data)
+      keep(data)
       bytes += data.size
       if (bytes >= MAX_BYTES) stop()
     }
@@ -65,7 +69,9 @@ export function useRecording() {
   onScopeDispose(() => {
     // Nobody has chosen to end it, nor to give it up.
     const isCutOff = locked.value && (recording.value || take.value !== undefined)
-    if (isCutOff) keepRecordingInDraft(lastTake()).catch(console.error)
+    const ended = lastTake()
+    const settled = isCutOff ? keepRecordingInDraft(ended) : ended.then(dropRecordedParts)
+    settled.catch(console.error)
     stop()
   })
 
