@@ -88,6 +88,10 @@ test('another mascot and two books are chosen, and kept', async ({ app, page, st
   await expect(picker.getByRole('alert')).toContainText('Mascots could not be loaded.')
   await button(page, 'Try Again').click()
   await button(page, 'Mirel').click()
+  await button(page, 'Cancel').click()
+  await expect(messageList(page)).toContainText('An old remark')
+  await button(page, 'Mirel').click()
+  await button(page, 'Reset').click()
   await clips.reach('sheep/hello')
   await expect(messageList(page)).not.toContainText('An old remark')
 

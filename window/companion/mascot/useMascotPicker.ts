@@ -3,6 +3,7 @@ import { clearZuzoHelloPlayed } from '@window/accounts/identity/zuzoFlags'
 import { computed, reactive, ref } from 'vue'
 import type { Books } from '../books/useBooks'
 import type { Conversation } from '../conversation/useConversation'
+import type { ZuzoLiveSession } from '../conversation/useLiveSession'
 import type { Scope } from '../core/scope'
 import type { Drive } from '../core/useDrive'
 import type { Preferences } from '../preferences/usePreferences'
@@ -12,6 +13,7 @@ interface Dependencies {
   scope: Scope
   drive: Drive
   conversation: Conversation
+  live: ZuzoLiveSession
   mascots: Mascots
   books: Books
   greeting: { resetGreeting(): void }
@@ -20,11 +22,14 @@ interface Dependencies {
 }
 
 export function useMascotPicker(dependencies: Dependencies) {
-  const { scope, drive, conversation, mascots, books, greeting, reset, preferences } = dependencies
+  const { scope, drive, conversation, live, mascots, books, greeting, reset, preferences } =
+    dependencies
   const open = ref(false)
   /** Until the saved choices are known, a new one could not be kept, or would overwrite them. */
   const unread = computed(() => !preferences.resolved)
   const locked = computed(() => unread.value || preferences.saving || reset.resetting)
+  const confirmationOpen = ref(false)
+  let candidateId = ''
 
   async function loadWhatIsMissing() {
     if (!open.value) return
@@ -46,9 +51,22 @@ export function useMascotPicker(dependencies: Dependencies) {
     await loadWhatIsMissing()
   }
 
-  /** The new mascot starts a fresh conversation, with its greeting. */
   async function chooseMascot(id: string) {
     if (id === mascots.active?.id || locked.value) return
+    const mayErase = conversation.loadingConversation || live.visibleMessages.length > 0
+    if (!mayErase) return changeMascot(id)
+    candidateId = id
+    confirmationOpen.value = true
+  }
+
+  async function confirmMascot() {
+    if (!confirmationOpen.value) return
+    confirmationOpen.value = false
+    await changeMascot(candidateId)
+  }
+
+  /** The new mascot starts a fresh conversation, with its greeting. */
+  async function changeMascot(id: string) {
     const isSameDrive = scope.drive.capture()
     clearZuzoHelloPlayed(drive.uid)
     mascots.activateMascot(id)
@@ -69,5 +87,7 @@ export function useMascotPicker(dependencies: Dependencies) {
     openMascotPicker,
     retry,
     chooseMascot,
+    confirmationOpen,
+    confirmMascot,
   })
 }
