@@ -168,6 +168,12 @@ test('a refused message keeps its draft and leaves no upload', async ({ app, pag
   await button(page, 'Send message').click()
   await expect(messageList(page)).toContainText('Today’s AI allowance is used up.')
   await expect(composer(page)).toHaveValue('Hello')
+
+  const tooLong = 'x'.repeat(4001)
+  await composer(page).selectText()
+  await page.keyboard.insertText(tooLong)
+  await expect(page.getByText('Maximum 4000 characters.')).toBeVisible()
+  await expect(composer(page)).toHaveValue(tooLong)
 })
 
 test('what is typed outlasts the page, every reset, a crash and the network', async ({

@@ -140,7 +140,7 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     }
   }
 
-  /** A message that was put back before another can make the two too long for one. */
+  /** Too long a text is kept whole, for the user to shorten: cutting it would lose its end. */
   const excess = computed(() => {
     if (composerText.value.trim().length > MAX_MESSAGE_LENGTH) {
       return t('validation.maxChars', { count: MAX_MESSAGE_LENGTH })
