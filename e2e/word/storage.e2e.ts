@@ -140,6 +140,32 @@ test('lists, highlights and empty lines of office suites are pasted as such', as
   }
 })
 
+test('what pages draw or only lay out is pasted as words', async ({ openWord }) => {
+  const word = await openWord()
+  const cases: [given: string, saved: string][] = [
+    ['a <img alt="👩🏽‍🚀" src="data:image/gif;base64,R0lGODlh"> b', p('a 👩🏽‍🚀 b')],
+    ['<img class="emoji" alt="1️⃣🇵🇹" src="https://example.org/1.png">', p('1️⃣🇵🇹')],
+    [
+      '<img alt="❤️" src="https://example.org/a.png">',
+      p('<img src="https://example.org/a.png" alt="❤️">'),
+    ],
+    ['<img class="emoji" alt="12" src="/a.png">', p('<img src="/a.png" alt="12">')],
+    [
+      '<div style="display: flex"><span>a</span><b>b</b>\n<i>c</i></div>',
+      p('a <strong>b</strong> <em>c</em>'),
+    ],
+    [
+      '<pre><span style="display: flex"><i>a</i><i>(b)</i></span></pre>',
+      '<pre><code>a(b)</code></pre>',
+    ],
+  ]
+  for (const [given, saved] of cases) {
+    await word.call('setupText', '', 'html')
+    await pasteHtml(word, given)
+    expect.soft(await stored(word)).toBe(saved)
+  }
+})
+
 test('a paste brings colours but not the ink of its page', async ({ openWord, page }) => {
   const word = await openWord()
   const pasted = async (color: string) => {

@@ -3,6 +3,7 @@ import { attribute, isBlank, isTag, parseHtml, rewriteElements, serializeHtml } 
 import type { Schema } from '../htmlToEditorHtml'
 import { presentHighlight } from '../presentTree'
 import { showSources } from '../sources'
+import { isDrawnEmoji } from './emojiPictures'
 import { repairTree } from './repairTree'
 
 const TEXT_COLOR = /(?<=^|;)\s*color\s*:\s*([^;!]+)(?:!\s*important)?/gi
@@ -58,6 +59,7 @@ export function repairPastedHtml(
       if (isTag(node.children[last], 'br')) node.children.length = last + 1
     }
     // Pages fill gaps with such pictures, and the text is no place for a picture's data.
-    if (isTag(node, 'img') && attribute(node, 'src').startsWith('data:')) properties.src = undefined
+    const hasData = isTag(node, 'img') && attribute(node, 'src').startsWith('data:')
+    if (hasData || isDrawnEmoji(node)) properties.src = undefined
   })
 }

@@ -2,10 +2,11 @@ import type { Element, ElementContent, Root } from 'hast'
 import { adoptFormulas } from '../formulas'
 import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
 import { presentTaskItem, presentTaskList } from '../taskLists'
-import { attribute, classesOf, element, isBlank, isTag, rewriteElements } from '../tree'
+import { attribute, classesOf, element, isBlank, isTag, rewriteElements, text } from '../tree'
 import { pictureStyle } from '../vocabulary'
 import { holdsBlock, isPageBreak, isUnseen, standsAlone } from './blockLevel'
 import { codeParts } from './codeBlocks'
+import { emojiOf } from './emojiPictures'
 import { asOneParagraph, breakAtLineFeeds, showsSomething } from './lines'
 import { adoptOfficeLists } from './officeLists'
 import { fitGrid } from './tableGrid'
@@ -16,6 +17,7 @@ import { fitGrid } from './tableGrid'
  */
 export function repairTree(tree: Root): void {
   adoptFormulas(tree)
+  separateItems(tree)
   rewriteElements(tree, cleanAttributes)
   breakStyledLines(tree)
   adoptOfficeLists(tree)
@@ -30,6 +32,9 @@ function cleanAttributes(node: Element): void {
   // A named element shadows a property of the page in which the editor reads it.
   if (!isTag(node, 'div', 'span') || !properties.dataType) properties.name = undefined
   if (isTag(node, 'img')) properties.style = pictureStyle(properties.style)
+  // The editor takes no picture whose data lie in the text.
+  const emoji = /^(?!data:)./i.test(attribute(node, 'src')) ? undefined : emojiOf(node)
+  if (emoji) Object.assign(node, element('span', {}, [text(emoji)]))
   // The editor skips it with all that it holds: left open, that is the rest of the text.
   if (isTag(node, 'object')) Object.assign(node, element('span', {}, node.children))
   if (isTag(node, 'font') && properties.color) {
@@ -57,6 +62,24 @@ function breakStyledLines(parent: Root | Element): void {
     const whiteSpace = KEEPS_LINE_FEEDS.exec(attribute(node, 'style'))
     if (whiteSpace) breakAtLineFeeds(node, !whiteSpace[1])
     breakStyledLines(node)
+  }
+}
+
+const LAYS_OUT_ITEMS = /(?:^|;)\s*display\s*:\s*(?:inline-)?(?:flex|grid)\b/i
+
+/** Words that only the layout of their page keeps apart would run together. Code has its own blanks. */
+function separateItems(parent: Root | Element): void {
+  for (const node of parent.children) {
+    if (node.type !== 'element' || isTag(node, 'pre', 'code')) continue
+    const style = attribute(node, 'style')
+    if (KEEPS_LINE_FEEDS.test(style)) continue
+    if (LAYS_OUT_ITEMS.test(style)) {
+      node.children = node.children.flatMap((item, index, items) => {
+        const touchesNext = item.type === 'element' && items[index + 1]?.type === 'element'
+        return touchesNext ? [item, text(' ')] : [item]
+      })
+    }
+    separateItems(node)
   }
 }
 
