@@ -71,7 +71,7 @@ test('the next question is written while the answer comes, and no Enter leaves t
   await keyboard.type('When?\n')
   await page.getByRole('button', { name: 'I have read & understood' }).click()
   await expect(log).toContainText('In March.')
-  await field.focus()
+  await expect(field).toBeFocused()
   const slow = standIns.faults.stall('/gpt/ask')
   await keyboard.type('And then?\nWhy?\n\n')
   slow.release()

@@ -164,6 +164,13 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await keyboard.press('Escape')
   await editor.type('!')
 
+  // Tab closes a menu too, and leads nowhere behind the editor.
+  await walkTo(editor.button('Insert'))
+  await keyboard.press('Enter')
+  await expect(page.getByRole('menuitem', { name: 'Insert Link' })).toBeFocused()
+  await keyboard.press('Tab')
+  await expect(editor.text).toBeFocused()
+
   await editor.button('Insert').click()
   await page.getByRole('menuitem', { name: 'Insert Table' }).click()
   const rows = page.getByLabel('Rows', { exact: true })
@@ -218,7 +225,7 @@ test('undoing in the editor never leads to a field behind it', async ({ app, pag
   await expect(editor.text).toBeFocused()
 })
 
-test('Enter on a button never goes on to do what another one does', async ({ app }) => {
+test('Enter on a button never goes on to do what another one does', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('Kept')
   const undo = editor.button('Undo')
@@ -240,6 +247,13 @@ test('Enter on a button never goes on to do what another one does', async ({ app
   await walkTo(editor.tiles.last())
   await enterThrice(editor.tiles.first(), () => expect(editor.tiles).toHaveCount(2))
   await expect(editor.dialog.getByRole('list', { name: 'Media' })).toBeFocused()
+
+  for (const left of [1, 0]) {
+    await walkTo(editor.tiles.first())
+    await page.keyboard.press('Enter')
+    await expect(editor.tiles).toHaveCount(left)
+  }
+  await expect(editor.text).toBeFocused()
 })
 
 test('the text has the keys again after a click past an open menu', async ({ app, page }) => {

@@ -69,7 +69,9 @@ export function useHarmlessFocus(): void {
 
   function recover(layer: Element, writing: Element | null): void {
     const place = places.get(layer)?.map((element) => element.deref()) ?? []
-    const text = [place.find((element) => element?.matches(TEXT)), writing].find(takesFocus)
+    // Once nothing is left of a list either, the next keys are meant for the text.
+    const next = place.some(takesFocus) ? writing : layer.querySelector(WRITING)
+    const text = [place.find((element) => element?.matches(TEXT)), next].find(takesFocus)
     if (text) return text.focus({ preventScroll: true })
     const page = PAGE.map((selector) => layer.querySelector(selector))
     rest([...place, ...page, layer].find(takesFocus))

@@ -19,6 +19,7 @@ import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
 import { useBodyState } from './useBodyState'
 import { useHarmlessFocus } from './useHarmlessFocus'
+import { useMenuTab } from './useMenuTab'
 import { useHeldNotices } from './useHeldNotices'
 import { useLock } from './useLock'
 import { useNotices } from './useNotices'
@@ -40,6 +41,7 @@ export function useRoot(dialogs: DialogManager) {
   registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
   useBodyState(() => windowFocused.value)
   useHarmlessFocus()
+  useMenuTab()
   const heldNotices = useHeldNotices(journalVisible)
   const { lockAtStart } = useLock(dialogs, {
     isAway: () => !windowFocused.value,
