@@ -6,7 +6,7 @@ import { convertEntryV1ToV2 } from '@shared/journal/v2/entries'
 import { db } from '@window/services/database'
 
 /** What an entry becomes in its new journal. Nothing is written until `addRows`, which gives its id. */
-interface EntryCopy {
+export interface EntryCopy {
   /** The media table and the journal. */
   folder: string[]
   /** Each file's row in the old journal, and its name in the new one. */

@@ -81,6 +81,23 @@ test('a file that cannot be moved undoes its entry and stops the move', async ()
   expect(stored).toEqual(before)
 })
 
+test('entries without media share transactions, and their tags', async () => {
+  const days = Array.from({ length: 30 }, (_, day) => day + 1)
+  for (const day of days) {
+    const entry = input({ text: `${day}`, tags: ['daily'], entryDate: new Date(2024, 0, day) })
+    await saveEntryV1(db, '', null, entry, hostMediaStore())
+  }
+  const transactions = vi.spyOn(IDBDatabase.prototype, 'transaction')
+  await moveJournal('', target('sync'))
+  const writing = transactions.mock.calls.filter(([, mode]) => mode === 'readwrite')
+  transactions.mockRestore()
+  expect(writing.length).toBeLessThan(days.length / 2)
+
+  expect((await texts('entriesV2')).sort()).toEqual(days.map(String).sort())
+  expect(await db.tagWordsV2.toArray()).toMatchObject([{ title: 'daily' }])
+  expect([await db.entriesV1.count(), await db.tagWordsV1.count()]).toEqual([0, 0])
+})
+
 test('an entry whose photo is still only on Google Drive does not move without it', async () => {
   const linkedAccountId = 'drive-s'
   const jId = await saveEntryV1(db, linkedAccountId, null, input({ text: 'one' }), hostMediaStore())

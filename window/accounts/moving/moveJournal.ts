@@ -5,7 +5,7 @@ import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { hostMediaStore } from '@window/services/host/mediaStore'
-import { firstGenerationCopy, secondGenerationCopy } from './entryCopies'
+import { firstGenerationCopy, secondGenerationCopy, type EntryCopy } from './entryCopies'
 import { copyIntoIncoming } from './fileMoves'
 import { rememberMove } from './whereabouts'
 
@@ -14,6 +14,9 @@ const COPIERS = {
   sync: secondGenerationCopy,
   self: secondGenerationCopy,
 }
+
+/** Each transaction waits for the disk, and for the open views to read the journal anew. */
+const MOST_TOGETHER = 25
 
 /** Names the entry, which the user may have to mend before the move can go on. */
 export class EntryNotMoved extends Error {
@@ -39,34 +42,68 @@ async function removeOriginal(entry: EntryV1, files: MediaFileV1[]): Promise<voi
   await deleteUnusedTags(db, 'V1', entry.tagWordIds)
 }
 
+/** A photo or a newer text that is still only on Google Drive would never follow its entry. */
+async function refuseUnfetched({ linkedAccountId, jId }: EntryV1): Promise<void> {
+  const awaited = await db.filesToDownloadV1
+    .where({ linkedAccountId })
+    .and(({ name }) => name.startsWith(jId))
+    .first()
+  if (awaited) throw new Error(`The file ${awaited.name} is not here yet`)
+}
+
 /** The files are in both journals while one transaction moves the rows, so no crash parts them. */
-async function moveEntry(entry: EntryV1, target: LinkedAccount): Promise<void> {
+async function moveTogether(entries: EntryV1[], target: LinkedAccount): Promise<void> {
   if (!target.src || !target.linkedAccountId) throw new Error('The target is not a journal')
   const store = hostMediaStore()
-  const prefixes = folderOf(entry.linkedAccountId)
-  const files = await mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
-  const { folder, renamed, addRows } = COPIERS[target.src](target.linkedAccountId, entry, files)
+  const moves: (EntryCopy & { entry: EntryV1; files: MediaFileV1[] })[] = []
   try {
-    for (const { file, name } of renamed) {
-      const copied = await copyIntoIncoming(
-        { prefixes, name: file.name },
-        { prefixes: folder, name },
-      )
-      if (!copied) throw new Error(`The file ${file.name} could not be moved`)
+    for (const entry of entries) {
+      await refuseUnfetched(entry)
+      const prefixes = folderOf(entry.linkedAccountId)
+      const files = await mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
+      const copy = COPIERS[target.src](target.linkedAccountId, entry, files)
+      moves.push({ ...copy, entry, files })
+      for (const { file, name } of copy.renamed) {
+        const from = { prefixes, name: file.name }
+        const copied = await copyIntoIncoming(from, { prefixes: copy.folder, name })
+        if (!copied) throw new Error(`The file ${file.name} could not be moved`)
+      }
     }
-    const id = await db.transaction('rw', db.tables, async () => {
-      const added = await addRows()
-      await removeOriginal(entry, files)
+    const ids = await db.transaction('rw', db.tables, async () => {
+      const added = []
+      for (const { entry, files, addRows } of moves) {
+        added.push(await addRows())
+        await removeOriginal(entry, files)
+      }
       return added
     })
-    const fileNames = new Map(renamed.map(({ file, name }) => [file.mId, name]))
-    rememberMove(entry.jId, { linkedAccountId: target.linkedAccountId, id, fileNames })
+    for (const [index, { entry, renamed }] of moves.entries()) {
+      const fileNames = new Map(renamed.map(({ file, name }) => [file.mId, name]))
+      const { linkedAccountId } = target
+      rememberMove(entry.jId, { linkedAccountId, id: ids[index]!, fileNames })
+    }
   } catch (error) {
-    for (const { name } of renamed) await store.deleteIncoming(folder, name)
+    for (const { folder, renamed } of moves) {
+      for (const { name } of renamed) await store.deleteIncoming(folder, name)
+    }
     throw error
   }
-  for (const { name } of files) {
+  for (const { linkedAccountId, name } of moves.flatMap(({ files }) => files)) {
+    const prefixes = folderOf(linkedAccountId)
     if (!(await store.deleteIncoming(prefixes, name))) await store.deleteStored(prefixes, name)
+  }
+}
+
+/** Where one of several cannot be moved, each goes alone, and the first that fails is named. */
+async function moveEntries(ids: string[], target: LinkedAccount): Promise<void> {
+  const entries = (await db.entriesV1.bulkGet(ids)).filter((entry) => entry !== undefined)
+  const [entry] = entries
+  if (!entry) return
+  try {
+    await moveTogether(entries, target)
+  } catch (error) {
+    if (ids.length === 1) throw new EntryNotMoved(entry, error)
+    for (const id of ids) await moveEntries([id], target)
   }
 }
 
@@ -84,8 +121,8 @@ async function clearEmptyJournal(linkedAccountId: string): Promise<void> {
 }
 
 /**
- * Moves a first-generation journal entry by entry. At the first failure it rejects, and every
- * entry is then whole in one of the two journals.
+ * Moves a first-generation journal. At the first failure it rejects, and every entry is then whole
+ * in one of the two journals.
  */
 export async function moveJournal(
   source: string,
@@ -93,17 +130,17 @@ export async function moveJournal(
   onProgress: (moved: number, total: number) => void = () => {},
 ): Promise<void> {
   const ids = await db.entriesV1.where({ linkedAccountId: source }).primaryKeys()
-  const unfetched = await db.filesToDownloadV1.where({ linkedAccountId: source }).toArray()
+  const media = await db.mediaFilesV1.where({ linkedAccountId: source }).toArray()
+  const illustrated = new Set(media.map(({ jId }) => jId))
+  let together: string[] = []
   for (const [index, jId] of ids.entries()) {
-    onProgress(index, ids.length)
-    const entry = await db.entriesV1.get(jId)
-    if (!entry) continue
-    // A photo or a newer text that is still only on Google Drive would never follow its entry.
-    const awaited = unfetched.find(({ name }) => name.startsWith(jId))
-    if (awaited) throw new EntryNotMoved(entry, `The file ${awaited.name} is not here yet`)
-    await moveEntry(entry, target).catch((error: unknown) => {
-      throw new EntryNotMoved(entry, error)
-    })
+    together.push(jId)
+    const isLast = index === ids.length - 1
+    // A crash leaves copies of no more than one entry's files behind.
+    if (together.length < MOST_TOGETHER && !illustrated.has(jId) && !isLast) continue
+    onProgress(index + 1 - together.length, ids.length)
+    await moveEntries(together, target)
+    together = []
   }
   await clearEmptyJournal(source)
 }
