@@ -86,9 +86,10 @@ test('a window with unsaved text refuses to close until it is safe', async ({ ap
   expect(existsSync(join(app.userData, 'cachedFiles'))).toBe(false)
 })
 
-test('closing the window quits the host', async ({ app, page }) => {
+test('closing the window quits the host, and prints no error', async ({ app, page }) => {
   await page.close({ runBeforeUnload: true })
   expect(await app.host.exited).toBe(0)
+  expect(app.host.output).not.toContain('Error')
 })
 
 test('a crashed window ends the host with a failure', async ({ app, page }) => {

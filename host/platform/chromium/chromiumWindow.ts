@@ -122,7 +122,8 @@ export class ChromiumWindow implements AppWindow {
   /** The browser gives the keys to nothing in a window that comes back from being minimized. */
   private async visibilityChanged(visible: boolean): Promise<void> {
     if (visible && this.minimized) this.focus()
-    this.minimized = !visible && (await this.state()) === 'minimized'
+    // One that closes is hidden too, and no longer tells its state.
+    this.minimized = !visible && (await this.state().catch(() => null)) === 'minimized'
   }
 
   private async resized(): Promise<void> {
