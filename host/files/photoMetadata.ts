@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import { pictureFormat } from '@host/media/pictures/pictureFormat'
 import type { PickedMetadata } from '@shared/channels/files'
 import { DateTime } from 'luxon'
 
@@ -49,12 +50,18 @@ async function readBirthTime(file: string): Promise<PickedMetadata> {
   return birthtimeMs > 0 ? { date: birthtime } : {}
 }
 
-/** From the first JPEG photo, else from the first file's age. Null when nothing can be read. */
+async function isFromCamera(file: string): Promise<boolean> {
+  const format = await pictureFormat(file)
+  return format === 'jpg' || format === 'heic'
+}
+
+/** From the first photo of a camera, else from the first file's age. Null when nothing can be read. */
 export async function readPickedMetadata(files: string[]): Promise<PickedMetadata | null> {
   const [first] = files
   if (!first) return null
-  const photo = files.find((file) => /\.jpe?g$/.test(file))
   try {
+    const fromCamera = await Promise.all(files.map(isFromCamera))
+    const photo = files.find((_, index) => fromCamera[index])
     const metadata = await (photo ? readExif(photo) : readBirthTime(first))
     return Object.keys(metadata).length > 0 ? metadata : null
   } catch (error) {

@@ -9,6 +9,8 @@ import sharp, { type Exif } from 'sharp'
 import { expect, test } from 'vitest'
 import { startFilesHost } from './testing/filesHost'
 
+/** When the sample photos were taken. */
+const date = new Date(2021, 6, 4, 18, 30, 5)
 const NOTHING = { status: false, errorCode: null, metadata: null, filePaths: [] }
 
 function drop(host: MediaHost, filePaths: string[], filesCount = 0) {
@@ -55,7 +57,9 @@ test('names a photo as what it is', async () => {
 test.each(['.HEIC', '.jpg'])('makes JPEG of a HEIC photo named %s', async (extension) => {
   const host = await startFilesHost()
   const photo = new URL('../import/foreign/fixtures/red.heic', import.meta.url)
-  const { filePaths } = await drop(host, [temporaryFile(`photo${extension}`, readFileSync(photo))])
+  const source = temporaryFile(`photo${extension}`, readFileSync(photo))
+  const { filePaths, metadata } = await drop(host, [source])
+  expect(metadata).toEqual({ date })
   expect(filePaths).toEqual([expect.stringMatching(/\.jpg$/)])
   const copy = await host.get(String(filePaths[0]).replace('rideva-files://', ''))
   expect((await sharp(await copy.arrayBuffer()).metadata()).format).toBe('jpeg')
@@ -73,7 +77,6 @@ test('copies nothing when a limit is exceeded or a file is missing', async () =>
 })
 
 const taken = { DateTime: '2021:07:04 18:30:05' }
-const date = new Date(2021, 6, 4, 18, 30, 5)
 const place = {
   GPSLatitude: '33/1 30/1 0/1',
   GPSLatitudeRef: 'S',
@@ -92,8 +95,8 @@ test.each<[Exif, unknown]>([
   ],
   [{ IFD3: place }, { location: { lat: -33.5, lng: 151.25 } }],
   [{ IFD0: { DateTime: '0000:00:00 00:00:00' }, IFD2: { OffsetTime: '+01:00' } }, null],
-])('reads %j from the first JPEG photo', async (exif, expected) => {
-  const photo = temporaryFile('b.jpeg', await samplePicture().withExif(exif).jpeg().toBuffer())
+])('reads %j from the first photo of a camera', async (exif, expected) => {
+  const photo = temporaryFile('DSC_1.JPG', await samplePicture().withExif(exif).jpeg().toBuffer())
   const picked = await drop(await startFilesHost(), [temporaryFile('a.png'), photo])
   expect(picked.status).toBe(true)
   expect(picked.metadata).toEqual(expected)
