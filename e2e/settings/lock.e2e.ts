@@ -256,6 +256,26 @@ test.describe('with a passcode', () => {
     expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
   })
 
+  test('a photo that is chosen over the lock is in the entry after it', async ({ launch }) => {
+    const app = await launch({
+      settings: { passcode: DIGEST, timeout: 1 },
+      env: { RIDEVA_DIALOG_ANSWERS: '' },
+    })
+    const picture = join(app.files, 'picture.png')
+    await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } }).toFile(picture)
+    await enterPasscode(app.page, '1234')
+    const editor = await startEntry(app)
+    const dialog = app.page.waitForEvent('filechooser')
+    await editor.addMedia('Select from File')
+    const chooser = await dialog
+    await stayAwayForAMinute(app)
+    // The dialog gives the focus back as it closes.
+    await app.setFocused(true)
+    await chooser.setFiles(picture)
+    await enterPasscode(app.page, '1234')
+    await expect(editor.tiles).toHaveCount(1)
+  })
+
   test('a voice message that the lock cuts off waits unsent after it', async ({ launch }) => {
     const standIns = await startStandIns()
     const settings = { passcode: DIGEST, timeout: 1 }

@@ -46,6 +46,14 @@ export function keepRecordingInDraft(recording: Promise<Blob | undefined>): Prom
   return finishWhenLocked(kept)
 }
 
+/** For files that were being chosen or copied when the editor was taken away. */
+export function keepFilesInDraft(addresses: Promise<string[]>): Promise<void> {
+  const kept = amendDraft<KeptEntry>('entry', async ({ unsaved }) => {
+    unsaved.newFiles.push(...(await addresses))
+  })
+  return finishWhenLocked(kept)
+}
+
 /** The end may have come between a new entry's save and the host's hearing of it. */
 async function savedId(journal: string, { details, since }: KeptEntry['unsaved']) {
   const date = new Date(details.entryDate)

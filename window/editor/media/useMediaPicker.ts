@@ -4,8 +4,10 @@ import { until } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
-import { computed, ref } from 'vue'
+import { locked } from '@window/services/lock'
+import { computed, onUnmounted, ref } from 'vue'
 import type { Draft } from '../entry/useDraft'
+import { keepFilesInDraft } from '../keptEntry'
 import { storeRecording } from '../storeRecording'
 
 export type MediaPicker = ReturnType<typeof useMediaPicker>
@@ -45,21 +47,36 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     draft.newFiles.value.push(...filePaths)
   }
 
-  async function receive(request: () => Promise<PickedFilesResult | false>): Promise<void> {
+  const requests = new Set<Promise<PickedFilesResult | false>>()
+
+  async function receive(request: Promise<PickedFilesResult | false>): Promise<void> {
     copying.value++
+    requests.add(request)
     try {
-      const result = await request()
+      const result = await request
       if (result) take(result)
     } catch (error) {
       console.error('Unable to attach files', error)
       showProblem(t('error.errorMessageReadImportFile'))
     } finally {
+      requests.delete(request)
       copying.value--
     }
   }
 
+  async function addressesOf(request: Promise<PickedFilesResult | false>): Promise<string[]> {
+    const result = await request
+    return result ? result.filePaths : []
+  }
+
+  // The system's dialog stays open over the lock. Only now is the draft complete that they join.
+  onUnmounted(() => {
+    if (!locked.value) return
+    for (const request of requests) keepFilesInDraft(addressesOf(request)).catch(console.error)
+  })
+
   function pick(): Promise<void> {
-    return receive(() =>
+    return receive(
       bridge.invoke('renderer->main:pickFiles', {
         exts: [...EXTENSIONS, ...HEIC_EXTENSIONS],
         title: t('saveDialog.title'),
@@ -77,7 +94,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     if (draft.filesCount.value + files.length > MEDIA_COUNT_LIMIT) {
       return showProblem(messageFor('exceed_files_count'))
     }
-    await receive(async () => {
+    const copy = async () => {
       const filePaths: string[] = []
       for (const file of files) {
         const path = await bridge.pathForFile(file)
@@ -91,7 +108,8 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
       // No dialog can have been cancelled here.
       if (!result.status && !result.errorCode) throw new Error('A dropped file was not copied')
       return result
-    })
+    }
+    await receive(copy())
   }
 
   async function record(device: NonNullable<typeof recorder.value>): Promise<void> {
