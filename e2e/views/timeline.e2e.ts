@@ -59,6 +59,12 @@ test('a long journal keeps only what is near the screen in the page', async ({ a
   await page.keyboard.press('End')
   await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 2000')
   await expect(item(page, 'Entry 2000')).toBeInViewport()
+
+  // As large as at a zoom of 200 %.
+  await page.setViewportSize({ width: 500, height: 340 })
+  await page.keyboard.press('Home')
+  await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 1')
+  await expect(page.getByRole('option', { selected: true })).toBeInViewport({ ratio: 0.5 })
 })
 
 test('the context menu deletes an entry, but only after asking', async ({ page }) => {

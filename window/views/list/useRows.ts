@@ -127,7 +127,9 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
       isMoving = false
       reached = { key, offset: list.scrollOffset ?? 0 }
     }
-    if (index === 0) list.scrollToOffset(0, { onSettled })
+    const { end = 0 } = list.measurementsCache[index] ?? {}
+    // With its heading, unless large type leaves no room for both.
+    if (index === 0 && end <= (list.scrollRect?.height ?? 0)) list.scrollToOffset(0, { onSettled })
     else list.scrollToIndex(index, { onSettled })
   }
 
