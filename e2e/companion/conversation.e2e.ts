@@ -155,6 +155,32 @@ test('a message that arrives without an answer leaves the next one alone', async
   expect(repliesSent(standIns)[1]).toMatchObject({ message: 'Second thought', attachmentCount: 0 })
 })
 
+test('a message that another device kept from arriving comes back after a crash', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  const call = standIns.faults.stall('/conversations/reply')
+  await attachPhoto(page)
+  await say(page, 'First message')
+  await call.reached
+  conversation.receive('other', { text: 'From the phone' })
+  await expect(messageList(page)).toContainText('From the phone')
+  await composer(page).fill('Second thought')
+  const kept = (name: 'companion' | 'companionFiles') =>
+    expect.poll(() => app.invoke('renderer->main:retrieveDraft', name))
+  await kept('companion').toContain(String.raw`First message\nSecond thought`)
+  await kept('companionFiles').toContain('lake.jpg')
+  await app.quit('SIGKILL')
+  call.release()
+
+  const reopened = await app.start()
+  await goTo(reopened, 'Zuzo')
+  await expect(composer(reopened)).toHaveValue('First message\nSecond thought', OPENING)
+  await expect(button(reopened, 'Remove lake.jpg')).toBeVisible()
+})
+
 test('a refused message keeps its draft and leaves no upload', async ({ app, page, standIns }) => {
   await openCompanion(app, standIns)
   standIns.faults.refuse('/conversations/reply', 'invalid_image')

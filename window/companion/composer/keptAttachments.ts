@@ -3,7 +3,7 @@ import { listOf } from '@window/services/remote/replySchemas'
 import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { finishWhenLocked } from '@window/services/lock'
 import { z } from '@shared/zodWithoutEval'
-import { effectScope, shallowRef, watch } from 'vue'
+import { effectScope, shallowRef, watch, type Ref } from 'vue'
 import { prepareAttachment, type ComposerAttachment } from './attachments'
 
 /** By user and journal. */
@@ -76,6 +76,7 @@ function keepFiles(name: DraftName, filesByOwner: () => [string, File[]][]): voi
 export async function keepAttachments(
   attachments: Attachments,
   recordings: Recordings,
+  setAside: Readonly<Ref<{ owner: string; attachments: ComposerAttachment[] } | undefined>>,
 ): Promise<void> {
   // Each goes before what is there already.
   for (const name of ['companionRecording', 'companionFiles'] as const) {
@@ -86,9 +87,14 @@ export async function keepAttachments(
     }
   }
 
+  const withSetAside = () => {
+    const { owner, attachments: first = [] } = setAside.value ?? {}
+    if (owner === undefined) return attachments
+    return { ...attachments, [owner]: [...first, ...(attachments[owner] ?? [])] }
+  }
   effectScope(true).run(() => {
     keepFiles('companionFiles', () =>
-      Object.entries(attachments).map(([owner, held]) => [owner, held.map(({ file }) => file)]),
+      Object.entries(withSetAside()).map(([owner, held]) => [owner, held.map(({ file }) => file)]),
     )
     keepFiles('companionRecording', () => Object.entries(recordings))
   })

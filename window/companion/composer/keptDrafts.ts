@@ -1,7 +1,8 @@
 import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
-import { effectScope, reactive, shallowReactive } from 'vue'
+import { effectScope, reactive, shallowReactive, shallowRef, type ShallowRef } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import type { SessionVersion } from '../core/records'
+import type { ComposerAttachment } from './attachments'
 import { keepAttachments, type Attachments, type Recordings } from './keptAttachments'
 import { inLines } from './messageFormat'
 
@@ -13,11 +14,20 @@ export interface UnansweredMessage {
   text: string
 }
 
+/** A message that has left the composer, but may not have arrived. */
+export interface MessageSetAside {
+  owner: string
+  text: string
+  attachments: ComposerAttachment[]
+}
+
 /** What is typed, attached and being sent to the companion, by user and journal. */
 export interface KeptDrafts {
   texts: Record<string, string>
   attachments: Attachments
   recordings: Recordings
+  /** The host keeps it before what was typed since, where a later window looks for it. */
+  setAside: ShallowRef<MessageSetAside | undefined>
   unanswered: Record<string, UnansweredMessage>
   /** Resolves once the host has the unanswered messages of this moment. */
   keepUnanswered(): Promise<void>
@@ -26,6 +36,7 @@ export interface KeptDrafts {
 const texts: KeptDrafts['texts'] = reactive({})
 const attachments = shallowReactive<KeptDrafts['attachments']>({})
 const recordings = shallowReactive<KeptDrafts['recordings']>({})
+const setAside: KeptDrafts['setAside'] = shallowRef()
 const unanswered = shallowReactive<KeptDrafts['unanswered']>({})
 let retrieved: ReturnType<typeof retrieveUnanswered> | undefined
 
@@ -34,10 +45,12 @@ async function retrieve(): Promise<void> {
   for (const [owner, text] of Object.entries(kept ?? {})) {
     texts[owner] = inLines(text, texts[owner])
   }
-  const read = () => texts
-  effectScope(true).run(() =>
-    useKeptDraft('companion', { changes: [() => ({ ...texts })], read, isUnsaved: () => true }),
-  )
+  const read = () => {
+    const { owner, text } = setAside.value ?? {}
+    return owner === undefined ? texts : { ...texts, [owner]: inLines(text, texts[owner]) }
+  }
+  const changes = [() => ({ ...texts }), setAside]
+  effectScope(true).run(() => useKeptDraft('companion', { changes, read, isUnsaved: () => true }))
 }
 
 /** After the texts and files, among which an unanswered message is looked for. */
@@ -56,8 +69,8 @@ async function retrieveUnanswered(earlier: Promise<unknown>) {
 /** They outlast the page and, since the host keeps them, also the window. */
 export function keptDrafts(): KeptDrafts {
   retrieved ??= retrieveUnanswered(
-    Promise.all([retrieve(), keepAttachments(attachments, recordings)]),
+    Promise.all([retrieve(), keepAttachments(attachments, recordings, setAside)]),
   )
   const keepUnanswered = async () => (await retrieved)?.keepNow()
-  return { texts, attachments, recordings, unanswered, keepUnanswered }
+  return { texts, attachments, recordings, setAside, unanswered, keepUnanswered }
 }

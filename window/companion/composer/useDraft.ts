@@ -127,6 +127,10 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     return true
   }
 
+  function keepAside(message: DraftContent | undefined) {
+    kept.setAside.value = message && { owner: ownKey.value, ...message }
+  }
+
   /** Resolves once the host keeps it: sent before that, a crash could make it two. */
   async function noteUnanswered(message: UnansweredMessage): Promise<void> {
     unanswered[ownKey.value] = message
@@ -178,6 +182,7 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     withdraw,
     excess,
     unanswered: computed(() => unanswered[ownKey.value]),
+    keepAside,
     noteUnanswered,
     forgetUnanswered,
     belongTo,

@@ -1,6 +1,6 @@
 import { HttpError } from '@window/services/remote/http'
 import { expect, test, vi } from 'vitest'
-import { nextTick, reactive, shallowReactive } from 'vue'
+import { effectScope, nextTick, reactive, shallowReactive, shallowRef } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { TOKEN_LIMIT } from '../conversation/errorTexts'
 import { createSentPreviews } from '../conversation/sentPreviews'
@@ -21,6 +21,7 @@ const noDrafts = (): KeptDrafts => ({
   texts: reactive({}),
   attachments: shallowReactive<KeptDrafts['attachments']>({}),
   recordings: {},
+  setAside: shallowRef(),
   unanswered: shallowReactive<KeptDrafts['unanswered']>({}),
   keepUnanswered: async () => {},
 })
@@ -248,6 +249,24 @@ test('a message that was being sent when the page was left is repeated as it was
   await again.end({ messageId: 'id' })
   expect(draft.composerText).toBe('Second')
   expect((await send('Second')).body.clientId).not.toBe(call.body.clientId)
+})
+
+test.each([
+  ['arrives', { messageId: 'id' }, /^Second$/],
+  ['is refused', refused('conversation_busy'), /^First\nSecond$/],
+  ['is not answered', unanswered, /^First\s+Second$/],
+])('a message set aside when the page was left, which then %s', async (_, outcome, left) => {
+  const drafts = noDrafts()
+  const page = effectScope()
+  const { draft, send, becomeBusy } = page.run(() => setUp(drafts))!
+  const call = await send('First')
+  await becomeBusy()
+  expect(drafts.setAside.value?.text).toBe('First')
+  draft.composerText = 'Second'
+  page.stop()
+  expect(drafts.setAside.value).toBeUndefined()
+  await call.end(outcome)
+  expect(setUp(drafts).draft.composerText).toMatch(left)
 })
 
 test('the words of a delivered message can be sent again as a new one', async () => {

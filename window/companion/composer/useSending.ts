@@ -62,7 +62,6 @@ export function useSending(dependencies: Dependencies) {
   const accepted = shallowRef<ZuzoMessage>()
   /** The composer's text outlasts the page, and would hold a message that has been delivered. */
   let hasLeft = false
-  onScopeDispose(() => (hasLeft = true))
   const sending = computed(() => ['preparing', 'calling'].includes(phase.value.name))
 
   /** The message that is being sent. Until it has been taken, the draft keeps it. */
@@ -145,7 +144,19 @@ export function useSending(dependencies: Dependencies) {
     events.emit('scrollToEnd')
   }
 
-  const isSetAside = () => 'setAside' in phase.value && phase.value.setAside
+  const setAside = computed(() => {
+    const { value } = phase
+    return 'send' in value && value.setAside ? value.send.content : undefined
+  })
+  const isSetAside = () => !!setAside.value
+  watch(setAside, draft.keepAside, { flush: 'sync' })
+  onScopeDispose(() => {
+    hasLeft = true
+    if (!isSetAside()) return
+    // The next visit looks for it in the composer.
+    abandon()
+    draft.keepAside(undefined)
+  })
 
   /** What was typed since it was set aside is the next message, and stays. */
   function leaveComposer(send: Outgoing) {
@@ -158,12 +169,12 @@ export function useSending(dependencies: Dependencies) {
 
   /** No answer came. While the companion is busy, that may well be with this message. */
   function hold(send: Outgoing) {
-    const setAside = isSetAside() && live.companionBusy
-    if (!setAside) {
+    const staysAside = isSetAside() && live.companionBusy
+    if (!staysAside) {
       returnToComposer(send)
       draft.beginNextLine(send.content)
     }
-    phase.value = { name: 'uncertain', send, setAside }
+    phase.value = { name: 'uncertain', send, setAside: staysAside }
   }
 
   async function handleFailure(send: Outgoing, isRepeated: boolean, error: unknown) {
@@ -313,8 +324,8 @@ export function useSending(dependencies: Dependencies) {
       if (!('send' in value)) return
       if (busy && value.name === 'calling' && !value.setAside) {
         // The service has taken the message: the composer is free for the next one.
-        draft.withdraw(value.send.content)
         phase.value = { ...value, setAside: true }
+        draft.withdraw(value.send.content)
       } else if (!busy && value.name === 'uncertain') {
         // The companion has finished without our message, so it was busy with another device's.
         hold(value.send)
