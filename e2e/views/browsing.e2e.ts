@@ -80,6 +80,38 @@ test('the gallery opens the chosen file, and sorts files into categories and typ
   await expect(tiles.locator('img')).toHaveAttribute('src', /\.gif\?size=/)
 })
 
+test('the gallery is one stop for Tab, and the arrows lead to every photo', async ({
+  app,
+  page,
+}) => {
+  const media = [await paintLandscape(app.files, 'dawn')]
+  const months = Array.from({ length: 24 }, (_, index) => new Date(Date.UTC(2024, index, 5, 12)))
+  await seedEntries(
+    page,
+    months.flatMap((date) => [
+      { date: date.getTime(), text: 'One', media },
+      { date: date.getTime() + 1, text: 'Two', media },
+    ]),
+  )
+  await openView(page, 'Media')
+  const tiles = page.getByRole('button', { name: /^\w+ 5, 202[45]$/ })
+  await expect(page.locator('.tiles [tabindex="0"]')).toHaveCount(1)
+  await tiles.first().focus()
+  await page.keyboard.press('ArrowRight')
+  await expect(tiles.nth(1)).toBeFocused()
+  for (const month of months.toReversed().slice(1)) {
+    await page.keyboard.press('ArrowDown')
+    const name = month.toLocaleDateString('en-US', { dateStyle: 'long', timeZone: 'UTC' })
+    await expect(page.locator('.tiles :focus')).toHaveAccessibleName(name)
+  }
+  await expect(page.locator('.tiles :focus')).toBeInViewport()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowLeft')
+  await expect(tiles.nth(-2)).toBeFocused()
+  await page.keyboard.press('Tab')
+  await expect(page.locator('.tiles :focus')).toHaveCount(0)
+})
+
 test('a tile shows a reduced photo, also after it has been scrolled out of sight', async ({
   app,
   page,
