@@ -39,11 +39,17 @@ async function loseDatabases({ page }: App): Promise<void> {
   await session.send('Storage.clearDataForOrigin', { origin: ORIGIN, storageTypes: 'indexeddb' })
 }
 
-/** The browser loses its databases before the copy has any of what `work` has saved. */
-async function loseWhatIsSaved<T>(app: App, work: () => Promise<T>): Promise<T> {
+/** From now on, the copy gets nothing of what is saved. Gives its process. */
+function stopCopying(app: App): number {
   const children = ['-P', String(app.host.pid), '-f', 'copyProcess']
   const copyProcess = Number(execFileSync('pgrep', children, { encoding: 'utf8' }))
   process.kill(copyProcess, 'SIGSTOP')
+  return copyProcess
+}
+
+/** The browser loses its databases before the copy has any of what `work` has saved. */
+async function loseWhatIsSaved<T>(app: App, work: () => Promise<T>): Promise<T> {
+  const copyProcess = stopCopying(app)
   try {
     const result = await work()
     await loseDatabases(app)
@@ -137,22 +143,43 @@ test('a backup that is copied over the folder brings back what it held', async (
   expect(await texts(app)).toEqual(['Again', 'Earlier'])
 })
 
+/** The browser stores it in a file of its own, unless it can be compressed. */
+const longText = () =>
+  Array.from({ length: 30_000 }, () => Math.random().toString(36).slice(2, 9)).join(' ')
+
 test('a long text whose file is missing comes back, and harms no other entry', async ({ app }) => {
-  const words = Array.from({ length: 30_000 }, () => Math.random().toString(36).slice(2, 9))
-  await add(app, words.join(' '))
+  const long = longText()
+  await add(app, long)
   await add(app, 'Short')
   await app.quit()
   journalFiles(app, /\.blob[/\\]/).forEach((path) => rmSync(path))
   await app.start()
   await expect(app.page.getByText('Short')).toBeVisible()
-  await expect(app.page.getByText(words[0]!)).toBeVisible()
-  expect((await texts(app)).sort()).toEqual(['Short', words.join(' ')].sort())
+  await expect(app.page.getByText(long.slice(0, 20))).toBeVisible()
+  expect((await texts(app)).sort()).toEqual(['Short', long].sort())
+})
+
+test('a long text that is lost before it is copied harms no other entry, and the user is told', async ({
+  app,
+}) => {
+  await add(app, 'Earlier')
+  const copyProcess = stopCopying(app)
+  await seedEntries(app.page, [{ date: Date.now(), text: longText() }])
+  const ended = app.quit('SIGKILL')
+  process.kill(copyProcess, 'SIGKILL')
+  await ended
+  journalFiles(app, /\.blob[/\\]/).forEach((path) => rmSync(path))
+  await app.start()
+  await acceptNotice(app)
+  await expect(app.page.getByRole('option')).toHaveText([/Earlier/])
+  expect(await texts(app)).toEqual(['Earlier'])
+  await app.restart()
+  await expect(app.page.getByRole('option')).toHaveText([/Earlier/])
+  await expect(notice(app)).toBeHidden()
 })
 
 test('long texts that no view has read come back as well', async ({ app }) => {
-  const long = Array.from({ length: 30_000 }, () => Math.random().toString(36).slice(2, 9)).join(
-    ' ',
-  )
+  const long = longText()
   const days = Array.from({ length: 40 }, (_, day) => ({
     date: Date.UTC(2020, 0, day + 1),
     text: day < 3 ? `${day} ${long}` : `Day ${day}`,

@@ -63,7 +63,7 @@ export async function startJournal(context: HostContext): Promise<void> {
     const { isLost, highestIds, run, copied, date } = await copy.call('open', name, state)
     if (isLost) {
       former ??= formerFiles.keep()
-      return { run, copied, isWhole: true, lost: { date, folder: await former, highestIds } }
+      return { run, copied, date, isWhole: true, lost: { date, folder: await former, highestIds } }
     }
     const hadRows = existsSync(markOf(name)) || (earlierCopies.exist && name === 'main')
     if (number === 0 && copied === 0 && hadRows) {
@@ -77,7 +77,8 @@ export async function startJournal(context: HostContext): Promise<void> {
       throw new Error(message)
     }
     const isNew = number === 0
-    return { run, copied, isWhole: isNew || (copied > 0 && !earlierCopies.exist), lost: null }
+    const isWhole = isNew || (copied > 0 && !earlierCopies.exist)
+    return { run, copied, date, isWhole, lost: null }
   }
 
   const { channels } = context

@@ -59,6 +59,8 @@ export interface OpenedCopy {
   run: number
   /** The last change in the copy. */
   copied: number
+  /** When that one came. */
+  date: number
   /** False while the copy lacks rows, or changes that an earlier release has not noted. */
   isWhole: boolean
   /** Set when the database has lost something, and must be filled again from the copy. */

@@ -27,6 +27,9 @@ const events = {
     const opening = succeeds(() => Promise.all([db.open(), coachDb.open(), miscDb.open()]))
     void opening.then(() => (isRestoring.value = false))
   },
+  onRowsLost(date: number) {
+    restoredJournal.value ??= { date, folder: '' }
+  },
   onFailed(error: unknown) {
     console.error('The copy of the journal could not be written:', error)
     const messageKey = 'error.errorMessageCannotWrite'

@@ -17,7 +17,15 @@ import { promiseTimeout } from '@vueuse/core'
 import { Dexie, RangeSet } from 'dexie'
 import { bridge } from '../host/bridge'
 import { refill } from './refill'
-import { beginRun, changesAfter, keysIn, lastChange, readRows, tableNames } from './storage'
+import {
+  beginRun,
+  changesAfter,
+  keysGone,
+  keysIn,
+  lastChange,
+  readRows,
+  tableNames,
+} from './storage'
 import { UNREADABLE } from './storage'
 
 type Touched = Map<string, Set<RowKey>>
@@ -38,6 +46,8 @@ function refreshViews(): void {
 interface CopierEvents {
   /** The database is being filled again, and opens once it is. */
   onLost(journal: RestoredJournal): void
+  /** Neither side has some rows any more, which were written after this date. */
+  onRowsLost(date: number): void
   /** The host has not taken a copy. Told once until it takes one again. */
   onFailed(error: unknown): void
 }
@@ -52,6 +62,8 @@ export class RowCopier {
   private run = 0
   /** The last change in the copy. */
   private copied = 0
+  /** When the change came that was the last in the copy as the database was opened. */
+  private date = 0
   /** The changes after that one. The browser may lose them with the database. */
   private uncopied: SavedChange[] = []
   private isFollowing = false
@@ -94,6 +106,7 @@ export class RowCopier {
     this.run = opened?.run ?? 0
     if (!opened) return
     this.copied = opened.copied
+    this.date = opened.date
     this.isWhole = opened.isWhole
     if (opened.lost && number === BEGUN_ANEW) await this.copy(await this.rowsNotCopied())
     if (opened.lost) await this.restore(opened.lost)
@@ -322,10 +335,9 @@ export class RowCopier {
       const { storage } = this.db
       const trans = storage.transaction([name], 'readonly')
       const rows = await readRows(storage.table(name), trans, keys)
-      await this.takeBack(
-        name,
-        keys.filter((key) => rows.get(key) === UNREADABLE),
-      )
+      const unreadable = keys.filter((key) => rows.get(key) === UNREADABLE)
+      await this.takeBack(name, unreadable)
+      await this.giveUp(name, unreadable)
     })
     this.lastRepair = repairing.catch(() => {})
     return repairing
@@ -348,6 +360,15 @@ export class RowCopier {
     }
     // Otherwise they would only fail again.
     if (isMended) refreshViews()
+  }
+
+  /** What neither side has any more would keep all other rows of its table from being read. */
+  private async giveUp(name: string, keys: RowKey[]): Promise<void> {
+    const gone = this.isWhole ? await keysGone(this.db.storage, name, keys) : []
+    if (gone.length === 0) return
+    await this.db.table(name).bulkDelete(gone)
+    this.events.onRowsLost(this.date)
+    refreshViews()
   }
 
   private async readCopied(table: string, key: RowKey): Promise<string | null> {

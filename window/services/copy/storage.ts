@@ -39,6 +39,17 @@ export async function readRows(
   return new Map(keys.map((key, index) => [key, rows[index]]))
 }
 
+/** Those of which the browser says that they are lost, not only that they cannot be read now. */
+export async function keysGone(storage: DBCore, name: string, keys: RowKey[]): Promise<RowKey[]> {
+  const table = storage.table(name)
+  const trans = storage.transaction([name], 'readonly')
+  const isGone = (error: unknown) => error instanceof Error && error.name === 'NotReadableError'
+  const gone = await Promise.all(
+    keys.map((key) => table.get({ trans, key }).then(() => false, isGone)),
+  )
+  return keys.filter((_, index) => gone[index])
+}
+
 /** Unless told, the browser would report a write before it is on the disk. */
 const writing = (storage: DBCore, names: string[]) =>
   storage.transaction(names, 'readwrite', { durability: 'strict' })
