@@ -164,6 +164,15 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await keyboard.press('Escape')
   await editor.type('!')
 
+  // On a busy machine the next key comes in the same breath.
+  await editor.button('Insert').evaluate(async (opener: HTMLElement) => {
+    opener.click()
+    await Promise.resolve()
+    window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  })
+  await expect(page.getByRole('menu')).toHaveCount(0)
+  await editor.type('!')
+
   // Tab closes a menu too, and leads nowhere behind the editor.
   await walkTo(editor.button('Insert'))
   await keyboard.press('Enter')
@@ -192,7 +201,7 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(editor.text).toBeFocused()
   await expect(top).toBeInViewport()
   await editor.type('?')
-  await expect(editor.text).toHaveText(/End!\?$/)
+  await expect(editor.text).toHaveText(/End!!\?$/)
 })
 
 test('the next tag can be typed after one was removed', async ({ app, page }) => {

@@ -6,6 +6,7 @@ import {
 } from '@shared/frames/word'
 import { computedAsync, until, useEventListener } from '@vueuse/core'
 import { contextMenu } from '@window/kit/contextMenu'
+import { isCovered } from '@window/kit/dialogs/isCovered'
 import { useFrame } from '@window/kit/useFrame'
 import { useMainStore } from '@window/services/mainStore'
 import {
@@ -78,18 +79,12 @@ export function useEditorFrame(
     open: onOpen,
   })
 
-  /** Whether a menu or another dialog lies over the editor. */
-  function isCovered(): boolean {
-    const overlays = document.querySelectorAll(':is(.v-dialog, .v-menu).v-overlay--active')
-    return ![...overlays].at(-1)?.contains(element.value)
-  }
-
   async function load(frame: WordFrameCommands, loading: Promise<void>): Promise<void> {
     await loading
     loaded.value = true
     frame.configureScrollMode('padding')
     // The user may be typing there since before the text came.
-    if (!isCovered()) frame.requestFocusAt('end', true)
+    if (!isCovered(element.value)) frame.requestFocusAt('end', true)
     // The first reading of a long text would hold up the first keys.
     requestIdleCallback(() => frame.draft())
   }
@@ -155,7 +150,7 @@ export function useEditorFrame(
   /** For what closes over the editor, unless it was open over something else there. */
   async function resume(): Promise<void> {
     await nextTick()
-    if (!isCovered()) focus()
+    if (!isCovered(element.value)) focus()
   }
 
   /** A text that was not touched stays as it is stored, so that Markdown remains Markdown. */
