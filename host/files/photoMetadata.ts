@@ -45,9 +45,12 @@ async function readExif(photo: string): Promise<PickedMetadata> {
   return { ...(date && { date }), ...(timezone && { timezone }), ...(location && { location }) }
 }
 
-async function readBirthTime(file: string): Promise<PickedMetadata> {
-  const { birthtime, birthtimeMs } = await stat(file)
-  return birthtimeMs > 0 ? { date: birthtime } : {}
+/** A copy is born when it is made, but keeps the time at which its original was written. */
+async function readAge(file: string): Promise<PickedMetadata> {
+  const { birthtime, mtime } = await stat(file)
+  const times = [birthtime, mtime].filter((time) => time.getTime() > 0)
+  const [date] = times.sort((a, b) => a.getTime() - b.getTime())
+  return date ? { date } : {}
 }
 
 async function isFromCamera(file: string): Promise<boolean> {
@@ -62,7 +65,7 @@ export async function readPickedMetadata(files: string[]): Promise<PickedMetadat
   try {
     const fromCamera = await Promise.all(files.map(isFromCamera))
     const photo = files.find((_, index) => fromCamera[index])
-    const metadata = await (photo ? readExif(photo) : readBirthTime(first))
+    const metadata = await (photo ? readExif(photo) : readAge(first))
     return Object.keys(metadata).length > 0 ? metadata : null
   } catch (error) {
     console.error('Unable to read when and where a file was made: ', error)

@@ -1,4 +1,4 @@
-import { readFileSync, statSync, truncateSync } from 'node:fs'
+import { readFileSync, statSync, truncateSync, utimesSync } from 'node:fs'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { MediaStore } from '@host/media/mediaStore'
 import { temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
@@ -100,6 +100,13 @@ test.each<[Exif, unknown]>([
   const picked = await drop(await startFilesHost(), [temporaryFile('a.png'), photo])
   expect(picked.status).toBe(true)
   expect(picked.metadata).toEqual(expected)
+})
+
+test('dates a copied file by its original', async () => {
+  const screenshot = temporaryFile('a.png')
+  utimesSync(screenshot, date, date)
+  const { metadata } = await drop(await startFilesHost(), [screenshot])
+  expect(metadata).toEqual({ date })
 })
 
 async function record(host: MediaHost, type: string, bytes: Uint8Array) {
