@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { WindowLock } from './windowLock'
 
 test('a dialog that the lock closes is shown again after it, whatever was chosen meanwhile', async () => {
@@ -17,4 +17,11 @@ test('a dialog that the lock closes is shown again after it, whatever was chosen
   await expect.poll(() => dialogs.length).toBe(2)
   dialogs[1]?.choose('/chosen')
   expect(await asked).toBe('/chosen')
+})
+
+test('takes the answers of many dialogs between two locks', async () => {
+  const warn = vi.spyOn(process, 'emitWarning')
+  const lock = new WindowLock()
+  for (let asked = 0; asked < 12; asked++) await lock.ask(() => Promise.resolve('/chosen'))
+  expect(warn).not.toHaveBeenCalled()
 })

@@ -24,7 +24,8 @@ export class WindowLock {
   /** Shows a dialog that something waits for. One that the lock has closed is shown again after it. */
   async ask<T>(show: (closing: AbortSignal) => Promise<T>): Promise<T> {
     await this.unlocked
-    const { signal } = this.closing
+    // A signal of its own: what each dialog hangs on it would otherwise stay until the next lock.
+    const signal = AbortSignal.any([this.closing.signal])
     const answer = await Promise.race([show(signal), once(signal, 'abort').then(() => null)])
     return signal.aborted ? this.ask(show) : (answer as T)
   }
