@@ -62,13 +62,14 @@ function mapDaylioRow(row: Row): ImportEntryContent {
   if (!entryDate) throw new Error('The row has no date')
   const mood = row.mood?.trim() ?? ''
   const sentiment = SENTIMENT_BY_MOOD.get(mood)
+  const activities = row.activities?.split('|') ?? []
   return entryContent({
     text: titleHeading(row.note_title?.trim() ?? '') + noteHtml(row.note ?? ''),
     type: 'html',
     entryDate,
     sentiment: sentiment ?? 0,
     // Moods are named in the writer's language, or as they like. Only the word tells what was felt.
-    tags: mood && !sentiment ? [mood] : [],
+    tags: [sentiment ? '' : mood, ...activities].map((tag) => tag.trim()).filter(Boolean),
   })
 }
 

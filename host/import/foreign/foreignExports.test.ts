@@ -218,6 +218,7 @@ test('reads the dates and titles of newer mood exports', async () => {
       sentiment: 1.25,
       timezone: ownZone(),
       entryDate: new Date(2022, 9, 30, 22, 5),
+      tags: ['clean', 'music'],
     },
     { text: '<b>bold</b><br>plain', entryDate: new Date(2022, 9, 29, 22, 5) },
     { text: '', sentiment: 0.75, entryDate: new Date(2022, 9, 28) },
