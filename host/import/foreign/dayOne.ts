@@ -9,10 +9,13 @@ import { readJsonList } from './jsonList'
 import { namedZone } from './namedZone'
 import { readPropertyList } from './propertyList'
 
+const REFERENCES = String.raw`(?:!\[\]\(dayone-moment:[^()\n]*\))+`
+
+/** A paragraph or a line of nothing else goes with its references: it would leave a gap. */
+const PICTURES = new RegExp(`(?<=\\n\\n)${REFERENCES}\\n\\n|^${REFERENCES}\\n|${REFERENCES}`, 'gm')
+
 /** Pictures become attachments, so their references in the text would lead nowhere. */
-const entryText = field.text.transform((text) =>
-  text.replace(/!\[\]\(dayone-moment:[^()\n]*\)/g, '').trim(),
-)
+const entryText = field.text.transform((text) => text.replace(PICTURES, '').trim())
 const coordinate = field.text.transform((text) => Number(text) || null)
 
 const entryV1 = z.object({

@@ -337,6 +337,13 @@ test.each([
   expect(errors).toEqual(expectedErrors)
 })
 
+test('leaves no gap in the text where a picture was', async () => {
+  const text = 'A\n\nP\n\nPP\n\nB\nP\nC\nP\n\nD P'.replaceAll('P', '![](dayone-moment://1)')
+  const json = `{"entries": [${listed(text)}]}`
+  const { entries } = await imported('a.zip', await zipOf({ 'Journal.json': json }))
+  expect(entries).toMatchObject([{ text: 'A\n\nB\nC\n\nD' }])
+})
+
 test('reads every journal of an archive, also after a damaged one', async () => {
   const archive = await zipOf({
     'A.json': `{"entries": [${listed('A')}, `,
