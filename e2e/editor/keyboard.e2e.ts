@@ -265,6 +265,24 @@ test('Enter on a button never goes on to do what another one does', async ({ app
   await expect(editor.text).toBeFocused()
 })
 
+test('words typed on a tool that keeps the focus are written, and press nothing', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.type('One')
+  for (const [tool, words, text] of [
+    ['Undo', 'Two by two', 'Two by two'],
+    ['Indent', ', all of them', 'Two by two, all of them'],
+  ] as const) {
+    await walkTo(editor.button(tool))
+    await page.keyboard.press('Enter')
+    if (tool === 'Undo') await expect(editor.text).toHaveText('')
+    await page.keyboard.type(words)
+    await expect(editor.text).toHaveText(text)
+  }
+})
+
 test('the text has the keys again after a click past an open menu', async ({ app, page }) => {
   const editor = await startEntry(app)
   const frame = await page.locator('#editor').boundingBox()
