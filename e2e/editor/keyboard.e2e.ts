@@ -270,17 +270,24 @@ test('words typed on a tool that keeps the focus are written, and press nothing'
   page,
 }) => {
   const editor = await startEntry(app)
+  const { keyboard } = page
   await editor.type('One')
-  for (const [tool, words, text] of [
-    ['Undo', 'Two by two', 'Two by two'],
-    ['Indent', ', all of them', 'Two by two, all of them'],
-  ] as const) {
-    await walkTo(editor.button(tool))
-    await page.keyboard.press('Enter')
-    if (tool === 'Undo') await expect(editor.text).toHaveText('')
-    await page.keyboard.type(words)
-    await expect(editor.text).toHaveText(text)
-  }
+  await walkTo(editor.button('Undo'))
+  await keyboard.press('Space')
+  await expect(editor.text).toHaveText('')
+  await walkTo(editor.button('Redo'))
+  await keyboard.press('Enter')
+  await expect(editor.text).toHaveText('One')
+  await keyboard.type(' and two')
+  await expect(editor.text).toHaveText('One and two')
+  await walkTo(editor.button('Indent'))
+  await keyboard.press('Enter')
+  await keyboard.type(', or three')
+  await expect(editor.text).toHaveText('One and two, or three')
+  await walkTo(editor.button('Undo'))
+  await keyboard.press('Enter')
+  await keyboard.type('Four of four')
+  await expect(editor.text).toHaveText(/Four of four$/)
 })
 
 test('the text has the keys again after a click past an open menu', async ({ app, page }) => {
