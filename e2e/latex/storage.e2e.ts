@@ -78,7 +78,7 @@ test('a pasted table has as many columns as its widest row', async ({ editor }) 
 
 test('a table of some thousand rows is opened and saved', async ({ editor }) => {
   test.slow()
-  const table = `\\begin{tabular}{ll}\n${'a & b \\\\\n'.repeat(8000)}\\end{tabular}`
+  const table = `\\begin{tabular}{ll}\n${'a & b \\\\\n'.repeat(3000)}\\end{tabular}`
   await editor.load(table)
-  expect((await editor.body()).match(/a & b/g)).toHaveLength(8000)
+  expect((await editor.body()).match(/a & b/g)).toHaveLength(3000)
 })

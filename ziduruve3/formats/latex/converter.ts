@@ -1,10 +1,9 @@
-import type { Element } from 'hast'
 import { element, serializeHtml } from '../html/tree'
+import { isTooDense } from './drawingCost'
 import { convertContent } from './reader/blocks'
 import { environmentSpan } from './reader/scope'
 import { closingDelimiter, hasShorthands } from './sourceText'
 import { type LatexRoot, sourceOf } from './syntaxTree'
-import { typeOf } from './vocabulary'
 
 const COLOR_DEFINITION = /\\(?:definecolor|providecolor|colorlet)\s*(?:\[\w*\]\s*)?\{([^{}]*)\}/g
 
@@ -23,15 +22,6 @@ function ownParagraphEnds(source: string): Set<string> {
   return new Set(ends.map(([, name = '']) => name))
 }
 
-const MOST_CHIPS = 2000
-const CHARACTERS_PER_CHIP = 20
-
-/** What the editor shows as a chip or a formula costs it far more than a word. */
-const chipsIn = (node: Element): number =>
-  node.children.length > 0
-    ? node.children.reduce((sum, child) => sum + (child.type === 'element' ? chipsIn(child) : 0), 0)
-    : Number(typeOf(node) !== '')
-
 /** Turns the body of a document into the editor's HTML. */
 export class LatexConverter {
   /** `standardiseColor` gives the hash form of a CSS colour name, if it is one. */
@@ -47,9 +37,9 @@ export class LatexConverter {
       hasShorthands: hasShorthands(source),
       paragraphEnds,
     })
-    const chips = children.reduce((sum, child) => sum + chipsIn(child), 0)
-    const isCode = chips > MOST_CHIPS && chips * CHARACTERS_PER_CHIP > source.length
-    const shown = isCode ? [element('p', {}, [environmentSpan(sourceOf(content))])] : children
+    const shown = isTooDense(children, source)
+      ? [element('p', {}, [environmentSpan(sourceOf(content))])]
+      : children
     return serializeHtml({ type: 'root', children: shown })
   }
 }

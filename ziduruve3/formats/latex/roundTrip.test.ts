@@ -212,11 +212,23 @@ test.each([
     '\\begin{verbatim}',
   ],
   ...['\\item<all', '\\newcommand', '\\usepackage{', '\\verb|', '$\\frac{', '\\\\', '#\n\n', 'a\n'],
-])('100 KB of %.9j… show few chips, and a second save equals the first', (piece) => {
+  ...['a\n\n', '\\\\\n', '\\section{a}\n', '\\begin{frame}\na\n\\end{frame}\n', '$a$ b '],
+])('100 KB of %.9j… are drawn as few pieces, and a second save equals the first', (piece) => {
   const body = piece.length > 99 ? piece : piece.repeat(100_000 / piece.length)
   const first = saved(body)
-  expect(toHtml(inEnvironment('document', body)).html.split('data-type').length).toBeLessThan(5010)
+  const { html } = toHtml(inEnvironment('document', body))
+  expect(html.split('<span data-type').length).toBeLessThan(7000)
+  expect(html.split('</').length).toBeLessThan(20_010)
   expect(saved(first)).toBe(first)
+})
+
+test('a list or a table that would hold up the window stands as its source among the text', () => {
+  const rows = table('ll', 'a & b \\\\\n'.repeat(8000))
+  const list = inEnvironment('itemize', '\\item a\n'.repeat(12_000))
+  const { html } = toHtml(inEnvironment('document', `one\n${rows}\n${list}\ntwo`))
+  expect(html).toMatch(/^<p>one<\/p>.*<p>two<\/p>$/s)
+  expect(html).not.toMatch(/<(td|li)/)
+  expect(saved(`one\n${rows}\n${list}\ntwo`)).toContain(`${rows}\n${list}`)
 })
 
 /** The words as TeX prints them, with a blank wherever they are apart. */

@@ -1,5 +1,6 @@
 import type { Element } from 'hast'
 import { element, text } from '../../html/tree'
+import { isTooDense } from '../drawingCost'
 import { handleFragileInFrame } from '../sourceText'
 import { type NodeOf, sourceOf, type SyntaxNode, withoutOuterBlanks } from '../syntaxTree'
 import { isBlankLine, leavesLineOpen, LIST_TAGS, needsLineBreak } from '../vocabulary'
@@ -94,8 +95,10 @@ function convertBlock(node: SyntaxNode, outer: Scope): Element[] | undefined {
   switch (node.kind) {
     case 'command':
       return [convertBlockCommand(node, scope)]
-    case 'environment':
-      return [convertEnvironment(node, scope) ?? asSource()].flat()
+    case 'environment': {
+      const blocks = [convertEnvironment(node, scope) ?? asSource()].flat()
+      return isTooDense(blocks, node.source) ? [asSource()] : blocks
+    }
     case 'math':
       return [convertBlockMath(node) ?? asSource()]
     case 'code':

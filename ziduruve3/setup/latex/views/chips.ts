@@ -36,7 +36,7 @@ export const CHIPS: Record<string, (attributes: Attrs) => Chip> = {
   }),
   environment: ({ environment }) => ({
     ...ENVIRONMENT_LOOK,
-    label: /\\(?:begin\{)?([\w@*]*)/.exec(environment)?.[1] ?? '',
+    label: /\\(?:begin\{)?([\w@*]+)/.exec(environment.slice(0, 99))?.[1] ?? 'source',
     open: () => latexDialogs().openEnvironmentDialog?.(environment),
   }),
   label: ({ raw, name }) => ({
