@@ -1,3 +1,4 @@
+import { askWorker } from '../../bridge/askWorker'
 import type { ConversionMode } from '../../formats/conversion'
 import type { readPages } from './readPages'
 
@@ -11,9 +12,5 @@ type PagesReply = Awaited<ReturnType<typeof readPages>>
 /** `readPages` in a worker: a year of entries takes seconds, during which the window would not answer. */
 export function readLongPages(request: PagesRequest): Promise<PagesReply> {
   const worker = new Worker(new URL('./pages.worker.ts', import.meta.url), { type: 'module' })
-  return new Promise<PagesReply>((resolve, reject) => {
-    worker.onmessage = ({ data }: MessageEvent<PagesReply>) => resolve(data)
-    worker.onerror = ({ message }) => reject(new Error(message ?? 'The text cannot be read'))
-    worker.postMessage(request)
-  }).finally(() => worker.terminate())
+  return askWorker(worker, request)
 }

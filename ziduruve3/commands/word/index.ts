@@ -1,16 +1,16 @@
 import type { OutlineEntry, WordDialog, WordFrameCommands } from '@shared/frames/word'
 import { analyzeText, lintText, measureWordDensity } from '../../analysis/requests'
 import { convert as storeHtml } from '../../formats/html/editorHtmlToHtml'
-import { convert as presentHtml } from '../../formats/html/htmlToEditorHtml'
 import { headingElements, limitSpellCheck, scrollToCentre } from '../../setup/base/editorView'
 import { movableItemType } from '../../setup/shared/listItems'
-import { type FrontMatter, isRecord } from '../../setup/word/markdown/yamlStorage'
+import { isRecord } from '../../setup/word/markdown/yamlStorage'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { EditorCommands } from '../editor'
 import { type KeyValue, runKey } from '../keyTable'
 import { draftHtml } from './draftHtml'
 import { INSERTIONS, REMOVALS, TOGGLES, UPDATES } from './editingKeys'
 import { readData, writeFrontMatter } from './frontMatterText'
+import { readAnyText } from './reading/readAnyText'
 
 class WordCommands extends EditorCommands implements WordFrameCommands {
   toggle(key: string, value?: string): void {
@@ -45,7 +45,9 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
   }
 
   async setupText(text: string, format: string): Promise<void> {
-    const { html, frontMatter = {} } = await this.read(text, format)
+    // An HTML document has no place for formulas and the like: it gets their source text.
+    const schema = this.store ? 'md' : 'html'
+    const { html, frontMatter = {} } = await readAnyText({ text, format, schema })
     limitSpellCheck(this.editor, html)
     this.store?.update(frontMatter)
     await this.loadText(html)
@@ -190,23 +192,6 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
 
   private attribute(type: string, name: string): string {
     return this.editor.getAttributes(type)[name] ?? ''
-  }
-
-  private async read(
-    text: string,
-    format: string,
-  ): Promise<{ html: string; frontMatter?: FrontMatter }> {
-    // A new entry need not wait for a converter.
-    if (!text) return { html: '' }
-    // An HTML document has no place for formulas and the like: it gets their source text.
-    const schema = this.store ? 'md' : 'html'
-    if (format === 'html') return { html: (await presentHtml(text, 'edit', schema)).value }
-    if (format === 'md') {
-      const { convert } = await import('../../formats/markdown/markdownToEditorHtml')
-      const { value, metadata } = await convert(text, 'edit', schema)
-      return { html: value, frontMatter: metadata.yaml }
-    }
-    return { html: '' }
   }
 
   private updateBibliography(text: string, format: string): void {

@@ -1,0 +1,5 @@
+import { readText, type TextRequest } from './readText'
+
+onmessage = ({ data }: MessageEvent<TextRequest>) => {
+  readText(data).then((read) => postMessage(read), reportError)
+}
