@@ -3,15 +3,15 @@ import { typeOf } from './vocabulary'
 
 /** What draws itself as a box with buttons takes the editor as long as so many lines of text. */
 const COSTS = new Map([
-  ['table', 30],
-  ['fragment', 20],
-  ['command-fragment', 20],
+  ['table', 50],
+  ['fragment', 25],
+  ['command-fragment', 25],
   // Beyond a thousand, the editor shows only their source.
-  ['inline-tex', 3],
+  ['inline-tex', 4],
 ])
-const CHIP_COST = 5
-const MOST_PIECES = 20_000
-const CHARACTERS_PER_PIECE = 5
+const CHIP_COST = 8
+const MOST_PIECES = 30_000
+const CHARACTERS_PER_PIECE = 3
 
 /** In pieces, each about as much as a line of text. */
 function drawingCost(node: Element): number {

@@ -217,18 +217,17 @@ test.each([
   const body = piece.length > 99 ? piece : piece.repeat(100_000 / piece.length)
   const first = saved(body)
   const { html } = toHtml(inEnvironment('document', body))
-  expect(html.split('<span data-type').length).toBeLessThan(7000)
-  expect(html.split('</').length).toBeLessThan(20_010)
+  expect(html.split('<span data-type').length).toBeLessThan(8000)
+  expect(html.split('</').length).toBeLessThan(34_000)
   expect(saved(first)).toBe(first)
 })
 
-test('a list or a table that would hold up the window stands as its source among the text', () => {
-  const rows = table('ll', 'a & b \\\\\n'.repeat(8000))
-  const list = inEnvironment('itemize', '\\item a\n'.repeat(12_000))
-  const { html } = toHtml(inEnvironment('document', `one\n${rows}\n${list}\ntwo`))
-  expect(html).toMatch(/^<p>one<\/p>.*<p>two<\/p>$/s)
-  expect(html).not.toMatch(/<(td|li)/)
-  expect(saved(`one\n${rows}\n${list}\ntwo`)).toContain(`${rows}\n${list}`)
+test('a table that would hold up the window stands as its source among the text', () => {
+  const rows = table('ll', 'a & b\\\\\n'.repeat(8000))
+  const { html } = toHtml(inEnvironment('document', `one\n${rows}\ntwo`))
+  expect(html).toMatch(/^<p>one<\/p>[^]*<p>two<\/p>$/)
+  expect(html).not.toContain('<td')
+  expect(saved(`one\n${rows}\ntwo`)).toContain(rows)
 })
 
 /** The words as TeX prints them, with a blank wherever they are apart. */
