@@ -58,6 +58,10 @@ test.each([
     `<div class="tableWrapper"><table><tbody><tr><th>${p('a')}</th><th align="right">${p('b')}</th></tr>` +
       `<tr><td>${p()}</td><td align="right">${p(tex('|x'))}</td></tr></tbody></table></div>`,
   ],
+  [
+    '| a<br>b<br><br>c |\n| --------------- |',
+    `<div class="tableWrapper"><table><tbody><tr><th>${p('a<br>b<br><br>c')}</th></tr></tbody></table></div>`,
+  ],
 ])('%j is read and written back', async (markdown, html) => {
   expect(await editorForm(markdown)).toBe(html)
   expect((await write(html)).value).toBe(markdown)

@@ -20,8 +20,9 @@ function cleanBlocks<Block extends RootContent>(blocks: Block[]): (Block | Parag
           children: cleanPhrasing(line),
         }))
       case 'heading':
-      case 'tableCell':
         return [{ ...block, children: onOneLine(block.children) }]
+      case 'tableCell':
+        return [{ ...block, children: withBreakTags(block.children) }]
       case 'blockquote':
       case 'table':
       case 'tableRow':
@@ -42,6 +43,15 @@ function onOneLine(nodes: PhrasingContent[]): PhrasingContent[] {
   return splitLines(nodes)
     .filter(hasContent)
     .flatMap((line, index) => (index === 0 ? line : [{ type: 'text', value: ' ' }, ...line]))
+}
+
+/** A line's end would end the row. */
+function withBreakTags(nodes: PhrasingContent[]): PhrasingContent[] {
+  const lines = splitLines(nodes)
+  const shown = lines.slice(lines.findIndex(hasContent), lines.findLastIndex(hasContent) + 1)
+  return shown.flatMap((line, index) =>
+    index === 0 ? line : [{ type: 'html', value: '<br>' }, ...line],
+  )
 }
 
 function mergeQuotations<Block extends RootContent>(blocks: Block[]): Block[] {
