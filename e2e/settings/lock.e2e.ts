@@ -154,7 +154,8 @@ test.describe('with a passcode', () => {
     expect(await page.evaluate(() => sessionStorage.getItem('leak'))).toBeNull()
     expect(await accessibilityFaults(page)).toEqual([])
 
-    await passcodeField(page).click({ button: 'right' })
+    // In other texts, Shift brings the browser's menu, which opens the browser's own windows.
+    await passcodeField(page).click({ button: 'right', modifiers: ['Shift'] })
     await page.getByRole('menuitem', { name: 'Select All' }).click()
     await expect(passcodeField(page)).toHaveJSProperty('selectionStart', 0)
 
@@ -242,14 +243,20 @@ test.describe('with a passcode', () => {
     expect(await storedRows(restarted, 'entriesV1')).toHaveLength(1)
   })
 
-  test('a recording that the lock cuts off is in the entry after it', async ({ launch }) => {
+  test('a recording goes on behind the lock, until the speaker is back', async ({ launch }) => {
     const app = await launch({ fakeMedia: true, settings: { passcode: DIGEST, timeout: 1 } })
     await enterPasscode(app.page, '1234')
     const editor = await startEntry(app)
     await editor.addMedia('Record Audio Note')
     await button(app.page, 'Start audio recording').click()
     await expect(button(app.page, 'Done 0:01')).toBeVisible()
-    await untilLocked(app)
+    await stayAwayForAMinute(app)
+    const parts = join(app.userData, 'draftFiles/editor/recording')
+    const countParts = async () => (await readdir(parts).catch(() => [])).length
+    const atTheLock = await countParts()
+    await expect.poll(countParts).toBeGreaterThan(atTheLock + 2)
+
+    await app.setFocused(true)
     await enterPasscode(app.page, '1234')
     await expect(editor.tiles).toHaveCount(1)
     await editor.done()

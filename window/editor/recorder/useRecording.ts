@@ -8,6 +8,12 @@ import { dropRecordedParts, keepWhileRecorded } from '../storeRecording'
 const SLICE_MS = 250
 const MAX_BYTES = MediaLimits.MAX_MEDIA_FILE_SIZE_MB * 1024 * 1024
 
+/** The computer may have slept in front of its user, who is there already. */
+async function userIsBack(): Promise<void> {
+  if (document.hasFocus()) return
+  await new Promise((resolve) => addEventListener('focus', resolve, { once: true }))
+}
+
 /** One take at a time. A take also ends, and is kept, at the size limit or when its device goes. */
 export function useRecording() {
   const recording = ref(false)
@@ -27,7 +33,9 @@ export function useRecording() {
   }
 
   function start(streams: (MediaStream | undefined)[]): void {
-    const stream = new MediaStream(streams.flatMap((each) => each?.getTracks() ?? []))
+    const tracks = streams.flatMap((each) => each?.getTracks() ?? [])
+    // The devices' own tracks end with the dialog, which a lock takes away from someone who speaks.
+    const stream = new MediaStream(tracks.map((track) => track.clone()))
     const kind = stream.getVideoTracks().length > 0 ? 'video' : 'audio'
     const mimeType = `${kind}/webm`
     const keep = keepWhileRecorded(kind)
@@ -37,7 +45,7 @@ export function useRecording() {
     recorder = new MediaRecorder(stream, { mimeType })
     // It ends by itself only with its last track. Until then it would record a frozen picture, or
     // a film without sound.
-    for (const track of stream.getTracks()) track.addEventListener('ended', stop)
+    for (const track of tracks) track.addEventListener('ended', stop)
     recorder.ondataavailable = ({ data }) => {
       chunks.push(data)
       keep(data)
@@ -45,6 +53,7 @@ export function useRecording() {
       if (bytes >= MAX_BYTES) stop()
     }
     recorder.onstop = () => {
+      for (const track of stream.getTracks()) track.stop()
       clock.pause()
       recording.value = false
       if (bytes > 0) take.value = new Blob(chunks, { type: mimeType })
@@ -67,12 +76,13 @@ export function useRecording() {
   }
 
   onScopeDispose(() => {
-    // Nobody has chosen to end it, nor to give it up.
+    // Nobody has chosen to end it, nor to give it up: who speaks need not look at the window.
     const isCutOff = locked.value && (recording.value || take.value !== undefined)
     const ended = lastTake()
     const settled = isCutOff ? keepRecordingInDraft(ended) : ended.then(dropRecordedParts)
     settled.catch(console.error)
-    stop()
+    if (isCutOff) void userIsBack().then(stop)
+    else stop()
   })
 
   return { recording, seconds, take, start, stop }

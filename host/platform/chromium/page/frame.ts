@@ -55,9 +55,13 @@ export function watchFrame(observer: FrameObserver): void {
   addEventListener('DOMContentLoaded', () => observer.onDocument(document))
 
   // With Shift, a text gets the browser's menu in place of the page's: only it knows the spelling
-  // suggestions. Anywhere else it would offer to save, print and translate the page.
+  // suggestions. Anywhere else it would offer to save, print and translate the page, and in a
+  // passcode to open the browser's own windows over the lock.
   const wantsSpelling = ({ shiftKey, target }: MouseEvent) =>
-    shiftKey && target instanceof Element && target.matches(':read-write')
+    shiftKey &&
+    target instanceof HTMLElement &&
+    target.spellcheck &&
+    target.matches(':read-write:not([type=password])')
   addEventListener('contextmenu', (e) => wantsSpelling(e) && e.stopImmediatePropagation(), true)
   addEventListener('contextmenu', (event) => event.preventDefault())
 
