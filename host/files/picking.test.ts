@@ -65,6 +65,14 @@ test.each(['.HEIC', '.jpg'])('makes JPEG of a HEIC photo named %s', async (exten
   expect((await sharp(await copy.arrayBuffer()).metadata()).format).toBe('jpeg')
 })
 
+test('a HEIC photo that cannot be decoded is kept as it is, and costs no other file', async () => {
+  const host = await startFilesHost()
+  const broken = temporaryFile('IMG_2.HEIC', '\0\0\0\x18ftypheic and no picture')
+  const { filePaths } = await drop(host, [temporaryFile('a.png', 'fine'), broken])
+  expect(filePaths.map((path) => path.replace(/.*\./, ''))).toEqual(['png', 'HEIC'])
+  expect(await host.textAt(String(filePaths[1]).replace('rideva-files://', ''))).toMatch(/picture$/)
+})
+
 test('copies nothing when a limit is exceeded or a file is missing', async () => {
   const host = await startFilesHost()
   const small = temporaryFile('a.png')
@@ -72,7 +80,7 @@ test('copies nothing when a limit is exceeded or a file is missing', async () =>
   truncateSync(large, MAX_MEDIA_FILE_SIZE + 1)
   expect((await drop(host, [small], 20)).errorCode).toBe('exceed_files_count')
   expect((await drop(host, [small, large], 20)).errorCode).toBe('exceed_file_size')
-  expect(await drop(host, [small, `${small}.gone`])).toEqual(NOTHING)
+  expect((await drop(host, [small, `${small}.gone`])).errorCode).toBe('cannot_read')
   expect(host.files()).toEqual([])
 })
 

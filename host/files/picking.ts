@@ -39,24 +39,23 @@ async function copyPickedFiles(
   sources: string[],
   filesCount: number,
 ): Promise<PickedFilesResult> {
-  const errorCode = await exceededLimit(sources, filesCount)
-  if (errorCode) return { ...NOTHING_PICKED, errorCode }
-
   const copy = async (source: string) => {
     const format = await pictureFormat(source)
-    const needsConversion = format === 'heic'
-    const extension = needsConversion ? '.jpg' : extname(source)
+    const converted = format === 'heic' ? await heicToJpeg(source) : undefined
+    const extension = converted ? '.jpg' : extname(source)
     const name = nameAsShown(randomUUID() + extension, format)
-    const bytes = needsConversion ? Readable.from([await heicToJpeg(source)]) : fileBytes(source)
+    const bytes = converted ? Readable.from([converted]) : fileBytes(source)
     await store.write('draftFiles', editorSegments(name), bytes)
     return editorFileAddress(name)
   }
   try {
+    const errorCode = await exceededLimit(sources, filesCount)
+    if (errorCode) return { ...NOTHING_PICKED, errorCode }
     const filePaths = await Promise.all(sources.map(copy))
     return { status: true, errorCode: null, metadata: await readPickedMetadata(sources), filePaths }
   } catch (error) {
-    if (!isUnwritable(error)) throw error
-    return { ...NOTHING_PICKED, errorCode: 'cannot_write' }
+    console.error('Unable to take over a file: ', error)
+    return { ...NOTHING_PICKED, errorCode: isUnwritable(error) ? 'cannot_write' : 'cannot_read' }
   }
 }
 

@@ -64,23 +64,18 @@ export class EntryDraft {
 
   private async asShown(name: string): Promise<string> {
     const format = await pictureFormat(join(this.workFolder, name))
-    if (format === 'heic') return (await this.convert(name)) ?? name
+    if (format === 'heic') return this.convert(name)
     const shown = nameAsShown(name, format)
     if (shown !== name) await rename(join(this.workFolder, name), join(this.workFolder, shown))
     return shown
   }
 
-  /** Undefined for a photo that cannot be decoded, which stays as it is. */
-  private async convert(heicName: string): Promise<string | undefined> {
+  private async convert(heicName: string): Promise<string> {
+    const photo = await heicToJpeg(join(this.workFolder, heicName))
+    if (!photo) return heicName
     const name = `${randomUUID()}.jpg`
-    try {
-      const photo = await heicToJpeg(join(this.workFolder, heicName))
-      await writeAtomically(join(this.workFolder, name), photo, { durable: false })
-      await rm(join(this.workFolder, heicName))
-      return name
-    } catch (error) {
-      console.error('Unable to convert a HEIC photo: ', error)
-      return undefined
-    }
+    await writeAtomically(join(this.workFolder, name), photo, { durable: false })
+    await rm(join(this.workFolder, heicName))
+    return name
   }
 }

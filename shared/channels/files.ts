@@ -25,8 +25,8 @@ export interface PickedMetadata {
 
 export interface PickedFilesResult {
   status: boolean
-  /** Null also after a cancelled dialog and after a file that could not be read. */
-  errorCode: 'exceed_files_count' | 'exceed_file_size' | 'cannot_write' | null
+  /** Null also after a cancelled dialog. */
+  errorCode: 'exceed_files_count' | 'exceed_file_size' | 'cannot_write' | 'cannot_read' | null
   metadata: PickedMetadata | null
   /** One `rideva-files://editor/` address per file. */
   filePaths: string[]

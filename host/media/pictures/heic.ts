@@ -1,7 +1,14 @@
 import { readFile } from 'node:fs/promises'
 import { drawPicture } from './drawPicture'
 
-/** A HEIC photo, which hardly any program but a phone's shows, as a JPEG file. */
-export async function heicToJpeg(path: string): Promise<Buffer> {
-  return drawPicture('heicToJpeg', await readFile(path))
+/**
+ * A HEIC photo, which hardly any program but a phone's shows, as a JPEG file. Undefined for one that
+ * cannot be decoded, which is kept as it is.
+ */
+export async function heicToJpeg(path: string): Promise<Buffer | undefined> {
+  const photo = await readFile(path)
+  return drawPicture('heicToJpeg', photo).catch((error: unknown) => {
+    console.error('Unable to convert a HEIC photo: ', error)
+    return undefined
+  })
 }

@@ -25,6 +25,7 @@ export async function pictureFormat(path: string): Promise<PictureFormat | undef
 
 /** A picture is shown only as what its name says. */
 export function nameAsShown(name: string, format: PictureFormat | undefined): string {
-  const isNamed = mimeTypeForExtension(fileExtension(name)).startsWith('image/')
+  const extension = fileExtension(name)
+  const isNamed = extension === format || mimeTypeForExtension(extension).startsWith('image/')
   return !format || isNamed ? name : `${name}.${format}`
 }

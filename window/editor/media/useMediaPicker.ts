@@ -30,6 +30,8 @@ function messageFor(errorCode: string): string {
       return t('import.attachFilesCountLimit', { count: MEDIA_COUNT_LIMIT })
     case 'cannot_write':
       return t('error.errorMessageCannotWrite')
+    case 'cannot_read':
+      return t('error.errorMessageReadImportFile')
     default:
       return `${t('error.errorMessageDefault')} (${errorCode})`
   }
@@ -104,10 +106,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
         else await keepRecording(new Blob([file], { type: file.type }))
       }
       const filesCount = draft.filesCount.value
-      const result = await bridge.invoke('renderer->main:pickedFiles', { filePaths, filesCount })
-      // No dialog can have been cancelled here.
-      if (!result.status && !result.errorCode) throw new Error('A dropped file was not copied')
-      return result
+      return bridge.invoke('renderer->main:pickedFiles', { filePaths, filesCount })
     }
     await receive(copy())
   }
