@@ -276,7 +276,7 @@ test('words typed on a tool that keeps the focus are written, and press nothing'
   await keyboard.press('Space')
   await expect(editor.text).toHaveText('')
   await walkTo(editor.button('Redo'))
-  await keyboard.press('Enter')
+  await keyboard.press('Space')
   await expect(editor.text).toHaveText('One')
   await keyboard.type(' and two')
   await expect(editor.text).toHaveText('One and two')
