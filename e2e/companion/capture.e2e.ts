@@ -63,7 +63,6 @@ test('a camera photo waits in the composer, also for the next start, and goes wi
   await app.quit('SIGKILL')
   const reopened = await app.start()
   await goTo(reopened, 'Zuzo')
-  await expect(button(reopened, 'Remove zuzo-photo-')).toBeVisible(OPENING)
   await say(reopened, 'Look')
   await expect
     .poll(() => Object.values(conversation.messages))

@@ -1,5 +1,13 @@
 import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
-import { effectScope, reactive, shallowReactive, shallowRef, type ShallowRef } from 'vue'
+import {
+  effectScope,
+  reactive,
+  ref,
+  shallowReactive,
+  shallowRef,
+  type Ref,
+  type ShallowRef,
+} from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import type { SessionVersion } from '../core/records'
 import type { ComposerAttachment } from './attachments'
@@ -26,6 +34,8 @@ export interface KeptDrafts {
   texts: Record<string, string>
   attachments: Attachments
   recordings: Recordings
+  /** What the host kept is on its way back: without it, a message would go as half of itself. */
+  returning: Ref<boolean>
   /** The host keeps it before what was typed since, where a later window looks for it. */
   setAside: ShallowRef<MessageSetAside | undefined>
   unanswered: Record<string, UnansweredMessage>
@@ -36,6 +46,7 @@ export interface KeptDrafts {
 const texts: KeptDrafts['texts'] = reactive({})
 const attachments = shallowReactive<KeptDrafts['attachments']>({})
 const recordings = shallowReactive<KeptDrafts['recordings']>({})
+const returning = ref(true)
 const setAside: KeptDrafts['setAside'] = shallowRef()
 const unanswered = shallowReactive<KeptDrafts['unanswered']>({})
 let retrieved: ReturnType<typeof retrieveUnanswered> | undefined
@@ -70,7 +81,7 @@ async function retrieveUnanswered(earlier: Promise<unknown>) {
 export function keptDrafts(): KeptDrafts {
   retrieved ??= retrieveUnanswered(
     Promise.all([retrieve(), keepAttachments(attachments, recordings, setAside)]),
-  )
+  ).finally(() => (returning.value = false))
   const keepUnanswered = async () => (await retrieved)?.keepNow()
-  return { texts, attachments, recordings, setAside, unanswered, keepUnanswered }
+  return { texts, attachments, recordings, returning, setAside, unanswered, keepUnanswered }
 }

@@ -168,7 +168,7 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     composerText,
     composerAttachments,
     content,
-    preparing,
+    preparing: computed(() => preparing.value || kept.returning.value),
     isEmpty: computed(() => !composerText.value.trim() && !composerAttachments.value.length),
     isFull: computed(() => composerAttachments.value.length >= MAX_ATTACHMENTS),
     addAttachments,

@@ -1,6 +1,6 @@
 import { HttpError } from '@window/services/remote/http'
 import { expect, test, vi } from 'vitest'
-import { effectScope, nextTick, reactive, shallowReactive, shallowRef } from 'vue'
+import { effectScope, nextTick, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { TOKEN_LIMIT } from '../conversation/errorTexts'
 import { createSentPreviews } from '../conversation/sentPreviews'
@@ -21,6 +21,7 @@ const noDrafts = (): KeptDrafts => ({
   texts: reactive({}),
   attachments: shallowReactive<KeptDrafts['attachments']>({}),
   recordings: {},
+  returning: ref(false),
   setAside: shallowRef(),
   unanswered: shallowReactive<KeptDrafts['unanswered']>({}),
   keepUnanswered: async () => {},
@@ -210,6 +211,17 @@ test('a send that a reload cut short is held, and adopted when it turns up', asy
   expect(sending.deliveryUncertain).toBe(true)
   call.arrive()
   expect(draft.composerText).toBe('')
+})
+
+test.each([
+  ['before', 'user_1', 'First'],
+  ['after', 'user_2', ''],
+])('a message that arrives %s another device resets the conversation', async (_, version, left) => {
+  const { draft, send, write } = setUp()
+  const call = await send('First')
+  write('metadata', { sessionVersion: 2 })
+  await call.end({ messageId: `${version}_${call.body.clientId}` })
+  expect(draft.composerText).toBe(left)
 })
 
 test.each([

@@ -217,8 +217,10 @@ export function useSending(dependencies: Dependencies) {
     try {
       const messageId = textOf((await conversation.request('reply', payload)).messageId)
       if (hasLeft && draft.withdraw(content)) draft.forgetUnanswered(payload)
-      // Its journal, shown again, finds it among the messages.
-      if (!isValid()) return
+      // Its journal, shown again, finds it among the messages. A reset took it along, unless it came later.
+      const isThere =
+        isValid() || messageId === userMessageId(live.sessionVersion, payload.clientId)
+      if (!isCurrent() || !isThere) return
       sendSound.play()
       leaveComposer(send)
       takeAsDelivered(send, messageId ?? send.messageId)
