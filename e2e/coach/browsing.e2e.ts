@@ -63,6 +63,16 @@ test('a template starts an entry from its page, from the chooser, and without th
   standIns,
 }) => {
   await page.goto(`${ORIGIN}/coach/templates`)
+  const slow = standIns.faults.stall('/dream-log.html')
+  await page.getByRole('button', { name: /Dream Log/ }).click()
+  await page.getByRole('button', { name: 'Use Template' }).click()
+  await slow.reached
+  // Whoever has gone on is not interrupted by the editor.
+  await page.goBack()
+  const arrived = page.waitForResponse(/dream-log\.html/)
+  slow.release()
+  await (await arrived).finished()
+
   await page.getByRole('button', { name: /Dream Log/ }).click()
   await page.getByRole('button', { name: 'Use Template' }).click()
   const editor = await new EntryEditor(app).ready()
