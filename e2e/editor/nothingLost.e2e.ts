@@ -300,3 +300,19 @@ for (const type of ['markdown', ''] as const) {
     expect(entry?.text).toContain(`With <strong>weight</strong> and ${formula}!`)
   })
 }
+
+test('a Markdown entry of hardly anything but marks opens for the next words', async ({
+  app,
+  page,
+}) => {
+  test.slow()
+  const text = `# Old notes\n${'**a** `b` [c](d)\n'.repeat(1300)}end`
+  await seedEntries(page, [{ date: '2020-02-02T10:00Z', text, type: 'markdown' }])
+  const editor = await editEntry(app, 'Old notes')
+  await editor.type(' of it')
+  await editor.done()
+  const [entry] = await storedRows(page, 'entriesV1')
+  expect(entry?.text).toMatch(/end of it<\/p>$/)
+  const lines = entry?.text.match(/<strong>a<\/strong> <code>b<\/code> <a href="d">c<\/a>/g)
+  expect(lines).toHaveLength(1300)
+})
