@@ -1,3 +1,4 @@
+import os from 'node:os'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTestHost } from '../testing/testHost'
 
@@ -13,6 +14,9 @@ test.each([
 ])('%j', async ({ timeout, passcode, secondsAway, secondsAsleep, locks }) => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date', 'performance'] })
   onTestFinished(() => void vi.useRealTimers())
+  let slept = 0
+  const uptime = vi.spyOn(os, 'uptime').mockImplementation(() => performance.now() / 1000 + slept)
+  onTestFinished(() => uptime.mockRestore())
   const { platform, window, bridge, save } = await startTestHost()
   await Promise.all([save('passcode', passcode), save('timeout', timeout)])
   const lockings = () => window.posted.filter(([channel]) => channel === 'main->renderer:lock')
@@ -22,7 +26,9 @@ test.each([
 
   if (secondsAway) setFocused(false)
   vi.advanceTimersByTime(secondsAway * 1000)
-  vi.setSystemTime(Date.now() + secondsAsleep * 1000)
+  slept = secondsAsleep
+  // The date may be set at any time, and says nothing about the user.
+  vi.setSystemTime(Date.now() + 9_000_000)
   // Whoever wakes the computer may close a print preview before the next check.
   setFocused(true)
   expect(lockings()).toHaveLength(locks ? 1 : 0)
