@@ -125,10 +125,15 @@ test('a map of too many topics says so', async ({ openFrame, page }) => {
   await expect(page.locator('iframe').contentFrame().getByRole('alert')).toContainText('too many')
 })
 
-for (const depth of [600, 3000]) {
-  test(`a formula of ${depth} levels stands there as its source`, async ({ openFrame, page }) => {
+const fractions = (depth: number) => `${'\\frac{1}{'.repeat(depth)}x${'}'.repeat(depth)}`
+
+for (const [kind, formula] of [
+  ['600 levels', fractions(600)],
+  ['3000 levels', fractions(3000)],
+  ['100,000 signs', `${'x + '.repeat(25_000)}x`],
+] as const) {
+  test(`a formula of ${kind} stands there as its source`, async ({ openFrame, page }) => {
     const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
-    const formula = `${'\\frac{1}{'.repeat(depth)}x${'}'.repeat(depth)}`
     await preview.call('setupText', `$$\n${formula}\n$$\nLast $ \\frac{1}{2} $`, 'md')
     await expect(page.getByText(formula)).toBeVisible()
     await expect(page.locator('.katex')).toHaveCount(1)

@@ -4,6 +4,8 @@ import 'katex/dist/katex.min.css'
 
 /** Some forty fractions within each other. Thousands of elements would crash the page. */
 const MOST_LEVELS = 400
+/** Pages of it. Each sign takes some twenty elements, and 100,000 would hold the page for a minute. */
+const LONGEST_FORMULA = 10_000
 
 function isTooDeep(drawn: Element): boolean {
   let level = [...drawn.children]
@@ -13,8 +15,10 @@ function isTooDeep(drawn: Element): boolean {
   return level.length > 0
 }
 
-/** A faulty formula shows its error in place, and one that is nested too deeply its source. */
+/** A faulty formula shows its error in place, and one that is too long or too deep its source. */
 export function typesetTex(tex: string, target: HTMLElement, displayMode = false): void {
+  target.textContent = tex
+  if (tex.length > LONGEST_FORMULA) return
   const drawn = document.createElement('span')
   try {
     katex.render(tex, drawn, { displayMode, throwOnError: false, strict: false })
@@ -22,5 +26,4 @@ export function typesetTex(tex: string, target: HTMLElement, displayMode = false
   } catch {
     // It was nested too deeply for the typesetter itself.
   }
-  target.textContent = tex
 }

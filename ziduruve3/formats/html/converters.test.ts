@@ -52,6 +52,8 @@ test.each([
   ['view', '<a>a</a>', '<a target="_blank" rel="noopener noreferrer nofollow">a</a>'],
   ['view', '<table></table>', '<div class="tableWrapper"><table></table></div>'],
   ['view', '<pre meta="m">a</pre>', '<pre meta="m" data-meta="m">a</pre>'],
+  ['view', `<p>${'\t'.repeat(50_000)}a</p>`, `<p>${'\t'.repeat(100)}a</p>`],
+  ['edit', `<pre>${'\t'.repeat(500)}a</pre>`, `<pre>${'\t'.repeat(500)}a</pre>`],
   ['edit', '<script src="a">b</script>', '<noscript></noscript>'],
   ['edit', '<noscript><p>a</noscript>b', '<p><span>ab</span></p>'],
   [

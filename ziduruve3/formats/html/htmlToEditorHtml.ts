@@ -9,6 +9,9 @@ import { parseHtml, serializeHtml } from './tree'
 /** The editor set-up that will read the document; "html" lacks formulas, notes and citations. */
 export type Schema = 'md' | 'html'
 
+/** The time that Chromium takes to lay out a run of tabs grows with its square. */
+const TABS_IN_A_ROW = /\t{100,}/g
+
 /** Stored HTML to the editor, view or print form. Whoever shows the result sanitises it. */
 export async function convert(
   html: string,
@@ -24,5 +27,7 @@ export async function convert(
   }
   if (schema === 'html') showSources(tree)
   const tocs = presentTree(tree, mode)
-  return { value: serializeHtml(tree), metadata: { tocs } }
+  const value = serializeHtml(tree)
+  const shown = mode === 'edit' ? value : value.replace(TABS_IN_A_ROW, '\t'.repeat(100))
+  return { value: shown, metadata: { tocs } }
 }
