@@ -33,6 +33,9 @@ const HAS_VARIANTS =
 /** Accents, Hebrew points and Arabic vowel signs, and the stroke that only lengthens a word. */
 const ACCENTS = /[\u0300-\u036f\u0591-\u05bd\u05bf-\u05c7\u0640\u064b-\u065f\u0670]/g
 
+/** No letter has as many, and the time that it takes to put marks in order grows with their square. */
+const MARKS_IN_A_ROW = /(\p{M}{20})\p{M}+/gu
+
 /** Soft hyphens, joiners and marks of direction, which come with texts from web pages. */
 const INVISIBLE = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g
 
@@ -61,8 +64,11 @@ const HAS_PLAIN_LETTERS = new RegExp(`[${Object.keys(PLAIN_LETTERS).join('')}]`,
 /** One form for what a reader takes for the same: few type the accents and the curved quotation marks. */
 function uniform(text: string): string {
   if (!HAS_VARIANTS.test(text)) return text
-  const letters = text.normalize('NFD').replace(ACCENTS, '').replace(INVISIBLE, '').normalize()
-  return letters
+  const parts = text.replace(MARKS_IN_A_ROW, '$1').normalize('NFD')
+  return parts
+    .replace(ACCENTS, '')
+    .replace(INVISIBLE, '')
+    .normalize()
     .replace(HAS_PLAIN_LETTERS, (letter) => PLAIN_LETTERS[letter.toLowerCase()] ?? letter)
     .replace(/[‘’]/g, "'")
     .replace(/[“”„]/g, '"')

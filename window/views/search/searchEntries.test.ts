@@ -55,6 +55,11 @@ test.each([
   expect(phraseFinder(phrase)(text, type)).toBe(found)
 })
 
+test('a letter under hundreds of thousands of marks does not hold a search up', () => {
+  const text = `<p>one${'\u0301\u20e8'.repeat(300_000)} two</p>`
+  expect(phraseFinder('two')(text, 'html')).toBe(true)
+})
+
 test('every kind of filter must hold, and any value within a kind', async () => {
   const save = (input: EntryInput) => saveEntryV1(db, '', null, input, files)
   const walk = await save(on(1, { activity: 3, sentiment: 1.3, tags: ['a'] }))
