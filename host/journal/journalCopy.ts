@@ -5,8 +5,12 @@ import type { CopyFunctions } from './copyProcess.js'
 
 type Name = keyof CopyFunctions
 
-/** What the library says of a file. A full disk or a missing right has the system's own words. */
-const DAMAGE = /MDB_(INVALID|CORRUPTED|PAGE_NOTFOUND|VERSION_MISMATCH|BAD_TXN|PANIC)|internal error/
+/**
+ * What the library says of a file. A full disk or a missing right has the system's own words. So has a
+ * lack of memory, but a damaged file can ask for more than any computer has.
+ */
+const DAMAGE =
+  /MDB_(INVALID|CORRUPTED|PAGE_NOTFOUND|VERSION_MISMATCH|BAD_TXN|PANIC)|internal error|allocate memory|not enough (space|memory)/i
 
 const isDamage = (error: unknown) => error instanceof HelperEnded || DAMAGE.test(String(error))
 
@@ -77,10 +81,22 @@ export class JournalCopy {
       console.error('The copy of the journal is damaged:', error)
     }
     await this.end()
-    await rename(this.file, this.damagedFile)
+    await this.beginAnew()
     // The new copy is empty, and would seem to be the end of what is read.
     if (name === 'read') throw new Error('The copy of the journal is damaged')
     return this.callOnce(name, args)
+  }
+
+  /** If a new file does no better, the old one is not at fault, and stays. */
+  private async beginAnew(): Promise<void> {
+    await rename(this.file, this.damagedFile)
+    try {
+      await this.callOnce('connect', [])
+    } catch (error) {
+      await this.end()
+      await rename(this.damagedFile, this.file)
+      throw error
+    }
   }
 
   private async callOnce(name: Name, args: unknown[]): Promise<unknown> {

@@ -154,6 +154,8 @@ test.each<[string, (content: Buffer) => Buffer]>([
   ['emptied', () => Buffer.alloc(0)],
   ['overwritten', (content) => Buffer.alloc(content.length, 7)],
   ['without its first pages', (content) => content.fill(0, 0, 5 * 4096)],
+  // It then seems to need more memory than there is.
+  ['overwritten in its second page', (content) => content.fill(0xa5, 4096, 4608)],
 ])('a copy that is %s is made anew, unless the database is lost too', async (_, damage) => {
   const { start, copy, path, platform } = createInstallation()
   const number = await copy(...manyRows)
