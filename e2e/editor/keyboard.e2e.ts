@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
 import { enterThrice, walkTo } from '../harness/keys'
-import { EntryEditor, photoFromParis, startEntry } from './entryEditor'
+import { EntryEditor, photoFromParis, startEntry, writeEntry } from './entryEditor'
 import { storedRows } from './storedRows'
 
 test.use({ appOptions: { env: { TZ: 'UTC' } } })
@@ -216,6 +216,16 @@ test('the next tag can be typed after one was removed', async ({ app, page }) =>
   await expect(field).toBeFocused()
   await keyboard.type('hill\n')
   await expect(editor.button('Tags: lake, hill')).toBeVisible()
+})
+
+test("the next tag can be typed after the journal's only other one", async ({ app, page }) => {
+  await writeEntry(app, 'Monday', { tags: ['sea'] })
+  const editor = await startEntry(app)
+  await editor.button('Tags').click()
+  await expect(page.getByLabel('Add a tag')).toBeFocused()
+  await expect(page.locator('.suggestion')).toHaveText('sea')
+  await page.keyboard.type('sea\nlake\n')
+  await expect(editor.button('Tags: sea, lake')).toBeVisible()
 })
 
 test('undoing in the editor never leads to a field behind it', async ({ app, page }) => {
