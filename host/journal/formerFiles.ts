@@ -43,8 +43,8 @@ export class FormerFiles {
   }
 
   /** Keeps the files, and answers where; "" if there were none. */
-  async keep(): Promise<string> {
-    return existsSync(this.links) ? this.moveAside(this.links) : ''
+  async keep(mostKept = MOST_KEPT): Promise<string> {
+    return existsSync(this.links) ? this.moveAside(this.links, mostKept) : ''
   }
 
   /** Lets the browser begin new databases where it can neither read nor replace its own. */
@@ -59,12 +59,12 @@ export class FormerFiles {
     await rename(folder, this.databaseFolder)
   }
 
-  private async moveAside(folder: string): Promise<string> {
+  private async moveAside(folder: string, mostKept = MOST_KEPT): Promise<string> {
     await mkdir(this.folder, { recursive: true, mode: 0o700 })
     const name = `${FORMER}${new Date().toISOString().replaceAll(/\W/g, '-')}`
     await rename(folder, join(this.folder, name))
     const former = (await readdir(this.folder)).filter((other) => other.startsWith(FORMER)).sort()
-    for (const old of former.slice(0, -MOST_KEPT)) {
+    for (const old of former.slice(0, -mostKept)) {
       if (old !== name) await rm(join(this.folder, old), { recursive: true, force: true })
     }
     return join(this.folder, name)

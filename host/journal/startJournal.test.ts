@@ -172,6 +172,19 @@ test.each<[string, (content: Buffer) => Buffer]>([
   expect(platform.abortMessage).toContain('Restore')
 })
 
+test('what is left of a journal outlasts any number of starts', async () => {
+  const { start, copy, path } = createInstallation()
+  await copy(['entriesV1', 'a', 'A'])
+  rmSync(path('journal', 'rows.mdb'))
+  const left = () => readdirSync(path('journal')).filter((name) => name.startsWith('former'))
+  for (let starts = 1; starts <= 5; starts++) {
+    const host = await start()
+    await expect(host.open(0)).rejects.toThrow('and so is its copy')
+    await host.quit()
+    expect(left()).toHaveLength(starts)
+  }
+})
+
 test('a copy that has lost some of its rows is not taken for the journal', async () => {
   const { start, copy, path } = createInstallation()
   await copy(...Array.from({ length: 3000 }, (_, id): CopiedRow => ['entriesV1', id, `Day ${id}`]))

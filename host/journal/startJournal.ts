@@ -67,7 +67,8 @@ export async function startJournal(context: HostContext): Promise<void> {
     }
     const hadRows = existsSync(markOf(name)) || (earlierCopies.exist && name === 'main')
     if (number === 0 && copied === 0 && hadRows) {
-      const left = (await (former ?? formerFiles.keep())) || folder
+      // Nothing else may be left of the journal, however often its user tries to start.
+      const left = (await (former ?? formerFiles.keep(Infinity))) || folder
       const canRestore = await earlierCopies.hasSpare()
       if (canRestore) await writeAtomically(lostMark, '')
       const message = canRestore
