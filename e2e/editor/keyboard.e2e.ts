@@ -152,6 +152,26 @@ test('where pictures come slowly, keys still go to what opens and back to the te
   await expect(editor.text).toHaveText('See https://example.org!!!')
 })
 
+test('an address typed too early leaves the words alone that are to become a link', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  const { keyboard } = page
+  await editor.type('See this')
+  await keyboard.press('ControlOrMeta+a')
+  await walkTo(editor.button('Insert'))
+  await keyboard.press('Enter')
+  await expect(page.getByRole('menuitem', { name: 'Insert Link' })).toBeFocused()
+  await keyboard.press('Enter')
+  await keyboard.type('example')
+  const address = page.getByRole('textbox', { name: 'URL' })
+  await expect(address).toBeFocused()
+  await address.fill('example.org')
+  await keyboard.press('Enter')
+  await expect(editor.text.getByRole('link', { name: 'See this' })).toBeVisible()
+})
+
 test('keys go to what lies on top, and then back to where the user was', async ({ app, page }) => {
   const editor = await startEntry(app)
   const { keyboard } = page

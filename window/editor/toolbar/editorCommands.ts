@@ -3,7 +3,7 @@ import type { WordActiveStates, WordFrameCommands } from '@shared/frames/word'
 import { t } from '@window/services/i18n'
 import type { FrameState } from '../frame/useEditorFrame'
 
-export type FormatDialog = 'color' | 'highlight' | 'table' | 'image'
+export type FormatDialog = 'color' | 'highlight' | 'table' | 'image' | 'link'
 
 interface CommandDefinition {
   icon: string
@@ -116,8 +116,12 @@ const COMMANDS = {
     enabled: ({ liftSink }) => liftSink.canSink,
   },
 
-  // The frame answers with an "open" request that carries the link at the caret.
-  addLink: insertion('link-variant', 'insert.link', (frame) => frame.sendOpenLinkDialog()),
+  addLink: insertion('link-variant', 'insert.link', (frame, ask) => {
+    // At once, or the next keys would replace the chosen words.
+    ask('link')
+    // The frame answers with an "open" request that carries the link at the caret.
+    frame.sendOpenLinkDialog()
+  }),
   addImage: insertion('image-outline', 'insert.imageFromUrl', asks('image')),
   addTable: insertion('table', 'insert.table', asks('table')),
   addDivider: insertion('minus', 'insert.divider', (frame) => frame.insert('hr')),
