@@ -1,0 +1,2 @@
+// The browser reads a long journal's files while the page is still being put together.
+indexedDB.databases().catch(() => {})
