@@ -42,6 +42,12 @@ function differsFromOwnZone(zone: string): boolean {
   return IANAZone.create(zone).offset(now.getTime()) !== -now.getTimezoneOffset()
 }
 
+/** The "Etc" zones, which photos bring, are named against their offset: Etc/GMT-2 is GMT+2. */
+export function plainZoneName(zone: string): string {
+  const [, sign, hours] = /^Etc\/GMT([+-])(\d+)$/.exec(zone) ?? []
+  return hours ? `GMT${sign === '-' ? '+' : '-'}${hours}` : zone
+}
+
 /** The label of a date in this computer's zone; "" when it cannot be formatted. */
 export function formatEntryDate(
   locale: string | null | undefined,
@@ -52,7 +58,7 @@ export function formatEntryDate(
     formatter(locale || 'en-US', options).format(new Date(date))
   try {
     let label = format(style)
-    if (tz && differsFromOwnZone(tz)) label += ` (${tz})`
+    if (tz && differsFromOwnZone(tz)) label += ` (${plainZoneName(tz)})`
     if (weekday) label += ` · ${format({ weekday: 'short' })}`
     return label
   } catch (error) {

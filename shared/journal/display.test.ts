@@ -23,6 +23,7 @@ test('a date label names only a foreign zone, and never fails', () => {
   expect(
     formatEntryDate('fr', date, { style: { year: 'numeric' }, tz: foreign, weekday: true }),
   ).toBe(`2024 (${foreign}) · ven.`)
+  expect(formatEntryDate('en', 0, { tz: 'Etc/GMT-14' })).toContain(' (GMT+14)')
   expect(formatEntryDate('en', 'no date')).toBe('')
 })
 

@@ -1,3 +1,4 @@
+import { plainZoneName } from '@shared/journal/dates'
 import { IANAZone } from 'luxon'
 
 /** The browser lists these zones under the names that their cities have given up. */
@@ -19,11 +20,8 @@ const RENAMED: Record<string, string> = {
 /** A zone that is missing or unknown counts as UTC, as it does in the calendar. */
 export const knownZone = (zone: string) => (IANAZone.isValidZone(zone) ? zone : 'UTC')
 
-/** The "Etc" zones, which photos bring, are named against their offset: Etc/GMT-2 is GMT+2. */
 export function zoneName(zone: string): string {
-  const [, sign, hours] = /^Etc\/GMT([+-])(\d+)$/.exec(zone) ?? []
-  if (hours) return `GMT${sign === '-' ? '+' : '-'}${hours}`
-  return (RENAMED[zone] ?? zone).replaceAll('_', ' ')
+  return (RENAMED[zone] ?? plainZoneName(zone)).replaceAll('_', ' ')
 }
 
 /** Every zone, the given ones first, and each name once. */
