@@ -76,9 +76,10 @@ test('every kind of filter must hold, and any value within a kind', async () => 
   expect(await search('', { query: 'coffee', tags })).toEqual([])
 })
 
-test('finds the only entry of a journal', async () => {
-  const only = await saveEntryV1(db, '', null, on(1), files)
+test('finds the only entry of a journal, by its text and by its place', async () => {
+  const only = await saveEntryV1(db, '', null, on(1, { address: 'Café Central, Wien' }), files)
   expect(await search('', { query: 'tea' })).toEqual([only])
+  expect(await search('', { query: 'cafe central' })).toEqual([only])
 })
 
 test('a second-generation tag goes by its server id, or by its marked local one', async () => {

@@ -57,7 +57,9 @@ function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => 
     (tags.length === 0 || entry.tagWordIds.some((id) => tagIds.includes(id))) &&
     (activities.length === 0 || activities.includes(activityOf(entry))) &&
     (levels.length === 0 || levels.includes(sentimentLevel(entry.sentiment))) &&
-    (!text || holdsPhrase(entry.text ?? entry.previewText, entry.type))
+    (!text ||
+      holdsPhrase(entry.text ?? entry.previewText, entry.type) ||
+      holdsPhrase(entry.address, 'html'))
 }
 
 const asksOnlyForTags = ({ text, favourite, activities, sentiments }: SearchCriteria) =>
