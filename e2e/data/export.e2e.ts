@@ -13,6 +13,7 @@ import { chooseAction, item } from '../views/viewsPage'
 import { openItem, watchNotices } from './dataTab'
 
 const FAILED = "There's an error."
+const DONE = 'The task was completed successfully.'
 
 const next = (dialog: Locator) => dialog.getByRole('button', { name: 'Next' })
 
@@ -113,12 +114,14 @@ test('the viewer exports the one entry that it shows', async ({ app, page }) => 
     { date: Date.UTC(2020, 5, 15), text: '<p>Long ago</p>' },
     { date: Date.now(), text: '<p>Lately</p>' },
   ])
+  const notices = await watchNotices(page)
   const target = join(app.files, 'entry.docx')
   await app.answerDialog(target)
   await item(page, 'Long ago').click()
   await chooseAction(page, 'Export to DOCX')
   await expect.poll(() => existsSync(target), { timeout: 60_000 }).toBe(true)
   await expect(page.getByRole('dialog', { name: 'Export to DOCX' })).toBeHidden()
+  await notices.expectShown(DONE)
   expect((await readDocx(target)).texts).toEqual([
     expect.stringContaining('June 15, 2020'),
     'Long ago',
@@ -135,7 +138,7 @@ test('a Word file that cannot be written is reported, and a cancelled one is not
   const dialog = await openItem(page, 'Export to DOCX')
   await next(dialog).click()
   await expect(dialog).toBeHidden({ timeout: 60_000 })
-  expect(await notices.shown()).not.toContain(FAILED)
+  for (const notice of [FAILED, DONE]) expect(await notices.shown()).not.toContain(notice)
 
   const notAFolder = join(app.files, 'taken')
   await writeFile(notAFolder, '')
@@ -200,6 +203,7 @@ test('an archive without all photos says which entries lack them', async ({ app,
   await notices.expectShown(`journal.zip is not complete.`)
   expect(await notices.shown()).toMatch(new RegExp(`these entries: ${today}$`, 'm'))
   await expect(dialog).toBeHidden()
+  expect(await notices.shown()).not.toContain(DONE)
   expect(Object.keys(await contentsOf(target))).toHaveLength(2)
 })
 

@@ -7,6 +7,10 @@ export function showError(message = t('error.errorMessageDefault')): void {
   bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', message })
 }
 
+export function showSuccess(message = t('success.successMessageDefault')): void {
+  bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'success', message })
+}
+
 /** In the settings dialog's own notice. */
 export function whisper(type: 'success' | 'error', message: string): void {
   bus.emit(AppEvent.SHOW_SETTINGS_WHISPER, { type, message })

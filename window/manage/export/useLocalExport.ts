@@ -9,7 +9,7 @@ import { t } from '@window/services/i18n'
 import { finishWhenLocked, locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { onScopeDispose, reactive, type Ref } from 'vue'
-import { showError } from '../notices'
+import { showError, showSuccess } from '../notices'
 import { saveDialogTexts } from '../saveDialogTexts'
 import { defaultDateRange, wholeDays } from '../selection/dateRange'
 import { exportPages } from './exportDocument'
@@ -68,7 +68,7 @@ export function useLocalExport(
     })
   }
 
-  async function runFrameOutput(jIds: string[]): Promise<boolean> {
+  async function runFrameOutput(jIds: string[]): Promise<SaveOutcome> {
     job.showsFrame = isInFrame = true
     const texts: string[] = []
     for await (const entries of readInParts(jIds, withDetails)) {
@@ -80,23 +80,22 @@ export function useLocalExport(
     if (job.kind === 'docx') {
       const parts = await makeDocx(pages)
       isInFrame = false
-      // Null is a cancelled save dialog, which is no failure.
-      return shown.value && (await finishWhenLocked(saveDocx(parts))) !== false
+      return shown.value && finishWhenLocked(saveDocx(parts))
     }
     const print = await preparePrint(pages)
     isInFrame = false
     if (shown.value) print()
-    return true
+    return null
   }
 
-  async function output(jIds: string[]): Promise<boolean> {
+  /** Null when there is neither a success nor a failure to tell of, as after a cancelled dialog. */
+  async function output(jIds: string[]): Promise<SaveOutcome> {
     if (jIds.length === 0) {
       showError(t('error.errorMessagePrintCountZero'))
       return false
     }
     if (job.kind !== 'zip') return runFrameOutput(jIds)
-    const archive = exportEntriesToZip(job.linkedAccountId, jIds, job.original)
-    return (await finishWhenLocked(archive)) !== false
+    return finishWhenLocked(exportEntriesToZip(job.linkedAccountId, jIds, job.original))
   }
 
   function fail() {
@@ -110,8 +109,10 @@ export function useLocalExport(
     try {
       const jIds = await chosenEntries()
       if (!jIds) return
-      if (await output(jIds)) shown.value = false
-      else fail()
+      const outcome = await output(jIds)
+      if (outcome === false) return fail()
+      if (outcome) showSuccess()
+      shown.value = false
     } catch (error) {
       console.error('Export:', error)
       fail()
