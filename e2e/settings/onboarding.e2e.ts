@@ -19,7 +19,7 @@ test('a first start without a network leads through onboarding, once', async ({ 
     await page.keyboard.press('Enter')
   }
 
-  await page.getByRole('link', { name: 'Terms of Use' }).click()
+  await button(page, 'Terms of Use').click()
   await expect(
     page.getByRole('dialog').getByText('No online service is set up for this.'),
   ).toBeVisible()
