@@ -248,6 +248,18 @@ test("the next tag can be typed after the journal's only other one", async ({ ap
   await expect(editor.button('Tags: sea, lake')).toBeVisible()
 })
 
+test('the next words are written after the place was removed', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.button('Location').click()
+  await expect(page.getByLabel('Address', { exact: true })).toBeFocused()
+  await page.keyboard.type('Harbour')
+  await walkTo(page.getByRole('button', { name: 'Remove location' }))
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('At home.')
+  await expect(editor.text).toHaveText('At home.')
+  await expect(editor.button('Location')).toHaveText('Location')
+})
+
 test('undoing in the editor never leads to a field behind it', async ({ app, page }) => {
   const { keyboard } = page
   await page.getByRole('textbox', { name: 'Search' }).pressSequentially('sea')
@@ -291,8 +303,9 @@ test('Enter on a button never goes on to do what another one does', async ({ app
     await walkTo(editor.tiles.first())
     await page.keyboard.press('Enter')
     await expect(editor.tiles).toHaveCount(left)
+    await page.keyboard.type(` ${left} left`)
   }
-  await expect(editor.text).toBeFocused()
+  await expect(editor.text).toHaveText('Kept 1 left 0 left')
 })
 
 test('words typed on a tool that keeps the focus are written, and press nothing', async ({
