@@ -1,3 +1,4 @@
+import type { TiptapEditorHTMLElement } from '@tiptap/core'
 import { caretAfter, expect, p, select, stored, test } from '../frames/wordPage'
 
 type Operation = [name: 'toggle' | 'insert' | 'update', key: string, ...values: string[]]
@@ -44,6 +45,28 @@ test('toggle, insert and update act on the selection', async ({ openWord }) => {
   }
 
   await expect(word.call('insert', 'tex', 'x')).rejects.toThrow()
+})
+
+test('a style leaves alone the line that the selection only reaches', async ({ openWord }) => {
+  const word = await openWord(p('one') + p('two'))
+  const surface = word.page.locator('.text2')
+  const list = (tag: string) => `<${tag}><li>one</li><li>two</li></${tag}>`
+  const steps: [style: string, after: string][] = [
+    ['h1', '<h1>one</h1>' + p('two')],
+    ['h2', '<h2>one</h2><h2>two</h2>'],
+    ['ul', list('ul')],
+    ['ol', list('ol')],
+    ['ol', p('one') + p('two')],
+  ]
+  for (const [step, [style, after]] of steps.entries()) {
+    await surface.evaluate((element, isFirst) => {
+      const { commands } = (element as TiptapEditorHTMLElement).editor!
+      if (isFirst) commands.setTextSelection({ from: 1, to: 6 })
+      else commands.selectAll()
+    }, step === 0)
+    await word.call('toggle', style)
+    expect.soft(await stored(word), style).toBe(after)
+  }
 })
 
 test('typing goes on after a page break', async ({ openWord, page }) => {

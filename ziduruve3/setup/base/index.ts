@@ -9,6 +9,7 @@ import { longWords } from './longWords'
 import { placeholder } from './placeholder'
 import { search } from './search'
 import { tabKeys } from './tab'
+import { touchedLines } from './touchedLines'
 import { trailingNode } from './trailingNode'
 import { typeBesideNodes } from './typeBesideNodes'
 import { undoEnterRule } from './undoEnterRule'
@@ -23,6 +24,7 @@ export const baseExtensions: AnyExtension[] = [
   longWords,
   search,
   ...tabKeys,
+  touchedLines,
   trailingNode,
   keyboardShortcuts,
   placeholder,
