@@ -124,6 +124,11 @@ test('lists, highlights and empty lines of office suites are pasted as such', as
       '<ul><li>a<ul><li>b</li></ul></li></ul><ol start="3"><li>c</li></ol>',
     ],
     [
+      '<ol><li style="mso-list: l0 level1 lfo1">a</li><ol><li style="mso-list: l0 level2 lfo1">b</li></ol></ol>',
+      '<ol><li>a<ol><li>b</li></ol></li></ol>',
+    ],
+    ['<h1 style="mso-list: l0 level1 lfo1">a</h1>', '<h1>a</h1>'],
+    [
       '<p><span style="background: yellow; mso-highlight: yellow">a</span><span style="background-color: white">b</span></p>',
       p('<span style="background-color: yellow;">a</span>b'),
     ],

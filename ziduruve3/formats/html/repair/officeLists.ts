@@ -1,5 +1,5 @@
 import type { Element, ElementContent, Parents, Root } from 'hast'
-import { attribute, element, isBlank, rewriteElements, textOf } from '../tree'
+import { attribute, element, isBlank, isTag, rewriteElements, textOf } from '../tree'
 
 const LEVEL = /mso-list:[^;]* level(\d+)/i
 const IS_MARKER = /mso-list:\s*ignore/i
@@ -35,8 +35,9 @@ function gatherItems(parent: Parents): void {
   parent.children = gathered
 }
 
+/** Numbered headings have a level, too, and so have the items of a list that is already one. */
 function levelOf(node: ElementContent): number {
-  return node.type === 'element' ? Number(LEVEL.exec(attribute(node, 'style'))?.[1] ?? 0) : 0
+  return isTag(node, 'p') ? Number(LEVEL.exec(attribute(node, 'style'))?.[1] ?? 0) : 0
 }
 
 /** The list that an item of this level and marker continues, or a new one. */
