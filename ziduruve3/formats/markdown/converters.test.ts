@@ -31,6 +31,8 @@ test.each([
     '**a**_b_ ~~c~~ ***d***',
     p('<strong>a</strong><em>b</em> <s>c</s> <em><strong>d</strong></em>'),
   ],
+  ['(**a**) "*b*" a/**b**/c', p('(<strong>a</strong>) "<em>b</em>" a/<strong>b</strong>/c')],
+  ['([a](b)) (`c`) d.[^n]', p(`(<a href="b">a</a>) (<code>c</code>) d.${reference('n')}`)],
   ['5 \\$ and \\[aside]', p('5 $ and [aside]')],
   ['<https://a.example>', p('<a href="https://a.example">https://a.example</a>')],
   ['a\n3. b\n4. c\n\nd', p('a') + `<ol start="3">${li(p('b'))}${li(p('c'))}</ol>` + p('d')],
@@ -70,6 +72,7 @@ test.each([
 test.each([
   [p('<strong>a </strong>b'), '**a** b'],
   [p('a.<strong>b</strong>'), 'a. **b**'],
+  [p('<strong>a)</strong>b<em>(c</em>'), '**a)** b *(c*'],
   [p('<strong>a <a href="b">c</a></strong>'), '**a** [c](b)'],
   [p('a.<br>b') + '<h1>c<br>d</h1>', 'a.\nb\n# c d'],
   [footnote('One', 'a') + p(reference('One')) + footnote('two', ''), '[^one]\n\n[^one]: a'],

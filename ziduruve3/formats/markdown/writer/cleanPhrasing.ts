@@ -9,7 +9,12 @@ interface Run {
 }
 
 const marksInsideOut: Mark[] = ['delete', 'emphasis', 'strong']
-const closingPunctuation = /[!@#$%^&*()_+\-=[\]{};':"\\|,.<>/?]$/
+
+const endsInWord = /[^\s\p{P}\p{S}]$/u
+const startsWithWord = /^[^\s\p{P}\p{S}]/u
+const endsSentence = /[.,;:!?]$/
+/** What would read the marker behind it as a part of itself. */
+const holdsMarker = /[!$\\]$/
 
 function plain(value: string): Text {
   return { type: 'text', value }
@@ -19,7 +24,7 @@ function isBlankText(node: PhrasingContent | undefined): boolean {
   return node?.type === 'text' && node.value === ' '
 }
 
-/** Rewrites one line so that no marker touches a blank or follows punctuation. */
+/** Rewrites one line so that no marker touches a blank, and each is read back as one. */
 export function cleanPhrasing(line: PhrasingContent[]): PhrasingContent[] {
   const spaced = flatten(line, [], [])
     .flatMap(rewriteRun)
@@ -48,7 +53,17 @@ function flatten(nodes: PhrasingContent[], marks: Mark[], runs: Run[]): Run[] {
   return runs
 }
 
-function rewriteRun({ node, marks }: Run): PhrasingContent[] {
+/** Whether a blank has to part a text from what follows. Elsewhere it would be one that nobody wrote. */
+function isParted(text: string, marks: Mark[], next: Run | undefined): boolean {
+  if (next?.node.type !== 'text') return Boolean(next) && holdsMarker.test(text)
+  const following = next.node.value
+  if (marks.every((mark) => next.marks.includes(mark))) {
+    return endsSentence.test(text) || (endsInWord.test(text) && !startsWithWord.test(following))
+  }
+  return !endsInWord.test(text) && startsWithWord.test(following)
+}
+
+function rewriteRun({ node, marks }: Run, index: number, runs: Run[]): PhrasingContent[] {
   if (node.type !== 'text') return [node]
   const core = node.value.trim().replace(/ {2,}/g, ' ')
   if (!core) return [plain(' ')]
@@ -57,7 +72,8 @@ function rewriteRun({ node, marks }: Run): PhrasingContent[] {
     plain(core),
   )
   const before = /^\s/.test(node.value) ? [plain(' ')] : []
-  const after = /\s$/.test(node.value) || closingPunctuation.test(core) ? [plain(' ')] : []
+  const isSpaced = /\s$/.test(node.value) || isParted(core, marks, runs[index + 1])
+  const after = isSpaced ? [plain(' ')] : []
   return [...before, marked, ...after]
 }
 
