@@ -89,6 +89,31 @@ test('no reply holds the window up', async ({ app, page, standIns }) => {
   await expect(composer(page)).toHaveValue('Still here')
 })
 
+test('a long talk opens with its end, and goes back as far as one reads', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { user, drive } = await signInWithDrive(app, standIns)
+  const conversation = standIns.conversations.add(user, drive.id)
+  for (let line = 1; line <= 150; line++) {
+    conversation.write(`line${line}`, { role: 'assistant', text: `Line ${line}` })
+  }
+  await goTo(page, 'Zuzo')
+  const list = messageList(page)
+  const line = (number: number) => list.getByText(`Line ${number}`, { exact: true })
+  await expect(line(150)).toBeInViewport(OPENING)
+  await expect(line(90)).toHaveCount(0)
+
+  await list.press('Home')
+  await expect(line(90)).toBeAttached()
+  await expect(line(91)).toBeInViewport()
+  await expect(async () => {
+    await list.press('Home')
+    await expect(line(1)).toBeInViewport({ timeout: 1000 })
+  }).toPass()
+})
+
 test('an uncertain delivery is resent as the same message, also after reconnecting', async ({
   app,
   page,

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { shallowRef } from 'vue'
+import { useNewestItems } from './useNewestItems'
+
+const upTo = (count: number) => Array.from({ length: count }, (_, index) => index)
+
+test('starts with the newest, and keeps what is shown while more is said', () => {
+  const items = shallowRef(upTo(0))
+  const { newestItems, hasOlderItems, showOlderItems } = useNewestItems(() => items.value)
+  items.value = upTo(150)
+  expect(newestItems.value).toEqual(upTo(150).slice(90))
+  items.value = upTo(170)
+  expect(newestItems.value[0]).toBe(90)
+  showOlderItems()
+  expect(newestItems.value[0]).toBe(30)
+  showOlderItems()
+  expect(newestItems.value).toEqual(upTo(170))
+  expect(hasOlderItems.value).toBe(false)
+})
+
+test('a talk that shrinks or starts anew is never cut short', () => {
+  const items = shallowRef(upTo(150))
+  const { newestItems } = useNewestItems(() => items.value)
+  items.value = upTo(80)
+  expect(newestItems.value[0]).toBe(20)
+  items.value = upTo(3)
+  expect(newestItems.value).toEqual(upTo(3))
+})
