@@ -6,11 +6,17 @@ import type { CopyFunctions } from './copyProcess.js'
 type Name = keyof CopyFunctions
 
 /**
- * What the library says of a file. A full disk or a missing right has the system's own words. So has a
- * lack of memory, but a damaged file can ask for more than any computer has.
+ * What the library says of a file, or fails at while it reads one. A full disk or a missing right has the
+ * system's own words. So has a lack of memory, but a damaged file can ask for more than any computer has.
  */
-const DAMAGE =
-  /MDB_(INVALID|CORRUPTED|PAGE_NOTFOUND|VERSION_MISMATCH|BAD_TXN|PANIC)|internal error|allocate memory|not enough (space|memory)/i
+const DAMAGE = new RegExp(
+  [
+    'MDB_(INVALID|CORRUPTED|PAGE_NOTFOUND|VERSION_MISMATCH|BAD_TXN|PANIC)|internal error',
+    'Invalid key size|^(Syntax|Range|Type)Error',
+    'allocate memory|not enough (space|memory)',
+  ].join('|'),
+  'i',
+)
 
 const isDamage = (error: unknown) => error instanceof HelperEnded || DAMAGE.test(String(error))
 
