@@ -11,7 +11,8 @@ const drawings = {
    * @param {number} [quality]
    */
   async reduced(bytes, side, quality = 80) {
-    const picture = sharp(bytes)
+    // Refusing a huge picture would leave it to the window, which takes far longer to draw it.
+    const picture = sharp(bytes, { limitInputPixels: false })
       .autoOrient()
       .resize(side, side, { fit: 'outside', withoutEnlargement: true })
     // Browsers tell a picture's format by its bytes, whatever its name says.
