@@ -36,11 +36,11 @@ const ENDS: Record<string, (app: App) => Promise<unknown>> = {
 for (const [name, end] of Object.entries(ENDS)) {
   test(`what was written until a second before ${name} is open again`, async ({ app }) => {
     let editor = await startEntry(app)
-    await editor.type('Dear diary')
+    await editor.type('today')
     await editor.attach(await photoFromParis(app.files))
     await editor.choose('Activity', 'Cycling')
-    await editor.text.click()
-    await editor.type(', today')
+    await editor.text.press('Home')
+    await editor.type('Dear diary, ')
     if (name !== LOG_OUT) await delay(SECOND)
     await end(app)
 
@@ -50,17 +50,17 @@ for (const [name, end] of Object.entries(ENDS)) {
     await expect(editor.tiles).toHaveCount(1)
     // Otherwise it would be given up after a few more ends like this one.
     await expect.poll(() => existsSync(join(app.userData, 'draftFiles/entry.openings'))).toBe(false)
-    await editor.type(' I rode')
+    await editor.type('I rode ')
     await editor.button('Close').click()
     await editor.answer('Unsaved Changes', 'Save')
     await editor.gone()
     expect(await storedRows(app.page, 'entriesV1')).toMatchObject([
-      { text: '<p dir="auto">Dear diary, today I rode</p>', mood: 5 },
+      { text: '<p dir="auto">Dear diary, I rode today</p>', mood: 5 },
     ])
     expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
 
     await app.restart()
-    await expect(app.page.getByRole('option')).toContainText('today I rode')
+    await expect(app.page.getByRole('option')).toContainText('I rode today')
     await expect(app.page.getByRole('dialog')).toHaveCount(0)
   })
 }

@@ -107,6 +107,8 @@ export interface WordFrameCommands extends EditorFrameCommands {
   draft(): string
   /** Loads what `draft` gave. */
   setupDraft(html: string): Promise<void>
+  /** The caret's place in the document that `draft` gives; null where it stands in no text. */
+  caret(): number | null
   /** Hears of each edit while it is made. On a busy computer, messages wait until the keys pause. */
   onEdit(listener: () => void): void
 

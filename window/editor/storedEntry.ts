@@ -43,6 +43,8 @@ export interface UnsavedChanges {
   since: number
   /** In the editor's own form; null while the text is untouched. */
   text: string | null
+  /** Where the writer was in it; null for its end. */
+  caret: number | null
   /** Typed before the editor could take it. */
   early: string
   details: EntryDetails

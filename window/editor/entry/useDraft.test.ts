@@ -195,7 +195,7 @@ test.each(['sync', 'drive'] as const)(
 
 /** As the host keeps it: without dates, and without what has no text. */
 const fromHost = (kept: KeptEntry): KeptEntry => JSON.parse(JSON.stringify(kept))
-const untouched = { text: null, early: '' }
+const untouched = { text: null, caret: null, early: '' }
 
 test.each(['drive-a', 'sync-a'])(
   'an entry of %s is opened again as it was left',

@@ -80,15 +80,14 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
   }
 
   /** All but the text, which lives in the frame. */
-  function snapshot({ text, early }: Pick<UnsavedChanges, 'text' | 'early'>): KeptEntry {
+  function snapshot(written: Pick<UnsavedChanges, 'text' | 'caret' | 'early'>): KeptEntry {
     return {
       linkedAccountId: linkedAccountId.value,
       id: id.value,
       ...base(),
       unsaved: {
         since,
-        text,
-        early,
+        ...written,
         details,
         removedFiles: removedFiles.value.map(mediaIdOf),
         newFiles: newFiles.value,

@@ -53,6 +53,7 @@ export function useEditorFrame(
   const loaded = ref(false)
   /** The edited text as it was last read out of the frame; null while it is untouched. */
   let text = unsaved?.text ?? null
+  let caret = unsaved?.caret ?? null
   /** Counts those since the last save. */
   const edits = ref(text === null ? 0 : 1)
   /** What was typed before the frame could take it. */
@@ -84,7 +85,7 @@ export function useEditorFrame(
     loaded.value = true
     frame.configureScrollMode('padding')
     // The user may be typing there since before the text came.
-    if (!isCovered(element.value)) frame.requestFocusAt('end', true)
+    if (!isCovered(element.value)) frame.requestFocusAt(caret ?? 'end', true)
     // The first reading of a long text would hold up the first keys.
     requestIdleCallback(() => frame.draft())
   }
@@ -103,9 +104,13 @@ export function useEditorFrame(
     else await load(frame, frame.setupDraft(text))
   }
 
-  function readText(): string | null {
-    if (loaded.value && commands.value && edits.value > 0) text = commands.value.draft()
-    return text
+  /** What would be lost with the frame, and where in it the writer is. */
+  function readUnsaved() {
+    if (loaded.value && commands.value) {
+      if (edits.value > 0) text = commands.value.draft()
+      caret = commands.value.caret()
+    }
+    return { text, caret, early: early.value }
   }
 
   watchEffect(() => {
@@ -129,7 +134,7 @@ export function useEditorFrame(
       if (document.activeElement === document.body) focus()
     })
     document?.defaultView?.addEventListener('pagehide', () => {
-      readText()
+      readUnsaved()
       loaded.value = false
       commands.value = undefined
     })
@@ -172,6 +177,7 @@ export function useEditorFrame(
   /** Puts a template in place of the empty document. */
   async function replaceContent(content: EntryText): Promise<void> {
     if (!commands.value) return
+    caret = null
     await loadStored(commands.value, content)
     edits.value++
   }
@@ -184,7 +190,7 @@ export function useEditorFrame(
     edits,
     dirty,
     early,
-    readText,
+    readUnsaved,
     insertEarly,
     readContent,
     markSaved,

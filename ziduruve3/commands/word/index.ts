@@ -1,4 +1,5 @@
 import type { OutlineEntry, WordDialog, WordFrameCommands } from '@shared/frames/word'
+import { TextSelection } from '@tiptap/pm/state'
 import { analyzeText, lintText, measureWordDensity } from '../../analysis/requests'
 import { convert as storeHtml } from '../../formats/html/editorHtmlToHtml'
 import { headingElements, limitSpellCheck, scrollToCentre } from '../../setup/base/editorView'
@@ -60,6 +61,11 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
   async setupDraft(html: string): Promise<void> {
     limitSpellCheck(this.editor, html)
     await this.loadText(html)
+  }
+
+  caret(): number | null {
+    const { selection } = this.editor.state
+    return selection instanceof TextSelection ? selection.head : null
   }
 
   onEdit(listener: () => void): void {
