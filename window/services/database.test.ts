@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test } from 'vitest'
-import { effectScope, ref } from 'vue'
+import { effectScope, ref, watch } from 'vue'
 import { deleteDatabases, deletePlace, miscDb, saveOfflineTemplate, savePlace } from './database'
 import { useLiveQuery } from './useLiveQuery'
 
@@ -18,6 +18,29 @@ test('a template replaces its namesake, and a place is kept once', async () => {
   expect(await miscDb.places.count()).toBe(2)
   await deletePlace(home)
   expect(await miscDb.places.toArray()).toEqual([{ ...home, lng: 3 }])
+})
+
+test('a live query answers while rows are written all the time', async () => {
+  let runs = 0
+  const scope = effectScope()
+  const query = async () => {
+    const count = await miscDb.places.count()
+    const write = () => miscDb.places.add(home)
+    if (runs++ < 5) await new Promise((resolve) => setTimeout(() => resolve(write())))
+    return count
+  }
+  const count = scope.run(() => useLiveQuery(query, null))
+  const seen: unknown[] = []
+  scope.run(() =>
+    watch(
+      () => count?.value,
+      (value) => seen.push(value),
+      { flush: 'sync' },
+    ),
+  )
+  await expect.poll(() => count?.value).toBe(5)
+  expect(seen.length).toBeGreaterThan(1)
+  scope.stop()
 })
 
 test('a live query follows writes, its sources and the deletion of the databases', async () => {

@@ -15,10 +15,16 @@ export function useLiveQuery<T, Initial extends T | null | undefined = T>(
   watch(
     sources,
     (_values, _previous, onCleanup) => {
-      const subscription = liveQuery(query).subscribe({
-        next: (value) => (result.value = value),
-        error: (error) => console.error('Live query:', error),
-      })
+      let [asked, shown] = [0, 0]
+      const show = ({ turn, value }: { turn: number; value: T }) => {
+        if (turn > shown) [shown, result.value] = [turn, value]
+      }
+      const subscription = liveQuery(async () => {
+        const answer = { turn: ++asked, value: await query() }
+        // Dexie keeps back what it has read while rows were written, which is all through a long sync.
+        setTimeout(() => !subscription.closed && show(answer))
+        return answer
+      }).subscribe({ next: show, error: (error) => console.error('Live query:', error) })
       onCleanup(() => subscription.unsubscribe())
     },
     { immediate: true },
