@@ -105,7 +105,7 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
   await expect(line(150)).toBeInViewport(OPENING)
   await expect(line(90)).toHaveCount(0)
 
-  await list.press('Home')
+  await list.evaluate((element) => element.scrollTo({ top: 0, behavior: 'instant' }))
   await expect(line(90)).toBeAttached()
   await expect(line(91)).toBeInViewport()
   await expect(async () => {
