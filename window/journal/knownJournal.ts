@@ -3,7 +3,7 @@ import { cmp, Dexie, RangeSet, type ObservabilitySet } from 'dexie'
 import type { EntryId } from './entries'
 
 /** When more entries have changed, reading everything again is faster than asking for each. */
-const FEW = 40
+const FEW = 100
 
 function touchedIn(changed: ObservabilitySet): EntryId[] | null {
   if (changed.all) return null
