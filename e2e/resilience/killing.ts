@@ -24,15 +24,17 @@ async function onEveryStep({ page }: App, standIns: StandIns, listener: () => vo
   standIns.faults.atRandom = () => void listener()
   page.on('console', (message) => message.text() === 'database step' && listener())
   await page.evaluate(() => {
-    const { transaction } = IDBDatabase.prototype
+    const { objectStore } = IDBTransaction.prototype
+    const begun = new WeakSet<IDBTransaction>()
     const step = () => console.debug('database step')
-    IDBDatabase.prototype.transaction = function (...request) {
-      const begun = transaction.apply(this, request)
-      if (begun.mode === 'readwrite') {
+    // Not where transactions begin: the window keeps that function from before.
+    IDBTransaction.prototype.objectStore = function (name) {
+      if (this.mode === 'readwrite' && !begun.has(this)) {
+        begun.add(this)
         step()
-        begun.addEventListener('complete', step)
+        this.addEventListener('complete', step)
       }
-      return begun
+      return objectStore.call(this, name)
     }
   })
 }
