@@ -52,6 +52,18 @@ export function tagIdsV2(
   return tagIdsByTitle(tags, 'title', linkedAccountId, [...titles], { externalId: '' })
 }
 
+/** The tag ids of several entries, in a few steps for all of them. */
+export async function tagIdsOfEach(
+  idsOf: typeof tagIdsV1,
+  db: JournalDatabase,
+  linkedAccountId: string,
+  titles: readonly string[][],
+): Promise<number[][]> {
+  // Side by side, two entries would each add the tag that both lack.
+  await idsOf(db, linkedAccountId, titles.flat())
+  return Promise.all(titles.map((own) => idsOf(db, linkedAccountId, own)))
+}
+
 /** The titles of the entry's tags that still exist, in the entry's order. */
 export async function tagTitlesV1(db: JournalDatabase, entry: EntryV1): Promise<string[]> {
   const tags = await db.tagWordsV1.bulkGet([...entry.tagWordIds])
@@ -75,8 +87,9 @@ export async function deleteUnusedTags(
   ids: readonly number[],
 ): Promise<void> {
   const entries = db.table(`entries${generation}`)
-  for (const id of ids) {
-    const users = await entries.where('tagWordIds').equals(id).limit(1).primaryKeys()
-    if (users.length === 0) await db.table(`tagWords${generation}`).delete(id)
-  }
+  const users = await Promise.all(
+    ids.map((id) => entries.where('tagWordIds').equals(id).limit(1).primaryKeys()),
+  )
+  const unused = ids.filter((_, index) => users[index]?.length === 0)
+  if (unused.length > 0) await db.table(`tagWords${generation}`).bulkDelete(unused)
 }

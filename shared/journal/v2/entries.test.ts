@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { emptyJournal, FULL_INPUT, input, ZERO_INPUT } from '../testing/fixture'
 import { saveEntryV1 } from '../v1/entries'
-import { convertEntryV1ToV2, deleteEntryV2, saveEntryV2, setFavouriteV2 } from './entries'
+import { convertEntriesV1ToV2, deleteEntryV2, saveEntryV2, setFavouriteV2 } from './entries'
 import { mediaFilesOfEntryV2 } from './media'
 import { entryV2ToPayload } from './payload'
 
@@ -50,7 +50,8 @@ test('a converted entry keeps its fields and loses the sentinels', async () => {
   const { db, files } = emptyJournal()
   async function convert(entry: typeof FULL_INPUT) {
     const source = await db.entriesV1.get(await saveEntryV1(db, '', null, entry, files))
-    return convertEntryV1ToV2(db, DRIVE, source!)
+    const [id] = await convertEntriesV1ToV2(db, DRIVE, [source!])
+    return id!
   }
   expect(await entryV2ToPayload(db, DRIVE, await convert(FULL_INPUT))).toEqual({
     ...FULL_PAYLOAD,

@@ -7,7 +7,7 @@ import { measuredValue, placeOf } from '../generation'
 import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, EntryV2, MediaFileV2 } from '../records'
 import { changedHere, lastSeen, mayBeOnServer, NEW_HERE } from '../standing'
-import { deleteUnusedTags, tagIdsV2, tagTitlesV1, tagTitlesV2 } from '../tags'
+import { deleteUnusedTags, tagIdsOfEach, tagIdsV2, tagTitlesV1, tagTitlesV2 } from '../tags'
 import { addMediaFilesV2, deleteMediaFileV2, mediaFilesOfEntryV2, storeMediaFilesV2 } from './media'
 
 const newEntry = () => ({
@@ -99,21 +99,24 @@ function secondGenerationFields(source: EntryV1) {
   } satisfies Partial<EntryV2>
 }
 
-/** Adds a copy to a sync or self-hosted drive and gives its `id`. The caller moves the media. */
-export function convertEntryV1ToV2(
+/** Adds copies to a sync or self-hosted drive and gives their ids. The caller moves the media. */
+export function convertEntriesV1ToV2(
   db: JournalDatabase,
   linkedAccountId: string,
-  source: EntryV1,
-): Promise<number> {
-  return db.transaction('rw', db.entriesV2, db.tagWordsV1, db.tagWordsV2, async () =>
-    db.entriesV2.add({
+  sources: readonly EntryV1[],
+): Promise<number[]> {
+  return db.transaction('rw', db.entriesV2, db.tagWordsV1, db.tagWordsV2, async () => {
+    const titles = await Promise.all(sources.map((source) => tagTitlesV1(db, source)))
+    const tagWordIds = await tagIdsOfEach(tagIdsV2, db, linkedAccountId, titles)
+    const rows = sources.map((source, index) => ({
       ...newEntry(),
       ...secondGenerationFields(source),
       linkedAccountId,
       synced: SyncState.NOT_SYNCED,
-      tagWordIds: await tagIdsV2(db, linkedAccountId, await tagTitlesV1(db, source)),
-    }),
-  )
+      tagWordIds: tagWordIds[index]!,
+    }))
+    return db.entriesV2.bulkAdd(rows, { allKeys: true })
+  })
 }
 
 /** Adds a further entry of the same content, without media, and gives its `id`. */

@@ -2,54 +2,61 @@ import { SyncState } from '@shared/journal/enums'
 import { newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
 import type { EntryV1, EntryV2, MediaFileV1 } from '@shared/journal/records'
 import { copyEntryV1ToAccount } from '@shared/journal/v1/entries'
-import { convertEntryV1ToV2 } from '@shared/journal/v2/entries'
+import { convertEntriesV1ToV2 } from '@shared/journal/v2/entries'
 import { db } from '@window/services/database'
 
-/** What an entry becomes in its new journal. Nothing is written until `addRows`, which gives its id. */
-export interface EntryCopy {
-  /** The media table and the journal. */
-  folder: string[]
-  /** Each file's row in the old journal, and its name in the new one. */
-  renamed: { file: MediaFileV1; name: string }[]
-  addRows(): Promise<EntryV1['jId'] | EntryV2['id']>
+export interface Original {
+  entry: EntryV1
+  files: MediaFileV1[]
 }
 
-export function firstGenerationCopy(
-  target: string,
-  entry: EntryV1,
-  files: MediaFileV1[],
-): EntryCopy {
-  const jId = newEntryV1Id(new Date())
-  const ids = newMediaFileV1Ids(jId, files.length)
-  const renamed = files.map((file, position) => {
-    const mId = ids[position]!
-    return { file, mId, name: mId + file.ext }
+/** What entries become in their new journal. Nothing is written until `addRows`, which gives their ids. */
+export interface EntryCopies {
+  /** The media table and the journal. */
+  folder: string[]
+  /** For each entry, its files' rows in the old journal, and their names in the new one. */
+  renamed: { file: MediaFileV1; name: string }[][]
+  addRows(): Promise<(EntryV1['jId'] | EntryV2['id'])[]>
+}
+
+export function firstGenerationCopies(target: string, originals: Original[]): EntryCopies {
+  const ids = originals.map(() => newEntryV1Id(new Date()))
+  const renamed = originals.map(({ files }, index) => {
+    const mediaIds = newMediaFileV1Ids(ids[index]!, files.length)
+    return files.map((file, position) => {
+      const mId = mediaIds[position]!
+      return { file, mId, name: mId + file.ext }
+    })
   })
   async function addRows() {
-    await copyEntryV1ToAccount(db, target, entry, jId)
-    const unsent = { googleFId: '', version: -1, synced: SyncState.NOT_SYNCED }
-    for (const { file, mId, name } of renamed) {
-      await db.mediaFilesV1.add({ ...file, ...unsent, linkedAccountId: target, mId, jId, name })
+    for (const [index, { entry }] of originals.entries()) {
+      await copyEntryV1ToAccount(db, target, entry, ids[index])
     }
-    return jId
+    const unsent = { googleFId: '', version: -1, synced: SyncState.NOT_SYNCED }
+    const rows = renamed.flatMap((files, index) =>
+      files.map(({ file, mId, name }) => {
+        return { ...file, ...unsent, linkedAccountId: target, mId, jId: ids[index]!, name }
+      }),
+    )
+    await db.mediaFilesV1.bulkAdd(rows)
+    return ids
   }
   return { folder: ['mediaFilesV1', target], renamed, addRows }
 }
 
-export function secondGenerationCopy(
-  target: string,
-  entry: EntryV1,
-  files: MediaFileV1[],
-): EntryCopy {
-  const renamed = files.map((file) => ({ file, name: crypto.randomUUID() + file.ext }))
+export function secondGenerationCopies(target: string, originals: Original[]): EntryCopies {
+  const renamed = originals.map(({ files }) =>
+    files.map((file) => ({ file, name: crypto.randomUUID() + file.ext })),
+  )
   async function addRows() {
-    const jId = await convertEntryV1ToV2(db, target, entry)
+    const entries = originals.map(({ entry }) => entry)
+    const ids = await convertEntriesV1ToV2(db, target, entries)
     const now = new Date().toISOString()
-    for (const [position, { file, name }] of renamed.entries()) {
-      await db.mediaFilesV2.add({
+    const rows = renamed.flatMap((files, index) =>
+      files.map(({ file, name }, position) => ({
         externalId: '',
         linkedAccountId: target,
-        jId,
+        jId: ids[index]!,
         fileMetadataDate: now,
         createdAt: now,
         fileName: name,
@@ -57,10 +64,11 @@ export function secondGenerationCopy(
         ext: file.ext,
         position,
         alias: name,
-        uploaded: 0,
-      })
-    }
-    return jId
+        uploaded: 0 as const,
+      })),
+    )
+    await db.mediaFilesV2.bulkAdd(rows)
+    return ids
   }
   return { folder: ['mediaFilesV2', target], renamed, addRows }
 }

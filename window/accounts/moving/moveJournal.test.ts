@@ -81,17 +81,18 @@ test('a file that cannot be moved undoes its entry and stops the move', async ()
   expect(stored).toEqual(before)
 })
 
-test('entries without media share transactions, and their tags', async () => {
+test('entries share transactions, and their tags', async () => {
   const days = Array.from({ length: 30 }, (_, day) => day + 1)
   for (const day of days) {
     const entry = input({ text: `${day}`, tags: ['daily'], entryDate: new Date(2024, 0, day) })
-    await saveEntryV1(db, '', null, entry, hostMediaStore())
+    await saveEntryV1(db, '', null, entry, hostMediaStore(), { added: day % 2 ? ['a.jpg'] : [] })
   }
-  const transactions = vi.spyOn(IDBDatabase.prototype, 'transaction')
+  const transactions = vi.spyOn(db.storage, 'transaction')
   await moveJournal('', target('sync'))
   const writing = transactions.mock.calls.filter(([, mode]) => mode === 'readwrite')
   transactions.mockRestore()
-  expect(writing.length).toBeLessThan(days.length / 2)
+  expect(writing.length).toBeGreaterThan(0)
+  expect(writing.length).toBeLessThan(5)
 
   expect((await texts('entriesV2')).sort()).toEqual(days.map(String).sort())
   expect(await db.tagWordsV2.toArray()).toMatchObject([{ title: 'daily' }])

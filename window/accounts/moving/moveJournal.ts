@@ -1,21 +1,29 @@
 import { accountFolder } from '@shared/fileAddresses'
-import type { EntryV1, LinkedAccount, MediaFileV1 } from '@shared/journal/records'
+import type { EntryV1, LinkedAccount } from '@shared/journal/records'
 import { deleteUnusedTags } from '@shared/journal/tags'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { hostMediaStore } from '@window/services/host/mediaStore'
-import { firstGenerationCopy, secondGenerationCopy, type EntryCopy } from './entryCopies'
+import {
+  firstGenerationCopies,
+  secondGenerationCopies,
+  type EntryCopies,
+  type Original,
+} from './entryCopies'
 import { copyIntoIncoming } from './fileMoves'
 import { rememberMove } from './whereabouts'
 
 const COPIERS = {
-  drive: firstGenerationCopy,
-  sync: secondGenerationCopy,
-  self: secondGenerationCopy,
+  drive: firstGenerationCopies,
+  sync: secondGenerationCopies,
+  self: secondGenerationCopies,
 }
 
-/** Each transaction waits for the disk, and for the open views to read the journal anew. */
+/**
+ * Each transaction waits for the disk, and for the open views to read the journal anew. But whoever
+ * opens an entry meanwhile waits for the transaction.
+ */
 const MOST_TOGETHER = 25
 
 /** Names the entry, which the user may have to mend before the move can go on. */
@@ -30,79 +38,104 @@ export class EntryNotMoved extends Error {
 
 const folderOf = (journal: string) => ['mediaFilesV1', accountFolder(journal)]
 
-/** Rejects when the entry is no longer what was copied. */
-async function removeOriginal(entry: EntryV1, files: MediaFileV1[]): Promise<void> {
-  const { linkedAccountId, jId } = entry
-  const current = [await db.entriesV1.get(jId), await mediaFilesOfEntryV1(db, linkedAccountId, jId)]
-  if (JSON.stringify(current) !== JSON.stringify([entry, files])) {
-    throw new Error(`The entry ${jId} changed while it was being moved`)
+/** With their files as they are now. */
+function readOriginals(ids: string[]): Promise<Original[]> {
+  return db.transaction('r', db.entriesV1, db.mediaFilesV1, async () => {
+    const entries = (await db.entriesV1.bulkGet(ids)).filter((entry) => entry !== undefined)
+    const files = await Promise.all(
+      entries.map(({ linkedAccountId, jId }) => mediaFilesOfEntryV1(db, linkedAccountId, jId)),
+    )
+    return entries.map((entry, index) => ({ entry, files: files[index]! }))
+  })
+}
+
+/** Rejects when any is no longer what was copied. */
+async function removeOriginals(originals: Original[]): Promise<void> {
+  const ids = originals.map(({ entry }) => entry.jId)
+  if (JSON.stringify(await readOriginals(ids)) !== JSON.stringify(originals)) {
+    throw new Error(`An entry changed while it was being moved: ${ids.join()}`)
   }
-  await db.entriesV1.delete(jId)
-  await db.mediaFilesV1.bulkDelete(files.map(({ mId }) => mId))
-  await deleteUnusedTags(db, 'V1', entry.tagWordIds)
+  await db.entriesV1.bulkDelete(ids)
+  await db.mediaFilesV1.bulkDelete(originals.flatMap(({ files }) => files.map(({ mId }) => mId)))
+  const tagIds = new Set(originals.flatMap(({ entry }) => entry.tagWordIds))
+  await deleteUnusedTags(db, 'V1', [...tagIds])
 }
 
 /** A photo or a newer text that is still only on Google Drive would never follow its entry. */
-async function refuseUnfetched({ linkedAccountId, jId }: EntryV1): Promise<void> {
+async function refuseUnfetched(originals: Original[]): Promise<void> {
+  const journals = new Set(originals.map(({ entry }) => entry.linkedAccountId))
   const awaited = await db.filesToDownloadV1
-    .where({ linkedAccountId })
-    .and(({ name }) => name.startsWith(jId))
-    .first()
-  if (awaited) throw new Error(`The file ${awaited.name} is not here yet`)
+    .where('linkedAccountId')
+    .anyOf([...journals])
+    .toArray()
+  const file = awaited.find(({ name }) => originals.some(({ entry }) => name.startsWith(entry.jId)))
+  if (file) throw new Error(`The file ${file.name} is not here yet`)
+}
+
+/** Files of different entries are copied side by side. */
+async function copyFiles({ folder, renamed }: EntryCopies): Promise<void> {
+  const uncopied = await Promise.all(
+    renamed.map(async (files) => {
+      for (const { file, name } of files) {
+        const from = { prefixes: folderOf(file.linkedAccountId), name: file.name }
+        if (!(await copyIntoIncoming(from, { prefixes: folder, name }))) return file.name
+      }
+      return undefined
+    }),
+  )
+  const name = uncopied.find(Boolean)
+  if (name) throw new Error(`The file ${name} could not be moved`)
+}
+
+async function deleteCopies({ folder, renamed }: EntryCopies): Promise<void> {
+  const store = hostMediaStore()
+  await Promise.all(renamed.flat().map(({ name }) => store.deleteIncoming(folder, name)))
+}
+
+async function deleteOriginalFiles(originals: Original[]): Promise<void> {
+  const store = hostMediaStore()
+  const files = originals.flatMap((original) => original.files)
+  await Promise.all(
+    files.map(async ({ linkedAccountId, name }) => {
+      const prefixes = folderOf(linkedAccountId)
+      if (!(await store.deleteIncoming(prefixes, name))) await store.deleteStored(prefixes, name)
+    }),
+  )
 }
 
 /** The files are in both journals while one transaction moves the rows, so no crash parts them. */
-async function moveTogether(entries: EntryV1[], target: LinkedAccount): Promise<void> {
-  if (!target.src || !target.linkedAccountId) throw new Error('The target is not a journal')
-  const store = hostMediaStore()
-  const moves: (EntryCopy & { entry: EntryV1; files: MediaFileV1[] })[] = []
+async function moveTogether(originals: Original[], target: LinkedAccount): Promise<void> {
+  const { src, linkedAccountId } = target
+  if (!src || !linkedAccountId) throw new Error('The target is not a journal')
+  await refuseUnfetched(originals)
+  const copies = COPIERS[src](linkedAccountId, originals)
   try {
-    for (const entry of entries) {
-      await refuseUnfetched(entry)
-      const prefixes = folderOf(entry.linkedAccountId)
-      const files = await mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
-      const copy = COPIERS[target.src](target.linkedAccountId, entry, files)
-      moves.push({ ...copy, entry, files })
-      for (const { file, name } of copy.renamed) {
-        const from = { prefixes, name: file.name }
-        const copied = await copyIntoIncoming(from, { prefixes: copy.folder, name })
-        if (!copied) throw new Error(`The file ${file.name} could not be moved`)
-      }
-    }
+    await copyFiles(copies)
     const ids = await db.transaction('rw', db.tables, async () => {
-      const added = []
-      for (const { entry, files, addRows } of moves) {
-        added.push(await addRows())
-        await removeOriginal(entry, files)
-      }
+      const added = await copies.addRows()
+      await removeOriginals(originals)
       return added
     })
-    for (const [index, { entry, renamed }] of moves.entries()) {
-      const fileNames = new Map(renamed.map(({ file, name }) => [file.mId, name]))
-      const { linkedAccountId } = target
+    for (const [index, { entry }] of originals.entries()) {
+      const fileNames = new Map(copies.renamed[index]!.map(({ file, name }) => [file.mId, name]))
       rememberMove(entry.jId, { linkedAccountId, id: ids[index]!, fileNames })
     }
   } catch (error) {
-    for (const { folder, renamed } of moves) {
-      for (const { name } of renamed) await store.deleteIncoming(folder, name)
-    }
+    await deleteCopies(copies)
     throw error
   }
-  for (const { linkedAccountId, name } of moves.flatMap(({ files }) => files)) {
-    const prefixes = folderOf(linkedAccountId)
-    if (!(await store.deleteIncoming(prefixes, name))) await store.deleteStored(prefixes, name)
-  }
+  await deleteOriginalFiles(originals)
 }
 
 /** Where one of several cannot be moved, each goes alone, and the first that fails is named. */
 async function moveEntries(ids: string[], target: LinkedAccount): Promise<void> {
-  const entries = (await db.entriesV1.bulkGet(ids)).filter((entry) => entry !== undefined)
-  const [entry] = entries
-  if (!entry) return
+  const originals = await readOriginals(ids)
+  const [first] = originals
+  if (!first) return
   try {
-    await moveTogether(entries, target)
+    await moveTogether(originals, target)
   } catch (error) {
-    if (ids.length === 1) throw new EntryNotMoved(entry, error)
+    if (ids.length === 1) throw new EntryNotMoved(first.entry, error)
     for (const id of ids) await moveEntries([id], target)
   }
 }
@@ -130,17 +163,9 @@ export async function moveJournal(
   onProgress: (moved: number, total: number) => void = () => {},
 ): Promise<void> {
   const ids = await db.entriesV1.where({ linkedAccountId: source }).primaryKeys()
-  const media = await db.mediaFilesV1.where({ linkedAccountId: source }).toArray()
-  const illustrated = new Set(media.map(({ jId }) => jId))
-  let together: string[] = []
-  for (const [index, jId] of ids.entries()) {
-    together.push(jId)
-    const isLast = index === ids.length - 1
-    // A crash leaves copies of no more than one entry's files behind.
-    if (together.length < MOST_TOGETHER && !illustrated.has(jId) && !isLast) continue
-    onProgress(index + 1 - together.length, ids.length)
-    await moveEntries(together, target)
-    together = []
+  for (let from = 0; from < ids.length; from += MOST_TOGETHER) {
+    onProgress(from, ids.length)
+    await moveEntries(ids.slice(from, from + MOST_TOGETHER), target)
   }
   await clearEmptyJournal(source)
 }
