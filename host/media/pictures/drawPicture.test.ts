@@ -1,9 +1,8 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { crc32, deflateSync } from 'node:zlib'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
-import { samplePicture } from '../testing/samples'
+import { hugePicture, samplePicture } from '../testing/samples'
 import { drawPicture } from './drawPicture'
 
 vi.mock('node:child_process', { spy: true })
@@ -29,28 +28,6 @@ test('a crash fails only the pictures being drawn, and an idle process ends', as
   expect(await ended).toEqual([null, 'SIGKILL'])
   expect(await drawPicture('png', picture)).toEqual(picture)
 })
-
-/** Black and white, without its pixels a few hundred bytes. */
-function hugePicture(side: number): Buffer {
-  const chunk = (name: string, data: Buffer) => {
-    const body = Buffer.concat([Buffer.from(name), data])
-    const [length, checksum] = [Buffer.alloc(4), Buffer.alloc(4)]
-    length.writeUInt32BE(data.length)
-    checksum.writeUInt32BE(crc32(body))
-    return Buffer.concat([length, body, checksum])
-  }
-  const header = Buffer.alloc(13)
-  header.writeUInt32BE(side, 0)
-  header.writeUInt32BE(side, 4)
-  header[8] = 1
-  const rows = Buffer.alloc((1 + Math.ceil(side / 8)) * side)
-  const chunks = [
-    chunk('IHDR', header),
-    chunk('IDAT', deflateSync(rows)),
-    chunk('IEND', rows.subarray(0, 0)),
-  ]
-  return Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), ...chunks])
-}
 
 test('reduces a picture of more pixels than the library takes by default', async () => {
   const reduced = await drawPicture('reduced', hugePicture(16_400), 320)

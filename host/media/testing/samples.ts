@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { crc32, deflateSync } from 'node:zlib'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import sharp from 'sharp'
 
@@ -15,6 +16,28 @@ export function sampleVideo(seconds = 0.5): Buffer {
 
 export function samplePicture(width = 8, height = 8) {
   return sharp({ create: { width, height, channels: 3, background: 'teal' } })
+}
+
+/** Black and white, without its pixels a few hundred bytes. */
+export function hugePicture(side: number): Buffer {
+  const chunk = (name: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(name), data])
+    const [length, checksum] = [Buffer.alloc(4), Buffer.alloc(4)]
+    length.writeUInt32BE(data.length)
+    checksum.writeUInt32BE(crc32(body))
+    return Buffer.concat([length, body, checksum])
+  }
+  const header = Buffer.alloc(13)
+  header.writeUInt32BE(side, 0)
+  header.writeUInt32BE(side, 4)
+  header[8] = 1
+  const rows = Buffer.alloc((1 + Math.ceil(side / 8)) * side)
+  const chunks = [
+    chunk('IHDR', header),
+    chunk('IDAT', deflateSync(rows)),
+    chunk('IEND', rows.subarray(0, 0)),
+  ]
+  return Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), ...chunks])
 }
 
 /** A short tone whose ID3 tag holds the cover. */

@@ -4,6 +4,7 @@ import {
   reducedPictureAddress,
   type StoredMedia,
 } from '@shared/fileAddresses'
+import { isDrawable } from '@shared/html/isDrawable'
 import type { MediaFileV1, MediaFileV2 } from '@shared/journal/records'
 
 export type MediaFile = MediaFileV1 | MediaFileV2
@@ -67,25 +68,11 @@ export async function pictureOfV2(
   return staysRemote ? addressOnServer(file, size) : addressOfV2(file, size)
 }
 
-const MAX_DRAWN_PIXELS = 0x3fff ** 2
-
-/**
- * A file of some kilobytes can hold a picture whose drawing holds the window up for a minute. A page
- * draws even the part that has arrived, so this is asked before the picture is in the page.
- */
-async function isDrawable(address: string): Promise<boolean> {
-  const picture = new Image()
-  const read = new Promise((resolve) => (picture.onload = picture.onerror = resolve))
-  picture.src = address
-  await read
-  return picture.naturalWidth * picture.naturalHeight <= MAX_DRAWN_PIXELS
-}
-
 /** A picture large enough to fill the window, or the video or sound itself. */
 export async function fullSizeAddress(file: MediaFile): Promise<string | null> {
   if (isMediaFileV1(file) || !file.externalId) {
     const address = mediaAddress(storedMedia(file))
-    const isShown = !file.mimeType.startsWith('image/') || (await isDrawable(address))
+    const isShown = !file.mimeType.startsWith('image/') || (await isDrawable(address, new Image()))
     return isShown ? address : storedPicture(file, 'medium')
   }
   const isStill = file.mimeType.startsWith('image/') && file.mimeType !== 'image/gif'

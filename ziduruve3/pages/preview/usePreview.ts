@@ -8,6 +8,7 @@ import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { prepareTableMask } from '../../ui/tableMask'
 import { useFrameLook } from '../../ui/useFrameLook'
 import { breakLongWords } from './breakLongWords'
+import { dropHugePictures } from './dropHugePictures'
 import { replaceDiagramBlocks } from './embedFrames'
 
 const FALLBACK_FONT_FAMILY =
@@ -68,6 +69,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     dropLayoutBlanks(content)
     directBlocks(content)
     breakLongWords(content)
+    await dropHugePictures(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     return content
   }
