@@ -22,6 +22,8 @@ const QUOTATION = '>'
 const BULLETS = '-*+'
 const DIGITS = '0123456789'
 const MOST_CONTAINERS = 1000
+/** Each line is read anew for every list that it continues. */
+const DEEPEST_COLUMN = 200
 
 const forEach = (characters: string, construct: (character: string) => Construct) =>
   Object.fromEntries(
@@ -173,11 +175,12 @@ export function limitMarks(): Extension {
   const hasManyContainers = counter(MOST_CONTAINERS)
   let lastCounted: number | undefined
   const countContainer = ({ parser, now }: TokenizeContext) => {
-    const { offset } = now()
+    const { offset, column } = now()
     // Most are tried twice.
     if (offset === lastCounted) return
     lastCounted = offset
-    if (hasManyContainers(parser)) parser.constructs.disable.null = ['blockQuote', 'list']
+    const isWord = hasManyContainers(parser) || column > DEEPEST_COLUMN
+    parser.constructs.disable.null = isWord ? ['blockQuote', 'list'] : []
   }
   const quotation: Construct = {
     name: 'countedQuotation',
