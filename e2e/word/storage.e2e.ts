@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import {
   expect,
+  focusAt,
   p,
   paste,
   pasteHtml,
@@ -70,6 +71,37 @@ test('a text of some thousand cells, pictures or formulas is opened and saved', 
     const count = given.match(piece)?.length
     expect((await stored(word, format)).match(piece)).toHaveLength(count ?? 0)
   }
+})
+
+test('a text that would take too long to draw is edited and saved as its source', async ({
+  openWord,
+  page,
+}) => {
+  const row = '| a | *b* |\n'
+  const table = `${row}|---|---|\n${row.repeat(9000)}`
+  const cases = [
+    ['md', table],
+    ['md', `a${'\n'.repeat(50_000)}b`],
+    ['html', '<p>a'.repeat(20_000)],
+  ] as const
+  for (const [format, given] of cases) {
+    const word = await openWord(given, format)
+    expect((await stored(word, format)) === given).toBe(true)
+    await page.keyboard.type('c')
+    expect((await stored(word, format)) === `${given}c`).toBe(true)
+  }
+
+  // The entry editor takes Markdown, too, but saves HTML.
+  const word = await openWord()
+  await word.call('setupText', table, 'md')
+  await focusAt(word, 3)
+  await page.keyboard.type('c')
+  await word.call('setupDraft', await word.call('draft'))
+  const saved = await stored(word)
+  expect(saved.slice(0, 100)).toMatch(/^<table><tbody><tr><th[^>]*><p>ca<\/p>/)
+  expect(saved.match(/<em>b<\/em>/g)).toHaveLength(9001)
+  await word.call('setupText', 'plain', 'md')
+  expect(await stored(word)).toBe(p('plain'))
 })
 
 test('inserted and pasted markup is read like a loaded one', async ({ openWord }) => {

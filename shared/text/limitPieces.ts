@@ -1,12 +1,41 @@
 import { escapeHtml } from '../html/escapeHtml'
 
 /** To a parser and a browser each is a block or a mark of its own, and costs far more than a word. */
-const MARKS = /^[ \t]*(?:[-+]|\d+[.)])|[#*_~`|[<$!>]+/g
+const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|[#*_~`|[<$!>]+/g
 const FENCE = /^ {0,3}(`{3,}(?!.*`)|~{3,})/
+const TAG = /<[a-z][^<>]*>?|<[^a-z][^<>]*>/gi
 
 const MOST_PIECES = 10_000
 /** A year of notes may hold more, but has words between them. */
 const CHARACTERS_PER_PIECE = 5
+
+/** After each line, how many pieces there are up to its end. */
+function countPieces(lines: string[]): number[] {
+  let pieces = 0
+  let fence = ''
+  return lines.map((line) => {
+    const [, marker = ''] = FENCE.exec(line) ?? []
+    // Lines of code are cheap.
+    if (!fence) pieces += 1 + (line.match(MARKS)?.length ?? 0)
+    if (!fence) fence = marker
+    else if (marker.startsWith(fence)) fence = ''
+    return pieces
+  })
+}
+
+const isTooMuch = (pieces: number, characters: number) =>
+  pieces > MOST_PIECES && pieces * CHARACTERS_PER_PIECE >= characters
+
+/**
+ * Whether a text is hardly anything but marks and line ends, or elements. To draw it would keep the
+ * window busy for many seconds.
+ */
+export function isDense(text: string, format: string): boolean {
+  if (format === 'md') return isTooMuch(countPieces(text.split('\n')).at(-1) ?? 0, text.length)
+  if (format !== 'html' || text.length < MOST_PIECES) return false
+  const elements = text.match(/<[a-z]/gi)?.length ?? 0
+  return elements > MOST_PIECES && isTooMuch(elements, text.replace(TAG, '').length)
+}
 
 interface Limited {
   /** What is to be drawn. */
@@ -15,26 +44,12 @@ interface Limited {
   rest: string
 }
 
-/**
- * A text of hardly anything but marks and line ends would keep the window busy for many seconds.
- * Only for what is shown: an editor would store the source as the text.
- */
+/** Of a dense text, as much is drawn as takes no longer than others do. */
 export function limitPieces(markdown: string): Limited {
   const lines = markdown.split('\n')
-  let pieces = 0
-  let drawnLines = 0
-  let fence = ''
-  for (const line of lines) {
-    const [, marker = ''] = FENCE.exec(line) ?? []
-    // Lines of code are cheap.
-    if (!fence) pieces += 1 + (line.match(MARKS)?.length ?? 0)
-    if (!fence) fence = marker
-    else if (marker.startsWith(fence)) fence = ''
-    if (pieces <= MOST_PIECES) drawnLines++
-  }
-  if (pieces <= MOST_PIECES || pieces * CHARACTERS_PER_PIECE < markdown.length) {
-    return { markdown, rest: '' }
-  }
+  const counts = countPieces(lines)
+  if (!isTooMuch(counts.at(-1) ?? 0, markdown.length)) return { markdown, rest: '' }
+  const drawnLines = counts.findLastIndex((pieces) => pieces <= MOST_PIECES) + 1
   const source = lines.slice(drawnLines).join('\n')
   return {
     markdown: lines.slice(0, drawnLines).join('\n'),

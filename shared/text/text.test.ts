@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { allowedAttributeValue } from '../html/sanitizer'
-import { limitPieces } from './limitPieces'
+import { isDense, limitPieces } from './limitPieces'
 import { markdownToHtml } from './markdownToHtml'
 import { truncateHtml } from './truncateHtml'
 import { truncateMarkdown } from './truncateMarkdown'
@@ -76,6 +76,23 @@ test.each([
   ['a long block of code', `# a\n~~~~\n${'- |*a*|\n~~~\n'.repeat(10_000)}~~~~\n\nend`],
 ])('%s is drawn to its end', (_, markdown) => {
   expect(limitPieces(markdown)).toEqual({ markdown, rest: '' })
+})
+
+test.each([
+  ['md', '| a | b |\n', '| Monday 3 March | Bread and soap | Anna | 12.50 |\n'],
+  ['md', '1. 1. a\n', 'x + '],
+  ['md', '\n', '- several words\n'],
+  ['html', '<li>a', '<li dir="auto">some words'],
+])('of %s, 100 KB of %j are dense, and of %j are not', (format, dense, other) => {
+  expect(isDense(dense.repeat(100_000 / dense.length), format)).toBe(true)
+  expect(isDense(other.repeat(100_000 / other.length), format)).toBe(false)
+})
+
+test('a list that goes ever deeper is read in time, and the one after it is a list', () => {
+  const stairs = Array.from({ length: 310 }, (_, depth) => `${'  '.repeat(depth)}- a`).join('\n')
+  const html = markdownToHtml(`${stairs}\n\nend\n\n- b`)
+  expect(html.match(/<ul>/g)?.length).toBeLessThan(110)
+  expect(html).toMatch(/<li>b<\/li>\n<\/ul>$/)
 })
 
 test.each(['- a <b>\n', '# a <b>\n', '|a <b>|c|\n', 'a <b>\n\n'])(

@@ -230,12 +230,10 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
 
   /** A load is not an edit: it cannot be undone and leaves the unsaved-changes flag alone. */
   setContent(html: string): void {
-    const { editor } = this
-    // Blanks that the writer typed are part of the text.
-    const options = { preserveWhitespace: true }
-    const doc = SchemaParser.fromSchema(editor.schema).parse(this.parseHtml(html), options)
+    const doc = this.readHtml(html)
     this.forgetHistory()
-    editor.chain().setMeta('addToHistory', false).setContent(doc, { emitUpdate: false }).run()
+    const chain = this.editor.chain().setMeta('addToHistory', false)
+    chain.setContent(doc, { emitUpdate: false }).run()
   }
 
   onPlaceholderButtonClicked(id?: string): void {
@@ -298,6 +296,12 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
     this.callback.textHandled()
     await nextTick()
     this.sendToClientBoolean('textHandled', 'isHandled', true)
+  }
+
+  protected readHtml(html: string): Node {
+    // Blanks that the writer typed are part of the text.
+    const options = { preserveWhitespace: true }
+    return SchemaParser.fromSchema(this.editor.schema).parse(this.parseHtml(html), options)
   }
 
   /** The elements belong to an inert document: nothing in them runs or loads. */

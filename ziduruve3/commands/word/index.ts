@@ -1,10 +1,14 @@
 import type { OutlineEntry, WordDialog, WordFrameCommands } from '@shared/frames/word'
+import { isDense } from '@shared/text/limitPieces'
+import { getHTMLFromFragment } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
 import { analyzeText, lintText, measureWordDensity } from '../../analysis/requests'
 import { convert as storeHtml } from '../../formats/html/editorHtmlToHtml'
 import { headingElements, limitSpellCheck, scrollToCentre } from '../../setup/base/editorView'
+import { sourceHtml, sourceIn, type SourceText } from '../../setup/base/wholeSource'
 import { movableItemType } from '../../setup/shared/listItems'
 import { isRecord } from '../../setup/word/markdown/yamlStorage'
+import { formatOf } from '../../setup/word/source'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { EditorCommands } from '../editor'
 import { type KeyValue, runKey } from '../keyTable'
@@ -12,6 +16,7 @@ import { draftHtml } from './draftHtml'
 import { INSERTIONS, REMOVALS, TOGGLES, UPDATES } from './editingKeys'
 import { readData, writeFrontMatter } from './frontMatterText'
 import { readAnyText } from './reading/readAnyText'
+import type { ReadText } from './reading/readText'
 
 class WordCommands extends EditorCommands implements WordFrameCommands {
   toggle(key: string, value?: string): void {
@@ -46,9 +51,9 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
   }
 
   async setupText(text: string, format: string): Promise<void> {
-    // An HTML document has no place for formulas and the like: it gets their source text.
-    const schema = this.store ? 'md' : 'html'
-    const { html, frontMatter = {} } = await readAnyText({ text, format, schema })
+    const { html, frontMatter = {} } = isDense(text, format)
+      ? { html: sourceHtml({ text, format }) }
+      : await this.readStored({ text, format })
     limitSpellCheck(this.editor, html)
     this.store?.update(frontMatter)
     await this.loadText(html)
@@ -180,12 +185,25 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
 
   protected async storedText(format: string): Promise<string> {
     await Promise.all(this.editor.storage.appleGlyph.readings)
-    const html = this.editor.getHTML()
+    const source = sourceIn(this.editor.state.doc)
+    if (source?.format === format) return source.text
+    const html = source ? await this.htmlOf(source) : this.editor.getHTML()
     if (format === 'md') {
       const { convert } = await import('../../formats/markdown/editorHtmlToMarkdown')
       return (await convert(html, this.yaml().trim())).value
     }
     return (await storeHtml(html)).value
+  }
+
+  private readStored(source: SourceText): Promise<ReadText> {
+    // An HTML document has no place for formulas and the like: it gets their source text.
+    return readAnyText({ ...source, schema: formatOf(this.editor.schema) })
+  }
+
+  /** What the editor would write, had it drawn the text. */
+  private async htmlOf(source: SourceText): Promise<string> {
+    const { html } = await this.readStored(source)
+    return getHTMLFromFragment(this.readHtml(html).content, this.editor.schema)
   }
 
   protected override parseHtml(html: string): HTMLElement {

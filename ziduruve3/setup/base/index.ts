@@ -14,9 +14,11 @@ import { trailingNode } from './trailingNode'
 import { typeBesideNodes } from './typeBesideNodes'
 import { undoEnterRule } from './undoEnterRule'
 import { undoneAlone } from './undoneAlone'
+import { documentExtensions } from './wholeSource'
 
 /** What the page shell and `EditorCommands` count on in every mode. */
 export const baseExtensions: AnyExtension[] = [
+  ...documentExtensions,
   chosen(Dropcursor).configure({ color: 'var(--accent-color, #00c8ab)' }),
   chosen(CharacterCount),
   fittedPastes,

@@ -1,8 +1,10 @@
 import { type Command, commands as core, Extension } from '@tiptap/core'
 import { AllSelection, Selection, TextSelection } from '@tiptap/pm/state'
+import { sourceIn } from './wholeSource'
 
 /** Ends the selection in the line before, where it only reaches the start of its last one. */
 const leaveUntouchedLine: Command = ({ tr, dispatch }) => {
+  if (sourceIn(tr.doc)) return false
   const isText = tr.selection instanceof TextSelection || tr.selection instanceof AllSelection
   if (!dispatch || !isText) return true
   const { $from, $to } = TextSelection.between(tr.selection.$from, tr.selection.$to)

@@ -5,7 +5,7 @@ import { Plugin } from '@tiptap/pm/state'
 export const trailingNode = Extension.create<{ node: string; notAfter: string[] }>({
   name: 'trailingNode',
 
-  addOptions: () => ({ node: 'paragraph', notAfter: ['paragraph'] }),
+  addOptions: () => ({ node: 'paragraph', notAfter: ['paragraph', 'wholeSource'] }),
 
   addProseMirrorPlugins() {
     const { node, notAfter } = this.options

@@ -78,6 +78,7 @@ function getLatexExtensions(): AnyExtension[] {
       bulletList: false,
       code: false,
       codeBlock: false,
+      document: false,
       dropcursor: false,
       hardBreak: false,
       heading: false,

@@ -1,5 +1,4 @@
 import { Extension, type AnyExtension } from '@tiptap/core'
-import { Document } from '@tiptap/extension-document'
 import { Table, TableCell, TableRow } from '@tiptap/extension-table'
 import { Text } from '@tiptap/extension-text'
 import { Gapcursor, UndoRedo } from '@tiptap/extensions'
@@ -43,7 +42,6 @@ class ScreenplaySetup implements EditorSetup {
   getFountainExtensions(): AnyExtension[] {
     return [
       // Only top-level elements are in the group "block", the paragraph first as the default.
-      Document,
       Text,
       chosen(Gapcursor),
       chosen(UndoRedo),

@@ -6,6 +6,7 @@ export const starterKit = chosen(StarterKit).configure({
   blockquote: false,
   code: false,
   codeBlock: false,
+  document: false,
   dropcursor: false,
   link: false,
   trailingNode: false,
