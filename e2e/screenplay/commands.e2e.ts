@@ -78,3 +78,10 @@ test('the menus unsing a line and edit a table', async ({ editor, page }) => {
   await page.getByTitle('Insert row below').click()
   expect(await editor.saved()).toBe('MARY ^\nLa\n\na\tb\n \t ')
 })
+
+test('a script of hardly anything but line ends is edited as its source', async ({ editor }) => {
+  const script = 'BOB\nhi\n\n'.repeat(5000)
+  await editor.load(`${script}x`)
+  await editor.type('y')
+  expect((await editor.saved()) === `${script}xy`).toBe(true)
+})

@@ -31,7 +31,9 @@ const isTooMuch = (pieces: number, characters: number) =>
  * window busy for many seconds.
  */
 export function isDense(text: string, format: string): boolean {
-  if (format === 'md') return isTooMuch(countPieces(text.split('\n')).at(-1) ?? 0, text.length)
+  if (format === 'md' || format === 'fountain') {
+    return isTooMuch(countPieces(text.split('\n')).at(-1) ?? 0, text.length)
+  }
   if (format !== 'html' || text.length < MOST_PIECES) return false
   const elements = text.match(/<[a-z]/gi)?.length ?? 0
   return elements > MOST_PIECES && isTooMuch(elements, text.replace(TAG, '').length)

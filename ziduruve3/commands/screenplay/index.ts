@@ -1,4 +1,5 @@
 import type { OutlineEntry, ScreenplayFrameCommands } from '@shared/frames/screenplay'
+import { isDense } from '@shared/text/limitPieces'
 import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
@@ -6,6 +7,7 @@ import { parseScreenplay } from '../../formats/screenplay/parseScreenplay'
 import type { TitlePage } from '../../formats/screenplay/syntaxTree'
 import { decodeTitlePage, encodeTitlePage } from '../../formats/screenplay/titlePage'
 import { limitSpellCheck, scrollToCentre } from '../../setup/base/editorView'
+import { sourceHtml, sourceIn } from '../../setup/base/wholeSource'
 import { EditorCommands } from '../editor'
 import { runKey } from '../keyTable'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
@@ -14,6 +16,7 @@ import { INSERTIONS, TOGGLES, UPDATES } from './editingKeys'
 const OUTLINE_ELEMENTS = 'h1, h2, h3, h4, h5, h6, [data-type="scene-heading"]'
 
 async function readDocument(text: string, type: string): Promise<[string, TitlePage]> {
+  if (isDense(text, type)) return [sourceHtml({ text, format: type }), {}]
   if (type !== 'fountain' && type !== 'fdx') return [type === 'html' ? text : '', {}]
   const { root, metadata } = await parseScreenplay(text, type)
   return [withPlainBlanks(new Converter().convert(root, 'edit')), metadata ?? {}]
@@ -82,6 +85,8 @@ class ScreenplayCommands extends EditorCommands implements ScreenplayFrameComman
 
   protected async storedText(type: string): Promise<string> {
     if (type !== 'fountain') return ''
+    const source = sourceIn(this.editor.state.doc)
+    if (source) return source.text
     return new FountainFormatter().format(this.editor.getHTML(), this.store.titlePage)
   }
 
@@ -90,7 +95,8 @@ class ScreenplayCommands extends EditorCommands implements ScreenplayFrameComman
   }
 
   private updateTitlePage(titlePage: TitlePage | null): void {
-    if (!titlePage) return
+    // In a source it is edited with the rest.
+    if (!titlePage || sourceIn(this.editor.state.doc)) return
     this.store.titlePage = titlePage
     this.callback.didUpdate()
   }
