@@ -16,8 +16,9 @@ import { INSERTIONS, TOGGLES, UPDATES } from './editingKeys'
 const OUTLINE_ELEMENTS = 'h1, h2, h3, h4, h5, h6, [data-type="scene-heading"]'
 
 async function readDocument(text: string, type: string): Promise<[string, TitlePage]> {
-  if (isDense(text, type)) return [sourceHtml({ text, format: type }), {}]
   if (type !== 'fountain' && type !== 'fdx') return [type === 'html' ? text : '', {}]
+  // Only what is saved as it stands: a text of another format would become a script of its marks.
+  if (type === 'fountain' && isDense(text, type)) return [sourceHtml({ text, format: type }), {}]
   const { root, metadata } = await parseScreenplay(text, type)
   return [withPlainBlanks(new Converter().convert(root, 'edit')), metadata ?? {}]
 }
