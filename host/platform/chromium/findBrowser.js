@@ -1,5 +1,5 @@
 // Plain JavaScript, because the start and test scripts need it before anything is built.
-import { accessSync, constants, realpathSync } from 'node:fs'
+import { accessSync, constants, realpathSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 const COMMANDS = [
@@ -33,7 +33,8 @@ function candidates() {
 function canRun(path) {
   try {
     accessSync(path, constants.X_OK)
-    return true
+    // A folder counts as executable, also the application's that macOS shows as a file.
+    return statSync(path).isFile()
   } catch {
     return false
   }
