@@ -23,6 +23,8 @@ const common: UserConfig = {
     reportCompressedSize: false,
     chunkSizeWarningLimit: 4000,
     license: { fileName: 'licences.md' },
+    // On a slow computer, they would fill the terminal of the first start.
+    rolldownOptions: { checks: { bundlerTimings: false } },
   },
 }
 
