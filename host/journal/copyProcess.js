@@ -134,6 +134,8 @@ const functions = {
       (number < state.copied || numberOfRun > state.run)
     if (isLost) refuseGaps()
     if (isLost || !opened.has(database)) state.run = Math.max(state.run, numberOfRun) + 1
+    // Only the run that begins once it has been filled again is right, also for the next start.
+    if (isLost) state.copied = state.run * CHANGES_PER_RUN
     if (number === EARLIER_RELEASE) state.copied = 0
     // On a full disk, a database that is only opened again must not need room.
     if (state.run !== before.run || state.copied !== before.copied) {

@@ -81,6 +81,21 @@ test('the copy tells which database has lost something, whatever the clock says'
   expect(former).toEqual(['former-1b', 'former-1c', expect.stringMatching(/^former-2/)])
 })
 
+test('a database stays lost until it has been filled again, however often that is cut short', async () => {
+  const { start, copy } = createInstallation()
+  // A backup was copied over the folder, and the browser's later changes lie among its files.
+  const mixed = (await copy(['entriesV1', 'a', 'A'])) + 5 * CHANGES_PER_RUN
+  let run = 0
+  for (let starts = 0; starts < 2; starts++) {
+    const host = await start()
+    const opened = await host.open(mixed)
+    expect(opened?.lost).toBeTruthy()
+    run = opened?.run ?? 0
+    await host.quit()
+  }
+  expect(await (await start()).open(run * CHANGES_PER_RUN)).toMatchObject({ lost: null })
+})
+
 test('a restored journal is as old as its last change, whichever database is found lost', async () => {
   const { start, copy } = createInstallation()
   const host = await start()
