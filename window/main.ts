@@ -2,6 +2,7 @@ import './shell/styles/index.css'
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
+import { focused } from './kit/forms/focused'
 import { i18n } from './services/i18n'
 import { reportFatalError } from './services/fatalError'
 import WindowView from './shell/root/WindowView.vue'
@@ -16,4 +17,5 @@ router.onError(reportFatalError)
 
 const app = createApp(WindowView)
 app.config.errorHandler = reportFatalError
+app.directive('focused', focused)
 app.use(createPinia()).use(i18n).use(themePlugin).use(router).mount('#app')

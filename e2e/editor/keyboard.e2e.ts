@@ -152,6 +152,41 @@ test('where pictures come slowly, keys still go to what opens and back to the te
   await expect(editor.text).toHaveText('See https://example.org!!!')
 })
 
+test('what is typed as soon as a field was opened arrives whole', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const { keyboard } = page
+  await editor.type('See ')
+  await editor.button('Tags').press('Enter')
+  await keyboard.type('morning\n')
+  await keyboard.press('Escape')
+  await expect(editor.button('Tags: morning')).toBeVisible()
+  const date = page.getByTitle('Change Date & Time')
+  await date.press('Enter')
+  await keyboard.type('07042021\n')
+  await expect(date).toContainText('July 4, 2021')
+
+  await editor.button('Insert').press('Enter')
+  await expect(page.getByRole('menuitem', { name: 'Insert Link' })).toBeFocused()
+  await keyboard.type('\nexample.org\n')
+  await keyboard.type('!')
+  await expect(editor.text).toHaveText('See https://example.org!')
+  await expect(page.getByRole('dialog', { name: 'Insert link' })).toHaveCount(0)
+})
+
+test('a second Enter does not end a recording that has just begun', async ({ launch }) => {
+  const app = await launch({ fakeMedia: true })
+  const editor = await startEntry(app)
+  await editor.addMedia('Record Audio Note')
+  const start = app.page.getByRole('button', { name: 'Start audio recording' })
+  await expect(start).toBeEnabled()
+  await start.press('Enter')
+  await app.page.keyboard.press('Enter')
+  const end = app.page.getByRole('button', { name: 'Done 0:01' })
+  await expect(end).toBeFocused()
+  await end.press('Enter')
+  await expect(app.page.getByRole('button', { name: 'Use Audio' })).toBeVisible()
+})
+
 test('an address typed too early leaves the words alone that are to become a link', async ({
   app,
   page,

@@ -21,6 +21,7 @@ export function useRecording() {
   const take = shallowRef<Blob>()
   let recorder: MediaRecorder | undefined
   let startedAt = 0
+  let bytes = 0
 
   const clock = useIntervalFn(
     () => (seconds.value = Math.floor((performance.now() - startedAt) / 1000)),
@@ -40,7 +41,7 @@ export function useRecording() {
     const mimeType = `${kind}/webm`
     const keep = keepWhileRecorded(kind)
     const chunks: Blob[] = []
-    let bytes = 0
+    bytes = 0
 
     recorder = new MediaRecorder(stream, { mimeType })
     // It ends by itself only with its last track. Until then it would record a frozen picture, or
@@ -68,6 +69,12 @@ export function useRecording() {
     recording.value = true
   }
 
+  /** A press is often doubled, and would end a take that holds nothing yet. */
+  function toggle(streams: (MediaStream | undefined)[]): void {
+    if (!recording.value) start(streams)
+    else if (bytes > 0) stop()
+  }
+
   function lastTake(): Promise<Blob | undefined> {
     if (recorder?.state !== 'recording') return Promise.resolve(take.value)
     return new Promise((resolve) =>
@@ -85,5 +92,5 @@ export function useRecording() {
     else stop()
   })
 
-  return { recording, seconds, take, start, stop }
+  return { recording, seconds, take, toggle }
 }
