@@ -1,5 +1,5 @@
-import { messageList, openCompanion } from '../companion/companionPage'
-import { startEntry } from '../editor/entryEditor'
+import { composer, messageList, openCompanion } from '../companion/companionPage'
+import { photoFromParis, startEntry } from '../editor/entryEditor'
 import { expect, test } from '../standins'
 import { seedEntries } from '../views/seed'
 
@@ -11,6 +11,7 @@ test('at 200 % in the smallest window, what is written and its buttons are in vi
   await openCompanion(app, standIns)
   await expect(messageList(page)).toBeVisible()
   await page.setViewportSize({ width: 450, height: 340 })
+  await expect.poll(async () => (await composer(page).boundingBox())?.width).toBeGreaterThan(90)
   for (const name of ['Send message', 'Close chat']) {
     await expect(page.getByRole('button', { name }).last()).toBeInViewport({ ratio: 1 })
   }
@@ -25,10 +26,13 @@ test('at 200 % in the smallest window, what is written and its buttons are in vi
 })
 
 test('at 200 % in the smallest window, an entry can be edited and the month turned', async ({
+  app,
   page,
 }) => {
-  await seedEntries(page, [{ date: '2026-03-14T09:00:00Z', text: '<p>Pie</p>' }])
+  const media = [await photoFromParis(app.files)]
+  await seedEntries(page, [{ date: '2026-03-14T09:00:00Z', text: '<p>Pie</p>', media }])
   await page.setViewportSize({ width: 450, height: 340 })
+  await expect(page.getByRole('option').getByText('Pie')).toBeVisible()
   await page.getByRole('option', { name: 'Pie' }).click()
   for (const name of ['Starred', 'Editor', 'View more']) {
     const button = page.getByRole('article').getByRole('button', { name })
