@@ -108,6 +108,18 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
   await list.evaluate((element) => element.scrollTo({ top: 0, behavior: 'instant' }))
   await expect(line(90)).toBeAttached()
   await expect(line(91)).toBeInViewport()
+
+  // As when another program has covered the window.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await list.evaluate(async () => {
+    for (const value of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { configurable: true, value })
+      document.dispatchEvent(new Event('visibilitychange'))
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    }
+  })
+  await expect(line(91)).toBeInViewport()
+
   await expect(async () => {
     await list.press('Home')
     await expect(line(1)).toBeInViewport({ timeout: 1000 })

@@ -34,7 +34,6 @@ function wireConversation(companion: Companion) {
   events.on('chatToggled', reactions.closeMenu)
   events.on('pageShown', () => {
     layout.scheduleStageLayout()
-    events.emit('scrollToEnd')
     void conversation.usage.refreshWhenStale()
   })
 }

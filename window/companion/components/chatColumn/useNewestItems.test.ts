@@ -18,6 +18,14 @@ test('starts with the newest, and keeps what is shown while more is said', () =>
   expect(hasOlderItems.value).toBe(false)
 })
 
+test('a talk that comes after its reactions starts with the newest, too', () => {
+  const items = shallowRef(upTo(0))
+  const { newestItems } = useNewestItems(() => items.value)
+  items.value = upTo(3)
+  items.value = upTo(1003)
+  expect(newestItems.value).toEqual(upTo(1003).slice(943))
+})
+
 test('a talk that shrinks or starts anew is never cut short', () => {
   const items = shallowRef(upTo(150))
   const { newestItems } = useNewestItems(() => items.value)

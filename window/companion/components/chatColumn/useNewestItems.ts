@@ -8,10 +8,12 @@ export function useNewestItems<Item>(items: () => readonly Item[]) {
 
   watch(
     () => items().length,
-    (count, before) => {
+    (count, before = 0) => {
       const beyond = Math.max(0, count - ITEMS_AT_ONCE)
-      // Whoever reads on keeps what is shown, however much is said meanwhile.
-      olderCount.value = before ? Math.min(olderCount.value, beyond) : beyond
+      // So many at once are a talk that has come from the service, perhaps after its reactions.
+      const isLoaded = count - before > ITEMS_AT_ONCE
+      // Whoever reads on keeps what is shown, however long the talk goes on.
+      olderCount.value = isLoaded ? beyond : Math.min(olderCount.value, beyond)
     },
     { immediate: true, flush: 'sync' },
   )
