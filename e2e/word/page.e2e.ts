@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { caretAfter, expect, p, stored, test } from '../frames/wordPage'
+import { caretAfter, expect, focusAt, p, stored, test } from '../frames/wordPage'
 
 const caretTop = (page: Page) =>
   page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().top)
@@ -87,6 +87,38 @@ test('the page stays still under a mouse, and where it was scrolled to', async (
   expect(await scrolled()).toBe(before)
   await page.keyboard.type('b')
   await expect.poll(() => caretTop(page)).toBeCloseTo(height - 156, -1)
+})
+
+test('a selection is dragged into the margin, and past the edge of the page', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord(`<p>one</p><p>two</p>${LINES}`)
+  await focusAt(word, 'start')
+  const [one, two] = [
+    page.getByText('one', { exact: true }),
+    page.getByText('two', { exact: true }),
+  ]
+  const start = (await one.boundingBox())!
+  const { y } = (await two.boundingBox())!
+  const selected = () => word.call('getSelectedText')
+
+  const dragTo = async (x: number, y: number) => {
+    await page.mouse.move(start.x + 1, start.y + 5)
+    await page.mouse.down()
+    await page.mouse.move(x, y, { steps: 5 })
+  }
+
+  await dragTo(1270, y + 5)
+  await expect.poll(selected).toBe('one\ntwo')
+  await page.mouse.up()
+  expect(await selected()).toBe('one\ntwo')
+
+  await page.keyboard.press('ArrowLeft')
+  await dragTo(start.x, page.viewportSize()!.height + 20)
+  // The mouse rests.
+  await expect.poll(selected).toContain('line 60')
+  await page.mouse.up()
 })
 
 test('a click beside the text puts the caret on that line', async ({ openWord, page }) => {

@@ -2,6 +2,7 @@ import { type Editor, isTextSelection } from '@tiptap/core'
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { nextTick, type Ref } from 'vue'
 import type { ScrollMode } from '@shared/frames/editor'
+import { useDragging } from './useDragging'
 import { type PageLayout, visibleHeight } from './usePageLayout'
 
 const SECOND_CLICK_MS = 500
@@ -35,6 +36,7 @@ export function useCaretScrolling(editor: Ref<Editor | undefined>, layout: PageL
 
   /** Under a mouse the page stays still, or a second click would meet another word. */
   let isPointing = false
+  const { leadsPage } = useDragging(editor)
   const release = useTimeoutFn(() => (isPointing = false), SECOND_CLICK_MS, { immediate: false })
   useEventListener(window, 'pointerup', release.start, true)
   useEventListener(
@@ -48,7 +50,7 @@ export function useCaretScrolling(editor: Ref<Editor | undefined>, layout: PageL
   )
 
   return {
-    holdsStill: () => isPointing,
+    holdsStill: () => isPointing && !leadsPage(),
     followCaret() {
       if (isPointing) return
       selectionChanged(true)
