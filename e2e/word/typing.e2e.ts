@@ -83,6 +83,26 @@ test('a paste is undone without the words typed around it', async ({ openWord, p
   }
 })
 
+test('an address is pasted over words as their link, and in place of another address', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const link = (text: string, address: string) => `<a href="${address}">${text}</a>`
+  const [old, pasted] = ['https://a.test/', 'https://b.test/']
+  const cases: [given: string, selected: string, stored: string][] = [
+    ['See this.', 'this', `See ${link('this', pasted)} now.`],
+    [`See ${link(old, old)}.`, old, `See ${link(pasted, pasted)} now.`],
+  ]
+  for (const [given, selected, expected] of cases) {
+    await word.call('setupText', p(given), 'html')
+    await select(word, selected)
+    await paste(word, { 'text/plain': pasted })
+    await page.keyboard.type(' now')
+    expect.soft(await stored(word)).toBe(p(expected))
+  }
+})
+
 test('edits are reported, and a load is neither dirty nor undoable', async ({ openWord, page }) => {
   // The rule at the end makes the editor add a paragraph.
   const word = await openWord('<p>hello  world</p><hr>')
