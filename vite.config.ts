@@ -14,17 +14,19 @@ export const alias = {
   '@ziduruve': at('ziduruve3'),
 }
 
+/** On a slow computer, the timings would fill the terminal of the first start. */
+const checks = { bundlerTimings: false }
+
 const common: UserConfig = {
   envDir: false,
   cacheDir: at('.cache/vite'),
   resolve: { alias },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: { checks } },
   build: {
     reportCompressedSize: false,
     chunkSizeWarningLimit: 4000,
     license: { fileName: 'licences.md' },
-    // On a slow computer, they would fill the terminal of the first start.
-    rolldownOptions: { checks: { bundlerTimings: false } },
+    rolldownOptions: { checks },
   },
 }
 
