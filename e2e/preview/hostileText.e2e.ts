@@ -115,6 +115,24 @@ test('a text of hardly anything but formulas or diagrams is shown', async ({ ope
   await expect(page.locator('pre')).toHaveCount(700)
 })
 
+test('of some thousand short rows, the later ones are shown as their words', async ({
+  openFrame,
+  page,
+}) => {
+  const text = `<table>${'<tr><td><p>a</p></td></tr>'.repeat(5000)}</table>End`
+  const sheets = JSON.stringify([{ head: '', text, type: 'html' }])
+  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+  for (const [given, type] of [
+    [text, 'html'],
+    [sheets, 'pages'],
+  ] as const) {
+    await preview.call('setupText', given, type)
+    const drawn = await page.locator('tr').count()
+    expect(drawn).toBeGreaterThan(1000)
+    expect(await page.locator('pre').textContent()).toBe(`${'\na'.repeat(5000 - drawn)}\nEnd`)
+  }
+})
+
 test('a right-to-left paragraph of 100,000 characters is shown', async ({ openFrame, page }) => {
   const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
   await preview.call('setupText', `<p>${'שלום עולם '.repeat(10_000)}</p><p>Last</p>`, 'html')

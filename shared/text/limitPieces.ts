@@ -3,7 +3,10 @@ import { escapeHtml } from '../html/escapeHtml'
 /** To a parser and a browser each is a block or a mark of its own, and costs far more than a word. */
 const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|[#*_~`|[<$!>]+/g
 const FENCE = /^ {0,3}(`{3,}(?!.*`)|~{3,})/
-const TAG = /<[a-z][^<>]*>?|<[^a-z][^<>]*>/gi
+const ELEMENT = /<[a-z]/gi
+const TAG = /<[a-z][^<>]*>?|<[/!?][^<>]*>/gi
+const TAG_INSIDE_LINE =
+  /<\/?(?:a|b|code|del|em|font|i|ins|mark|s|small|span|strike|strong|sub|sup|u)(?=[\s>])[^<>]*>/gi
 
 const MOST_PIECES = 10_000
 /** A year of notes may hold more, but has words between them. */
@@ -35,26 +38,37 @@ export function isDense(text: string, format: string): boolean {
     return isTooMuch(countPieces(text.split('\n')).at(-1) ?? 0, text.length)
   }
   if (format !== 'html' || text.length < MOST_PIECES) return false
-  const elements = text.match(/<[a-z]/gi)?.length ?? 0
+  const elements = text.match(ELEMENT)?.length ?? 0
   return elements > MOST_PIECES && isTooMuch(elements, text.replace(TAG, '').length)
 }
 
 interface Limited {
-  /** What is to be drawn. */
-  markdown: string
-  /** The HTML of a block that shows the others as their source. */
+  drawn: string
+  /** The HTML of a block that shows the others as their source, or what was HTML as its words. */
   rest: string
 }
 
+const restBlock = (escaped: string) => `<pre><code>${escaped}</code></pre>`
+
+/** Its characters are escaped already. */
+const wordsOf = (html: string) =>
+  html
+    .replace(TAG_INSIDE_LINE, '')
+    .replace(TAG, '\n')
+    .replace(/\n\s+/g, '\n')
+    .replaceAll('<', '&lt;')
+
 /** Of a dense text, as much is drawn as takes no longer than others do. */
-export function limitPieces(markdown: string): Limited {
-  const lines = markdown.split('\n')
-  const counts = countPieces(lines)
-  if (!isTooMuch(counts.at(-1) ?? 0, markdown.length)) return { markdown, rest: '' }
-  const drawnLines = counts.findLastIndex((pieces) => pieces <= MOST_PIECES) + 1
-  const source = lines.slice(drawnLines).join('\n')
+export function limitPieces(text: string, format: 'html' | 'md'): Limited {
+  if (!isDense(text, format)) return { drawn: text, rest: '' }
+  if (format === 'html') {
+    const end = [...text.matchAll(ELEMENT)][MOST_PIECES]?.index
+    return { drawn: text.slice(0, end), rest: restBlock(wordsOf(text.slice(end))) }
+  }
+  const lines = text.split('\n')
+  const drawnLines = countPieces(lines).findLastIndex((pieces) => pieces <= MOST_PIECES) + 1
   return {
-    markdown: lines.slice(0, drawnLines).join('\n'),
-    rest: `<pre><code>${escapeHtml(source)}</code></pre>`,
+    drawn: lines.slice(0, drawnLines).join('\n'),
+    rest: restBlock(escapeHtml(lines.slice(drawnLines).join('\n'))),
   }
 }

@@ -103,6 +103,6 @@ const converter = unified()
 
 /** Scripts become visible text, but other HTML passes: sanitise the result before showing it. */
 export function markdownToHtml(text: string): string {
-  const { markdown, rest } = limitPieces(text)
-  return String(converter.processSync(limitNesting(markdown))) + rest
+  const { drawn, rest } = limitPieces(text, 'md')
+  return String(converter.processSync(limitNesting(drawn))) + rest
 }

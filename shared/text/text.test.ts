@@ -75,7 +75,7 @@ test.each([
   ['a diary', day.repeat(5000)],
   ['a long block of code', `# a\n~~~~\n${'- |*a*|\n~~~\n'.repeat(10_000)}~~~~\n\nend`],
 ])('%s is drawn to its end', (_, markdown) => {
-  expect(limitPieces(markdown)).toEqual({ markdown, rest: '' })
+  expect(limitPieces(markdown, 'md')).toEqual({ drawn: markdown, rest: '' })
 })
 
 test.each([
@@ -98,15 +98,22 @@ test('a list that goes ever deeper is read in time, and the one after it is a li
 test.each(['- a <b>\n', '# a <b>\n', '|a <b>|c|\n', 'a <b>\n\n'])(
   'of thousands of lines %j and no more, the later ones are shown as their source',
   (line) => {
-    const { markdown, rest } = limitPieces(line.repeat(12_000))
-    const lines = markdown.split('\n').length
+    const { drawn, rest } = limitPieces(line.repeat(12_000), 'md')
+    const lines = drawn.split('\n').length
     expect(lines).toBeGreaterThan(1000)
     expect(lines).toBeLessThan(10_001)
     const [, source = ''] = /^<pre><code>([^<]*)<\/code><\/pre>$/.exec(rest) ?? []
     const shown = source.replaceAll('&lt;', '<').replaceAll('&gt;', '>')
-    expect(`${markdown}\n${shown}`).toBe(line.repeat(12_000))
+    expect(`${drawn}\n${shown}`).toBe(line.repeat(12_000))
   },
 )
+
+test('of thousands of elements and no more, the later ones are shown as their words', () => {
+  const cell = '<td class="b"><p>a<b>b</b> &lt; c < <i>d</i></p></td> '
+  const { drawn, rest } = limitPieces(cell.repeat(5000), 'html')
+  expect(drawn).toBe(cell.repeat(2500))
+  expect(rest).toBe(`<pre><code>${'\nab &lt; c &lt; d'.repeat(2500)}\n</code></pre>`)
+})
 
 test.each([
   ['- '.repeat(60), '<hr>'],

@@ -1,5 +1,5 @@
-import { limitPieces } from '@shared/text/limitPieces'
 import { PAGE_BREAK } from './pageBreak'
+import { readLimited } from './readLimited'
 import type { PreviewInput, PreviewResult } from './reading'
 
 /** In characters: a worker starts in less time than such a text takes. */
@@ -18,7 +18,8 @@ export const inputTypes = new Map<string, Reader>([
 
 async function convertHtml(html: string, mode: 'view' | 'print') {
   if (html.length < LONG_TEXT) {
-    return (await import('../../formats/html/htmlToEditorHtml')).convert(html, mode)
+    const { convert } = await import('../../formats/html/htmlToEditorHtml')
+    return readLimited(convert, html, 'html', mode)
   }
   const { readLongPages } = await import('./readLongPages')
   const page = { head: '', text: html, type: 'html' }
@@ -43,9 +44,8 @@ async function readMarkdown({ text, mode, options }: PreviewInput): Promise<Prev
     import('../../formats/markdown/markdownToEditorHtml'),
     import('../../formats/html/contentsList'),
   ])
-  const { markdown, rest } = limitPieces(text)
-  const { value, metadata } = await convert(markdown, mode)
+  const { value, metadata } = await readLimited(convert, text, 'md', mode)
   const { tocs, yaml = {} } = metadata
-  const html = (options.toc ? contentsList(tocs) : '') + value + rest
+  const html = (options.toc ? contentsList(tocs) : '') + value
   return { html, previewType: 'markdown', yaml, tocs }
 }
