@@ -40,6 +40,20 @@ test('only words of thousands of letters lose their kerning, which would take mi
   expect(await stored(word)).toContain('www.a')
 })
 
+test('a paragraph of thousands of line breaks is told its direction, which would take seconds to find', async ({
+  openWord,
+  page,
+}) => {
+  const text = p('Short') + p(`${'<br>'.repeat(5000)}שלום`)
+  const word = await openWord(text)
+  await expect(page.getByText('Short')).toHaveAttribute('dir', 'auto')
+  await expect(page.getByText('שלום')).toHaveAttribute('dir', 'rtl')
+  expect((await stored(word)) === text).toBe(true)
+  await focusAt(word, 10)
+  await page.keyboard.type('a')
+  await expect(page.getByText('שלום')).toHaveAttribute('dir', 'ltr')
+})
+
 test('the placeholder shows while the document is empty', async ({ openWord, page }) => {
   const word = await openWord()
   await word.call('configurePlaceholder', 'button', 'Write, or pick a [templates|Template].')

@@ -2,13 +2,16 @@ import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { beginsRightToLeft } from '../../formats/textDirection'
 
 /** Longer than any line. Chinese and Japanese need no blank to end one. */
 const LONG_WORD = /[^\s\u2e80-\uffff]{1000}/
 const TABS = /\t{100}/g
+const MANY_LINE_BREAKS = 2000
 
 interface Found {
-  hasLongWord: boolean
+  /** Of the block itself. */
+  attributes: { class?: string; dir?: string }
   /** Where in the block a hundred tabs begin. */
   tabs: number[]
 }
@@ -20,7 +23,16 @@ function search(block: Node): Found {
   block.forEach(({ text = '' }, offset) => {
     for (const { index } of text.matchAll(TABS)) tabs.push(offset + index)
   })
-  return { hasLongWord: LONG_WORD.test(block.textContent), tabs }
+  const text = block.textContent
+  return {
+    attributes: {
+      ...(LONG_WORD.test(text) && { class: 'longWord' }),
+      ...(block.content.size - text.length > MANY_LINE_BREAKS && {
+        dir: beginsRightToLeft(text) ? 'rtl' : 'ltr',
+      }),
+    },
+    tabs,
+  }
 }
 
 function markLongWords(doc: Node): DecorationSet {
@@ -29,8 +41,8 @@ function markLongWords(doc: Node): DecorationSet {
     if (node.isTextblock && node.content.size >= 1000) {
       const found = known.get(node) ?? search(node)
       known.set(node, found)
-      if (found.hasLongWord) {
-        marks.push(Decoration.node(position, position + node.nodeSize, { class: 'longWord' }))
+      if (Object.keys(found.attributes).length > 0) {
+        marks.push(Decoration.node(position, position + node.nodeSize, found.attributes))
       }
       for (const offset of found.tabs) {
         const start = position + 1 + offset
@@ -44,7 +56,8 @@ function markLongWords(doc: Node): DecorationSet {
 
 /**
  * The browser shapes the rest of a kerned word anew for each line: minutes for 100 KB, at every key. So it
- * does with a run of tabs, unless elements part it.
+ * does with a run of tabs, unless elements part it. And where it is to find a block's direction itself, it looks
+ * for the first letter at each line break that is drawn.
  */
 export const longWords = Extension.create({
   name: 'longWords',
