@@ -3,7 +3,7 @@ import { escapeHtml } from '../html/escapeHtml'
 /** To a parser and a browser each is a block or a mark of its own, and costs far more than a word. */
 const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|[#*_~`|[<$!>]+/g
 const FENCE = /^ {0,3}(`{3,}(?!.*`)|~{3,})/
-const ELEMENT = /<[a-z]/gi
+const ELEMENT = /<(?:\/?ul\b[^<>]*|[a-z])/gi
 const TAG = /<[a-z][^<>]*>?|<[/!?][^<>]*>/gi
 const TAG_INSIDE_LINE =
   /<\/?(?:a|b|code|del|em|font|i|ins|mark|s|small|span|strike|strong|sub|sup|u)(?=[\s>])[^<>]*>/gi
@@ -26,6 +26,17 @@ function countPieces(lines: string[]): number[] {
   })
 }
 
+/** Where each element begins. One of a task list counts twice: a box is drawn with it. */
+function elementsOf(html: string): number[] {
+  const elements: number[] = []
+  let isTask = false
+  for (const { 0: tag, index } of html.matchAll(ELEMENT)) {
+    if (/^<\/?ul/i.test(tag)) isTask = /\btask/.test(tag)
+    if (!tag.startsWith('</')) elements.push(...(isTask ? [index, index] : [index]))
+  }
+  return elements
+}
+
 const isTooMuch = (pieces: number, characters: number) =>
   pieces > MOST_PIECES && pieces * CHARACTERS_PER_PIECE >= characters
 
@@ -38,7 +49,7 @@ export function isDense(text: string, format: string): boolean {
     return isTooMuch(countPieces(text.split('\n')).at(-1) ?? 0, text.length)
   }
   if (format !== 'html' || text.length < MOST_PIECES) return false
-  const elements = text.match(ELEMENT)?.length ?? 0
+  const elements = elementsOf(text).length
   return elements > MOST_PIECES && isTooMuch(elements, text.replace(TAG, '').length)
 }
 
@@ -62,7 +73,7 @@ const wordsOf = (html: string) =>
 export function limitPieces(text: string, format: 'html' | 'md'): Limited {
   if (!isDense(text, format)) return { drawn: text, rest: '' }
   if (format === 'html') {
-    const end = [...text.matchAll(ELEMENT)][MOST_PIECES]?.index
+    const end = elementsOf(text)[MOST_PIECES]
     return { drawn: text.slice(0, end), rest: restBlock(wordsOf(text.slice(end))) }
   }
   const lines = text.split('\n')

@@ -83,6 +83,7 @@ test.each([
   ['md', '1. 1. a\n', 'x + '],
   ['md', '\n', '- several words\n'],
   ['html', '<li>a', '<li dir="auto">some words'],
+  ['html', '<ul class="task"><li>one two three</ul>', '<ul><li>one two three</ul>'],
 ])('of %s, 100 KB of %j are dense, and of %j are not', (format, dense, other) => {
   expect(isDense(dense.repeat(100_000 / dense.length), format)).toBe(true)
   expect(isDense(other.repeat(100_000 / other.length), format)).toBe(false)
