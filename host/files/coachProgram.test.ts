@@ -1,5 +1,5 @@
 import { serve } from '@host/media/testing/mediaHost'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startFilesHost } from './testing/filesHost'
 import { tampered, withDeclaredSize, zipOf } from './testing/zips'
 
@@ -33,6 +33,26 @@ test('installs one program at a time, with or without a portrait', async () => {
   expect(host.files()).toEqual(['coachFiles/p2/p2.txt'])
   await host.invoke('deleteCoachProgram', 'p2')
   expect(host.files()).toEqual([])
+})
+
+test('a slow download does not replace a program that was chosen after it', async () => {
+  const { host, enrol } = await enrolled({
+    '/slow.zip': await zipOf({ slow: 'a' }),
+    '/later.zip': await zipOf({ later: 'b' }),
+  })
+  const { platform } = host.context
+  const { fetch } = platform
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  vi.spyOn(platform, 'fetch').mockImplementation(async (url, init) => {
+    if (String(url).endsWith('/slow.zip')) await released
+    return fetch(url, init)
+  })
+  const slow = enrol('/slow.zip')
+  expect(await enrol('/later.zip')).toEqual(['b'])
+  release()
+  expect(await slow).toBeNull()
+  expect(host.files()).toEqual(['coachFiles/later/later'])
 })
 
 test('a failed or hostile download changes nothing', async () => {

@@ -35,11 +35,15 @@ async function unpack(members: ZipMember[], folder: string): Promise<void> {
   }
 }
 
-/** Installs the program in place of the previous one, and gives its prompts, one for each day. */
+/**
+ * Installs the program in place of the previous one, and gives its prompts, one for each day. When it
+ * is no longer wanted once it is here, nothing changes.
+ */
 function installProgram(
   { userDataFolder, platform: { fetch } }: HostContext,
   url: string,
-  portraitUrl?: string | null,
+  portraitUrl: string | null | undefined,
+  isWanted: () => boolean,
 ) {
   const program = safeSegment(posix.parse(fileNameOf(url)).name)
 
@@ -57,19 +61,29 @@ function installProgram(
     if (portraitUrl) {
       await downloadToFile(fetch, portraitUrl, join(folder, 'author', fileNameOf(portraitUrl)))
     }
-    return lines
+    return isWanted() ? lines : null
   })
 }
 
 export function registerCoachChannels(context: HostContext): void {
   const { channels, userDataFolder } = context
+  let lastChosen = 0
+  let installed = 0
   channels.handle(
     'renderer->main:downloadCoachProgram',
     {
       argument: z.object({ coachUrl: z.string(), coachAuthorImageUrl: z.string().nullish() }),
       failure: '',
     },
-    (request) => installProgram(context, request.coachUrl, request.coachAuthorImageUrl),
+    ({ coachUrl, coachAuthorImageUrl }) => {
+      const chosen = ++lastChosen
+      return installProgram(context, coachUrl, coachAuthorImageUrl, () => {
+        // A slow download must not replace a program that was chosen after it.
+        if (chosen < installed) return false
+        installed = chosen
+        return true
+      })
+    },
   )
 
   channels.handle(

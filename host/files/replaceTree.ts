@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import { withScratchFolder } from '@host/disk/scratchFolder'
 import { treePath, type Tree } from '@host/media/folders'
 
-/** Has `fill` build a new top folder aside. The old one goes only when the new one is ready. */
+/**
+ * Has `fill` build a new top folder aside. The old one goes only when the new one is ready, and stays
+ * when `fill` gives null.
+ */
 export function replaceTree<T>(
   userDataFolder: string,
   tree: Tree,
@@ -15,6 +18,7 @@ export function replaceTree<T>(
     const old = join(scratch, 'old')
     await mkdir(fresh)
     const result = await fill(fresh, scratch)
+    if (result === null) return result
 
     await mkdir(target, { recursive: true })
     await rename(target, old)

@@ -121,10 +121,13 @@ export interface FileRequests {
     result: ArchiveOutcome
   }
 
-  /** One line per day of the program; "" after a failure, which keeps the installed program. */
+  /**
+   * One line per day of the program. The installed program stays after a failure, "", and when it was
+   * chosen later than this one, null.
+   */
   'renderer->main:downloadCoachProgram': {
     argument: { coachUrl: string; coachAuthorImageUrl?: string | null }
-    result: string[] | ''
+    result: string[] | '' | null
   }
   'renderer->main:deleteCoachProgram': { argument: string; result: void }
   /** The recording's `rideva-files://editor/` address; "" after a failure. */

@@ -10,18 +10,23 @@ import { endDateOf } from './programDays'
 
 const GO_HOME_AFTER_MS = 100
 
-/** The earlier enrolment gives way only once the new program is on this computer. */
-async function install(programId: string, program: CoachProgram): Promise<void> {
+/**
+ * The earlier enrolment gives way only once the new program is on this computer. Answers whether it did:
+ * one that was chosen meanwhile stays.
+ */
+async function install(programId: string, program: CoachProgram): Promise<boolean> {
   const text = await bridge.invoke('renderer->main:downloadCoachProgram', {
     coachUrl: program.url ?? '',
     coachAuthorImageUrl: program.author?.image,
   })
+  if (text === null) return false
   if (text === '') throw new Error('The program could not be downloaded')
   const endDate = endDateOf(new Date(), program.duration ?? 0)
   await coachDb.transaction('rw', coachDb.programs, async () => {
     await coachDb.programs.clear()
     await coachDb.programs.add({ programId, programData: program, text, endDate })
   })
+  return true
 }
 
 export function useEnrollment(programId: () => string) {
@@ -38,7 +43,7 @@ export function useEnrollment(programId: () => string) {
   async function enrollInProgram(program: CoachProgram): Promise<void> {
     busy.value = true
     try {
-      await install(programId(), program)
+      if (!(await install(programId(), program))) return
     } catch (error) {
       console.warn('Unable to enrol:', error)
       bus.emit(AppEvent.SHOW_APP_WHISPER, {
