@@ -84,7 +84,16 @@ test('the next question is written while the answer comes, and no Enter leaves t
   const stalled = standIns.faults.stall('/gpt/ask')
   await keyboard.type('The last one\nThe next one')
   stalled.release()
-  await expect(log).toContainText('You asked: The last one')
+  const last = log.getByText('You asked: The last one')
+  await expect(last).toBeVisible()
+
+  // Coming back leads to the end, however late the scroll bars are added.
+  await page.evaluate(() => {
+    window.requestIdleCallback = (callback) => Number(setTimeout(callback, 250))
+  })
+  await page.getByRole('link', { name: 'Timeline' }).click()
+  await page.getByRole('link', { name: 'Zedazev AI' }).click()
+  await expect(last).toBeInViewport()
   await page.getByRole('button', { name: 'Reset Session' }).click()
   await expect(log).not.toContainText('The last one')
   await expect(field).toHaveValue('The next one')
