@@ -7,6 +7,7 @@ beforeEach(() => void vi.useFakeTimers())
 function pageWith(...arrivals: number[]): Document {
   const start = Date.now()
   const images = arrivals.map((seconds) => ({
+    naturalWidth: 1,
     get complete() {
       return Date.now() >= start + seconds * 1000
     },
@@ -26,4 +27,32 @@ test.each([
   await vi.advanceTimersByTimeAsync(1000)
   expect(drawn).toHaveBeenCalled()
   await waiting
+})
+
+test('asks again for the pictures that the browser refused, but once only', async () => {
+  let waiting = 0
+  const answers: string[] = []
+  /** Refused at first, and then drawn or refused once more. */
+  const picture = (isSound: boolean) => ({
+    complete: true,
+    naturalWidth: 0,
+    getAttribute: () => 'photo',
+    setAttribute(_name: string, address: string) {
+      expect(++waiting).toBeLessThan(1000)
+      this.complete = false
+      setTimeout(() => {
+        waiting--
+        answers.push(address)
+        this.complete = true
+        this.naturalWidth = isSound ? 1 : 0
+      }, 1000)
+    },
+  })
+  const images = Array.from({ length: 1500 }, (_, index) => picture(index > 0))
+  const page = { defaultView: {}, fonts: { status: 'loaded' }, images, querySelectorAll: () => [] }
+  const waits = untilDrawn(page as unknown as Document)
+  await vi.advanceTimersByTimeAsync(15_000)
+  await waits
+  expect(answers).toEqual(images.map(() => 'photo'))
+  expect(images.filter(({ naturalWidth }) => !naturalWidth)).toHaveLength(1)
 })

@@ -5,6 +5,8 @@ const MAX_PAUSE_MS = 20_000
 const POLL_MS = 100
 /** A drawn diagram still resizes its frame, and a mind map unfolds in an animation. */
 const DIAGRAM_SETTLING_MS = 1000
+/** Of well over a thousand pictures that it is asked for at once, the browser refuses the last. */
+const ASKED_AGAIN_AT_ONCE = 200
 
 /** A diagram that cannot be drawn shows an error sign, which counts as its drawing. */
 const showsDrawing = (diagram: HTMLIFrameElement) =>
@@ -16,9 +18,22 @@ export async function untilDrawn(page: Document): Promise<void> {
   // Out of sight they would not load at all.
   for (const diagram of diagrams) diagram.loading = 'eager'
 
+  const askedAgain = new Set<HTMLImageElement>()
+  function countMissingPictures(): number {
+    const waiting = [...page.images].filter((picture) => !picture.complete)
+    const refused = [...page.images].filter(
+      (picture) => picture.complete && !picture.naturalWidth && !askedAgain.has(picture),
+    )
+    for (const picture of refused.slice(0, Math.max(0, ASKED_AGAIN_AT_ONCE - waiting.length))) {
+      askedAgain.add(picture)
+      picture.setAttribute('src', picture.getAttribute('src') ?? '')
+    }
+    return waiting.length + refused.length
+  }
+
   const countMissing = () =>
     (page.fonts.status === 'loaded' ? 0 : 1) +
-    [...page.images].filter((picture) => !picture.complete).length +
+    countMissingPictures() +
     diagrams.filter((diagram) => !showsDrawing(diagram)).length
 
   let fewestMissing = Infinity
