@@ -59,6 +59,8 @@ test('a long journal keeps only what is near the screen in the page', async ({ a
   await page.keyboard.press('End')
   await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 2000')
   await expect(item(page, 'Entry 2000')).toBeInViewport()
+  await page.locator('.pagePane .os-scrollbar-vertical .os-scrollbar-handle').first().click()
+  await expect(page.getByRole('listbox')).toBeFocused()
 
   // As large as at a zoom of 200 %.
   await page.setViewportSize({ width: 500, height: 340 })
