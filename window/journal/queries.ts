@@ -5,7 +5,7 @@ import type { Day } from './dateLabels'
 import { entriesTable, entryIdOf, momentOf, newestFirst, type Entry, type EntryId } from './entries'
 
 /** The journal's entries from the first moment to the last, both included and each as exact as wished. */
-function inOrder(journal: string, first: number[] = [], last = first) {
+export function inOrder(journal: string, first: number[] = [], last = first) {
   return entriesTable(journal)
     .where(BY_CLOCK)
     .between([journal, ...first], [journal, ...last, Dexie.maxKey])
@@ -77,16 +77,6 @@ export async function entriesOfMonth(journal: string, year: number, month: numbe
 /** Oldest first, from the first day to the last, both included. */
 export function idsOfDays(journal: string, first: Day, last: Day): Promise<EntryId[]> {
   return inOrder(journal, tokensOf(first), tokensOf(last)).primaryKeys()
-}
-
-/** Every entry's day, newest first, from the index alone. */
-export async function entryDays(journal: string): Promise<(Day & { id: EntryId })[]> {
-  const days: (Day & { id: EntryId })[] = []
-  await inOrder(journal).eachKey((key, { primaryKey }) => {
-    const [, year, month, day] = key as unknown as [string, number, number, number]
-    days.push({ id: primaryKey, year, month, day })
-  })
-  return days.reverse()
 }
 
 export async function idsOfDay(journal: string, day: Day): Promise<EntryId[]> {

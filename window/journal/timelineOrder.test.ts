@@ -3,6 +3,8 @@ import { createMediaStore } from '@shared/journal/mediaStore'
 import { deleteEntryV1, saveEntryV1 } from '@shared/journal/v1/entries'
 import { db } from '@window/services/database'
 import { beforeEach, expect, test } from 'vitest'
+import { dayOf } from './dateLabels'
+import { entryDays } from './entryDays'
 import { placeAgain, timelineIds } from './queries'
 import { timelineOrder } from './timelineOrder'
 
@@ -17,11 +19,12 @@ const remove = (jId: string) => deleteEntryV1(db, '', jId, files)
 
 beforeEach(() => db.entriesV1.clear())
 
-test('the order follows every write as if all ids had been read again', async () => {
+test('the order and the days follow every write as if all had been read again', async () => {
   const ids: string[] = []
   for (const day of [5, 5, 5, 3, 9, 1]) ids.push(await save(day))
   const [first, second, third, fourth] = ids as [string, string, string, string]
   expect(await timelineOrder.ask('')).toHaveLength(6)
+  expect(await entryDays.ask('')).toHaveLength(6)
 
   const writes: (() => Promise<unknown>)[] = [
     () => save(5),
@@ -39,7 +42,10 @@ test('the order follows every write as if all ids had been read again', async ()
   ]
   for (const write of writes) {
     await write()
-    expect(await timelineOrder.ask('')).toEqual(await timelineIds(''))
+    const order = await timelineIds('')
+    expect(await timelineOrder.ask('')).toEqual(order)
+    const rows = await db.entriesV1.bulkGet(order as string[])
+    expect(await entryDays.ask('')).toEqual(rows.map((row) => ({ id: row?.jId, ...dayOf(row!) })))
   }
 })
 

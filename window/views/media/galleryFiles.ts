@@ -1,6 +1,7 @@
 import { dayOf, type Day } from '@window/journal/dateLabels'
 import { mediaIdOf, mediaOfEntry, mediaOfJournal, type EntryId } from '@window/journal/entries'
-import { entryDays, newestEntries } from '@window/journal/queries'
+import type { EntryDay } from '@window/journal/entryDays'
+import { newestEntries } from '@window/journal/queries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 
 export interface GalleryFile {
@@ -24,8 +25,10 @@ export async function mediaByEntry(journal: string): Promise<Map<EntryId, MediaF
 }
 
 /** By their entries' days, newest first: a file's own date is only when it was attached. */
-export async function galleryFiles(journal: string): Promise<GalleryFile[]> {
-  const [byEntry, days] = await Promise.all([mediaByEntry(journal), entryDays(journal)])
+export function galleryFiles(
+  days: readonly EntryDay[],
+  byEntry: Map<EntryId, MediaFile[]>,
+): GalleryFile[] {
   return days.flatMap((day) => (byEntry.get(day.id) ?? []).map((file) => ({ file, day })))
 }
 
