@@ -6,7 +6,7 @@ import { samplePicture, sampleRecording } from '@host/media/testing/samples'
 import type { PickedFilesResult } from '@shared/channels/files'
 import { parseBuffer } from 'music-metadata'
 import sharp, { type Exif } from 'sharp'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { startFilesHost } from './testing/filesHost'
 
 /** When the sample photos were taken. */
@@ -81,6 +81,17 @@ test('copies nothing when a limit is exceeded or a file is missing', async () =>
   expect((await drop(host, [small], 20)).errorCode).toBe('exceed_files_count')
   expect((await drop(host, [small, large], 20)).errorCode).toBe('exceed_file_size')
   expect((await drop(host, [small, `${small}.gone`])).errorCode).toBe('cannot_read')
+  expect(host.files()).toEqual([])
+})
+
+test('keeps none of the files when the disk is too full for one of them', async () => {
+  const host = await startFilesHost()
+  vi.spyOn(MediaStore.prototype, 'write').mockImplementationOnce(async () => {
+    await vi.waitUntil(() => host.files('draftFiles').length === 1)
+    throw Object.assign(new Error('The disk is full'), { code: 'ENOSPC' })
+  })
+  const sources = [temporaryFile('a.png'), temporaryFile('b.png')]
+  expect((await drop(host, sources)).errorCode).toBe('cannot_write')
   expect(host.files()).toEqual([])
 })
 

@@ -46,12 +46,20 @@ async function copyPickedFiles(
     const name = nameAsShown(randomUUID() + extension, format)
     const bytes = converted ? Readable.from([converted]) : fileBytes(source)
     await store.write('draftFiles', editorSegments(name), bytes)
-    return editorFileAddress(name)
+    return name
   }
   try {
     const errorCode = await exceededLimit(sources, filesCount)
     if (errorCode) return { ...NOTHING_PICKED, errorCode }
-    const filePaths = await Promise.all(sources.map(copy))
+    const copies = await Promise.allSettled(sources.map(copy))
+    const names = copies.flatMap((copied) => (copied.status === 'fulfilled' ? copied.value : []))
+    const failed = copies.find((copied) => copied.status === 'rejected')
+    if (failed) {
+      // On a full disk, the others would take the room that the entry's text needs.
+      await Promise.all(names.map((name) => store.delete('draftFiles', editorSegments(name))))
+      throw failed.reason
+    }
+    const filePaths = names.map(editorFileAddress)
     return { status: true, errorCode: null, metadata: await readPickedMetadata(sources), filePaths }
   } catch (error) {
     console.error('Unable to take over a file: ', error)
