@@ -57,6 +57,23 @@ test.each([
   ['edit', '<script src="a">b</script>', '<noscript></noscript>'],
   ['edit', '<noscript><p>a</noscript>b', '<p><span>ab</span></p>'],
   [
+    'edit',
+    '<video src="https://a/b"></video><p>c<audio><source src="http://d">e</audio></p>',
+    '<p><span><a href="https://a/b">https://a/b</a></span></p>' +
+      '<p>c<span><a href="http://d">http://d</a><source src="http://d">e</span></p>',
+  ],
+  [
+    'edit',
+    '<video src="https://a/b"><a href="https://a/b">c</a></video><video src="blob:d">e</video>',
+    '<span><a href="https://a/b">c</a></span><span>e</span>',
+  ],
+  [
+    'view',
+    '<picture><source srcset="a"><img src="b"><source srcset="c"></picture>',
+    '<picture><source srcset="a"><img src="b"></picture>',
+  ],
+  ['view', '<video src="https://a/b">c</video>', '<video src="https://a/b">c</video>'],
+  [
     'view',
     '<p><noscript>a</noscript>b<noscript>c</p>',
     '<p><noscript>a</noscript>b<span>c</span></p>',
@@ -68,6 +85,12 @@ test.each([
   ],
 ] as const)('presents in mode %s: %s', async (mode, stored, presented) => {
   expect((await present(stored, mode)).value).toBe(presented)
+})
+
+test('of thousands of players, the later ones are links', async () => {
+  const { value } = await present('<video src="https://a">'.repeat(5000), 'view')
+  expect(value.match(/<video/g)!.length).toBeLessThan(500)
+  expect(value.match(/<(?:video src|a href)="https:/g)).toHaveLength(5000)
 })
 
 const checklist = '<ul class="task"><li data-checked="true">a</li><li>b</li></ul>'

@@ -1,5 +1,6 @@
 import type { Conversion, ConversionMode, TocEntry } from '../conversion'
 import { adoptFormulas } from './formulas'
+import { linkPlayers } from './players'
 import { presentTree } from './presentTree'
 import { repairTree } from './repair/repairTree'
 import { showSources } from './sources'
@@ -19,6 +20,7 @@ export async function convert(
   schema: Schema = 'md',
 ): Promise<Conversion<{ tocs: TocEntry[] }>> {
   const tree = parseHtml(html)
+  linkPlayers(tree, mode === 'edit')
   if (mode === 'edit') {
     repairTree(tree)
   } else {

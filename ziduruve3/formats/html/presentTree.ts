@@ -1,8 +1,8 @@
-import type { Element, Root } from 'hast'
+import type { Element, ElementContent, Root } from 'hast'
 import type { ConversionMode, TocEntry } from '../conversion'
 import { showsSomething } from './repair/lines'
 import { presentTaskList } from './taskLists'
-import { attribute, classesOf, element, rewriteElements, text, textOf } from './tree'
+import { attribute, classesOf, element, isTag, rewriteElements, text, textOf } from './tree'
 import { isPageBreakStyle, isScriptAddress, pictureStyle } from './vocabulary'
 
 /** Rewrites a tree in the stored form into the form of `mode` and lists its headings. */
@@ -24,6 +24,9 @@ export function presentTree(tree: Root, mode: ConversionMode): TocEntry[] {
       case 'img':
         node.properties.style = pictureStyle(node.properties.style)
         break
+      case 'picture':
+        node.children = withoutLateSources(node.children)
+        break
       case 'table':
         return element('div', { className: ['tableWrapper'] }, [node])
       case 'pre':
@@ -33,6 +36,12 @@ export function presentTree(tree: Root, mode: ConversionMode): TocEntry[] {
     }
   })
   return tocs
+}
+
+/** Browsers ignore those behind the picture, but look at every picture again for each. */
+function withoutLateSources(children: ElementContent[]): ElementContent[] {
+  const picture = children.findIndex((child) => isTag(child, 'img'))
+  return children.filter((child, index) => index < picture || !isTag(child, 'source'))
 }
 
 function identifyHeading(heading: Element): TocEntry {

@@ -1,0 +1,26 @@
+import type { Element, Root } from 'hast'
+import { attribute, element, isTag, rewriteElements, text } from './tree'
+
+/** Each costs the browser milliseconds, seen or not. */
+const MOST_PLAYERS = 200
+
+/**
+ * Makes links of videos and sounds that are not played: those beyond a number that nobody writes, and all in
+ * the editor, which has no players and would drop them with their addresses.
+ */
+export function linkPlayers(tree: Root, isEdited: boolean): void {
+  let left = isEdited ? 0 : MOST_PLAYERS
+  rewriteElements(tree, (node) => {
+    if (!isTag(node, 'video', 'audio') || left-- > 0) return
+    Object.assign(node, element('span', {}, [...linkTo(node), ...node.children]))
+  })
+}
+
+function linkTo(player: Element): Element[] {
+  const addresses = [player, ...player.children].map((node) =>
+    isTag(node, 'video', 'audio', 'source') ? attribute(node, 'src') : '',
+  )
+  const href = addresses.find((address) => /^https?:/i.test(address))
+  const isLinked = player.children.some((node) => isTag(node, 'a') && node.properties.href === href)
+  return href && !isLinked ? [element('a', { href }, [text(href)])] : []
+}
