@@ -139,6 +139,17 @@ test('a right-to-left paragraph of 100,000 characters is shown', async ({ openFr
   await expect(page.getByText('Last')).toBeVisible({ timeout: 20_000 })
 })
 
+for (const [markup, count] of [
+  ['<ruby>some words<rt>more words', 8000],
+  ['<q>some words', 14_000],
+] as const) {
+  test(`${count} unclosed ${markup} are shown in time`, async ({ openFrame, page }) => {
+    const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+    await preview.call('setupText', `<p>First</p>${markup.repeat(count)}`, 'html')
+    await expect(page.getByText('First')).toBeVisible()
+  })
+}
+
 test('a map of too many topics says so', async ({ openFrame, page }) => {
   const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
   await preview.call('setupText', `~~~text renderAs=markmap\n${'- a\n'.repeat(20_000)}~~~`, 'md')
