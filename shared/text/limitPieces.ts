@@ -3,6 +3,8 @@ import { escapeHtml } from '../html/escapeHtml'
 /** To a parser and a browser each is a block or a mark of its own, and costs far more than a word. */
 const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|[#*_~`|[<$!>]+/g
 const FENCE = /^ {0,3}(`{3,}(?!.*`)|~{3,})/
+/** Of a script's tables. Tabs in front of a line only indent it. */
+const CELL_END = /(?<=\S)\t/g
 const ELEMENT = /<(?:\/?ul\b[^<>]*|[a-z])/gi
 const TAG = /<[a-z][^<>]*>?|<[/!?][^<>]*>/gi
 const TAG_INSIDE_LINE =
@@ -46,7 +48,8 @@ const isTooMuch = (pieces: number, characters: number) =>
  */
 export function isDense(text: string, format: string): boolean {
   if (format === 'md' || format === 'fountain') {
-    return isTooMuch(countPieces(text.split('\n')).at(-1) ?? 0, text.length)
+    const cells = format === 'fountain' ? (text.match(CELL_END)?.length ?? 0) : 0
+    return isTooMuch((countPieces(text.split('\n')).at(-1) ?? 0) + cells, text.length)
   }
   if (format !== 'html' || text.length < MOST_PIECES) return false
   const elements = elementsOf(text).length

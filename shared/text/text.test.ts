@@ -84,6 +84,7 @@ test.each([
   ['md', '\n', '- several words\n'],
   ['html', '<li>a', '<li dir="auto">some words'],
   ['html', '<ul class="task"><li>one two three</ul>', '<ul><li>one two three</ul>'],
+  ['fountain', 'one\ttwo\n(x)\n', '\t\t\tONE\n\t\ttwo and more words\n\n'],
 ])('of %s, 100 KB of %j are dense, and of %j are not', (format, dense, other) => {
   expect(isDense(dense.repeat(100_000 / dense.length), format)).toBe(true)
   expect(isDense(other.repeat(100_000 / other.length), format)).toBe(false)

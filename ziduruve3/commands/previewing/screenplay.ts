@@ -1,4 +1,6 @@
 import { nextTick } from 'vue'
+import { escapeHtml } from '@shared/html/escapeHtml'
+import { isDense } from '@shared/text/limitPieces'
 import { Converter } from '../../formats/screenplay/converter'
 import { FdxFormatter } from '../../formats/screenplay/fdx/formatter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
@@ -9,6 +11,7 @@ import type { PreviewInput, PreviewResult } from './reading'
 import { loadPageFonts, withPageRuler } from './pageRuler'
 
 async function render(script: ScreenplayParseResult, input: PreviewInput): Promise<string> {
+  if (isDense(input.text, 'fountain')) return `<pre><code>${escapeHtml(input.text)}</code></pre>`
   const { root, metadata } = script
   const fontFamily = new Decorator(input.mode, metadata).getFontFamily()
   if (fontFamily === null) return new Converter().convert(root, 'view', metadata)
