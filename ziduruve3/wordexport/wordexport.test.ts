@@ -103,10 +103,12 @@ const valuesOf = (xml: string, pattern: RegExp) => [...xml.matchAll(pattern)].ma
 
 test('each ordered list has a count of its own', async () => {
   const { body, parts } = await exported(
-    '<ol><li>a<li>b</ol><ol><li>c</ol><ol start="7"><li>d</ol>',
+    '<ol><li>a<li>b</ol><ol><li>c</ol><ol start="7"><li>d</ol><ol start="99999999999"><li>e</ol>',
   )
   const ids = valuesOf(body, /<w:numId w:val="(\d+)"/g)
-  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 3])
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2, 3, 4])
+  // Word refuses the whole file for a number that it cannot hold.
+  expect(parts.get('word/numbering.xml')).not.toContain('99999999999')
   expect(parts.get('word/numbering.xml')).toContain('<w:startOverride w:val="7"/>')
 })
 

@@ -28,8 +28,11 @@ export function isPageBreak(element: Element): boolean {
   )
 }
 
+/** Word refuses the whole file for one that is larger. */
+const LARGEST_NUMBER = 0x7fffffff
+
 /** An attribute that counts something; 0 unless it is a positive whole number. */
 export function countIn(element: Element, name: string): number {
   const value = Number(attribute(element, name))
-  return Number.isInteger(value) && value > 0 ? value : 0
+  return Number.isInteger(value) && value > 0 && value <= LARGEST_NUMBER ? value : 0
 }
