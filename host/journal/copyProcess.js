@@ -58,18 +58,20 @@ function stateOf(database) {
 /** @param {string} database @param {State} state */
 const setState = (database, state) => void copy.put([database], JSON.stringify(state))
 
-/** When the last change came to any database: one of them can be years behind the others. */
-function lastDate() {
-  let date = 0
+function databases() {
+  const names = []
   let start = ['']
   for (;;) {
     // A key of one part comes back as that part.
     const [database] = Array.from(copy.getKeys({ start, limit: 1 })).flat()
-    if (database === undefined) return date
-    date = Math.max(date, stateOf(String(database)).date)
+    if (database === undefined) return names
+    names.push(String(database))
     start = [String(database), AFTER_TABLES]
   }
 }
+
+/** When the last change came to any database: one of them can be years behind the others. */
+const lastDate = () => Math.max(0, ...databases().map((database) => stateOf(database).date))
 
 /** @param {string} stored */
 function checkedText(stored) {
@@ -121,6 +123,16 @@ const opened = new Set()
 const functions = {
   /** Opens the file, as every call does. */
   connect() {},
+
+  /** Every database counts as lost when it is next opened, whatever its number. */
+  distrustDatabases() {
+    copy.transactionSync(() => {
+      for (const database of databases()) {
+        const state = stateOf(database)
+        if (state.copied > 0) setState(database, { ...state, copied: Number.MAX_SAFE_INTEGER })
+      }
+    })
+  },
 
   /** @param {string} database @param {number} number */
   open(database, number) {

@@ -1,4 +1,5 @@
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -93,6 +94,24 @@ test('a database stays lost until it has been filled again, however often that i
     run = opened?.run ?? 0
     await host.quit()
   }
+  expect(await (await start()).open(run * CHANGES_PER_RUN)).toMatchObject({ lost: null })
+})
+
+test('a folder that was copied over another is right, however much the other had been used', async () => {
+  const { start, copy, path } = createInstallation()
+  const number = await copy(['entriesV1', 'a', 'A'])
+  // Another computer goes on with the folder as well, and writes more in as many starts.
+  cpSync(path('journal'), path('other'), { recursive: true })
+  await copy(['entriesV1', 'b', 'B'])
+  mkdirSync(path('thumbnailFiles'))
+
+  cpSync(path('other'), path('journal'), { recursive: true })
+  const host = await start()
+  expect(existsSync(path('thumbnailFiles'))).toBe(false)
+  expect(await host.open(number + 5)).toMatchObject({ lost: {} })
+  expect(await host.rows()).toEqual([['entriesV1', 'a', 'A']])
+  const { run } = (await host.open(number + 5)) as OpenedCopy
+  await host.quit()
   expect(await (await start()).open(run * CHANGES_PER_RUN)).toMatchObject({ lost: null })
 })
 

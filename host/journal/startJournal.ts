@@ -13,6 +13,7 @@ import { z } from 'zod'
 import { EarlierCopies } from './earlierCopies'
 import { FormerFiles } from './formerFiles'
 import { JournalCopy } from './journalCopy'
+import { markFolder } from './markFolder'
 
 const PAUSE_MS = 200
 const LONGEST_CLOSING_MS = 5000
@@ -51,6 +52,12 @@ export async function startJournal(context: HostContext): Promise<void> {
   if (existsSync(lostMark) || !existsSync(app.databaseFolder)) await earlierCopies.putBack()
   await rm(lostMark, { force: true })
   await formerFiles.hold()
+  await markFolder(folder, async () => {
+    // The browser takes the files of both for one database, and pictures are named by ids of either.
+    await copy.call('distrustDatabases')
+    const pictures = join(context.userDataFolder, 'thumbnailFiles')
+    await rm(pictures, { recursive: true, force: true, maxRetries: 3 })
+  })
   // While the browser starts, so that the window need not wait. It will hear of any failure.
   copy.call('connect').catch(() => {})
 
