@@ -59,10 +59,13 @@ export async function* throughCipher(
   yield cipher.final()
 }
 
-/** Tells a wrong key or a damaged file apart from a failing disk in the console. */
+/** Tells a wrong key or a damaged file apart from a failing disk. */
+export const isCipherFailure = (error: unknown) =>
+  String((error as NodeJS.ErrnoException).code).startsWith('ERR_OSSL')
+
 function reportFailure(operation: string) {
-  return (error: NodeJS.ErrnoException): never => {
-    const step = String(error.code).startsWith('ERR_OSSL') ? 'crypt' : 'write'
+  return (error: Error): never => {
+    const step = isCipherFailure(error) ? 'crypt' : 'write'
     console.error(`Persist ${operation} ${step} failed: `, error.message)
     throw error
   }

@@ -156,6 +156,9 @@ test('a tile gets an upright, reduced photo, of which nothing outlasts the photo
   expect([picked.width, picked.height]).toEqual([320, 640])
 
   const photo = { prefixes: ['mediaFilesV1', 'default'], name: 'a.jpg' }
+  writeFileAt(host.at('thumbnailFiles/mediaFilesV1/default/reduced-small/a.jpg'), 'damaged')
+  expect((await sharp(await bytesOf(await tile('a.jpg'))).metadata()).width).toBe(320)
+
   await host.persist('deletePersistedIncomingFile', photo)
   expect((await tile('a.jpg')).status).toBe(404)
   expect(host.files().join()).not.toContain('a.jpg')

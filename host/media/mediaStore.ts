@@ -4,7 +4,13 @@ import { basename, dirname, extname } from 'node:path'
 import type { HostContext } from '@host/app/context'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import { REDUCED_SIDES } from '@shared/fileAddresses'
-import { copyThroughCipher, decryptToCache, fileBytes, throughCipher } from './byteStreams'
+import {
+  copyThroughCipher,
+  decryptToCache,
+  fileBytes,
+  isCipherFailure,
+  throughCipher,
+} from './byteStreams'
 import type { Bytes } from './byteStreams'
 import { exists, removeTree, treePath, type EncryptedTree, type Tree } from './folders'
 import { KeyedQueue } from './keyedQueue'
@@ -80,7 +86,14 @@ export class MediaStore {
       const known = this.plainCopies.get(copy)
       clearTimeout(known?.expiry)
       if (reload || known?.origin !== origin || !(await exists(copy))) {
-        await decryptToCache(source, copy, this.decipher())
+        try {
+          await decryptToCache(source, copy, this.decipher())
+        } catch (error) {
+          if (tree !== 'thumbnailFiles' || !isCipherFailure(error)) throw error
+          // Damaged, or another installation's. Whoever asks makes or fetches it again.
+          await rm(source)
+          return null
+        }
       }
       const expiry = setTimeout(() => void this.dropPlainCopy(segments), COPY_LASTS_MS).unref()
       this.plainCopies.set(copy, { origin, expiry })
