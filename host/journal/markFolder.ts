@@ -13,8 +13,13 @@ export async function markFolder(folder: string, onMixed: () => Promise<void>): 
   const marks = (await readdir(folder)).filter((name) => name.startsWith(MARK))
   if (marks.length > 1) await onMixed()
   const [last, ...others] = marks
-  for (const other of others) await rm(join(folder, other))
   const mark = join(folder, MARK + randomUUID())
-  if (last) await rename(join(folder, last), mark)
-  else await writeFile(mark, '')
+  try {
+    for (const other of others) await rm(join(folder, other))
+    if (last) await rename(join(folder, last), mark)
+    else await writeFile(mark, '')
+  } catch (error) {
+    // The journal can still be read. The window hears of it when the copy cannot follow.
+    console.warn('The journal folder could not be marked:', error)
+  }
 }
