@@ -226,9 +226,17 @@ test('a range of more than a leap year is refused, and so is one without entries
   await dates.blur()
   await expect(dialog.getByText('Write the dates like this: 01/01/')).toBeVisible()
   await expect(next(dialog)).toBeDisabled()
-  await dialog.getByRole('button', { name: 'Calendar' }).click()
-  await page.getByRole('button', { name: /\b10\b/ }).click()
-  await page.getByRole('button', { name: /\b12\b/ }).click()
-  await expect(dates).toHaveValue(/^\d\d\/10\/\d{4} - \d\d\/12\/\d{4}$/)
+  // First without a range, and then in place of one.
+  for (const [first, last] of [
+    ['10', '12'],
+    ['14', '17'],
+  ]) {
+    await dialog.getByRole('button', { name: 'Calendar' }).click()
+    for (const day of [first, last]) {
+      await page.getByRole('button', { name: new RegExp(`\\b${day}\\b`) }).click()
+    }
+    await expect(dates).toHaveValue(new RegExp(`^../${first}/.... - ../${last}/....$`))
+    await expect(page.getByRole('grid')).toBeHidden()
+  }
   await expect(next(dialog)).toBeEnabled()
 })

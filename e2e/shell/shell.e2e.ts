@@ -44,6 +44,20 @@ test('the drawer leads to every page by keyboard, and back climbs out of a sub-p
   await expect(page).toHaveURL(`${ORIGIN}/calendar`)
 })
 
+test('in a low window, what takes the focus in the drawer is in view', async ({ page }) => {
+  await page.setViewportSize({ width: 450, height: 340 })
+  const timeline = drawer(page).getByRole('link', { name: 'Timeline' })
+  await drawer(page)
+    .getByRole('button', { name: 'Tags' })
+    .evaluate((tags) => {
+      tags.scrollIntoView({ block: 'start' })
+    })
+  await expect(timeline).not.toBeInViewport()
+  await timeline.focus()
+  // The drawer fades out beneath the logo.
+  await expect.poll(async () => (await timeline.boundingBox())?.y).toBeGreaterThan(49)
+})
+
 test('the search field searches as one types, and clears back to the timeline', async ({
   app,
   page,
