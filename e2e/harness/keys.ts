@@ -5,7 +5,10 @@ export async function walkTo(target: Locator, key = 'Tab'): Promise<void> {
   const page = target.page()
   const there = target.and(page.locator(':focus'))
   for (let step = 0; (await there.count()) === 0; step++) {
-    if (step === 80) throw new Error(`${key} does not reach ${target}`)
+    if (step === 80) {
+      const at = await page.evaluate(() => document.activeElement?.outerHTML.slice(0, 200))
+      throw new Error(`${key} does not reach ${target}, and is at ${at}`)
+    }
     // In a text that is being written, Tab writes.
     const isWriting = () => document.activeElement?.matches('iframe[data-writing]')
     if (await page.evaluate(isWriting)) await page.keyboard.press('F6')
