@@ -49,3 +49,24 @@ test('at 200 % in the smallest window, an entry can be edited and the month turn
   await page.getByRole('button', { name: 'Previous' }).click()
   await expect(month).not.toHaveText(shown)
 })
+
+test('at 200 % in the smallest window, a dated photo leaves lines to write in', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await page.setViewportSize({ width: 450, height: 340 })
+  await editor.type('First\nSecond\nLast')
+  await editor.attach(await photoFromParis(app.files))
+  await expect(editor.button('Yes')).toBeInViewport({ ratio: 1 })
+  for (const line of ['Second', 'Last']) {
+    await expect(editor.text.getByText(line)).toBeInViewport({ ratio: 1 })
+  }
+
+  await editor.button('Yes').hover()
+  await page.mouse.wheel(0, 500)
+  await expect(editor.tiles.first()).toBeInViewport({ ratio: 1 })
+  await expect(editor.text.getByText('Last')).not.toBeInViewport()
+  await editor.type(' line')
+  await expect(editor.text.getByText('Last line')).toBeInViewport({ ratio: 1 })
+})

@@ -123,6 +123,8 @@ export function useEditorFrame(
     contextMenu.open(['spellchecker', 'edit', 'editorContextmenu'], { activeStates })
   })
   useEventListener(page, 'keydown', ({ key, isComposing }: KeyboardEvent) => {
+    // In a small window the text may have been scrolled away.
+    element.value?.scrollIntoView({ block: 'nearest' })
     // Keys do not leave a frame, and Escape belongs to whichever menu or dialog is on top.
     if (key === 'Escape' && !isComposing)
       window.dispatchEvent(new KeyboardEvent('keydown', { key }))

@@ -45,10 +45,10 @@ export function usePageLayout() {
     measureViewport()
   }
 
-  /** With large type in a small window, the whole reserve would push the line out at the top. */
+  /** With large type in a small window, the whole reserve would leave no room for the lines above. */
   const bottomReserve = computed(
     () =>
-      Math.min(paddingPointFromBottom, viewport.viewportHeight / 2) +
+      Math.min(paddingPointFromBottom, viewport.viewportHeight / 3) +
       viewport.manuallyAdjustedOffsetPx,
   )
   const isTypewriter = computed(() => settings.editable && settings.scrollMode === 'typewriter')
