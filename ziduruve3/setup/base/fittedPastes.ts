@@ -1,7 +1,22 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, type NodeType, Slice } from '@tiptap/pm/model'
+import { Fragment, type NodeType, type Schema, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+
+/** The text blocks of a piece, whatever they stand in. */
+export function linesIn(content: Fragment): Fragment[] {
+  if (content.firstChild?.isInline) return [content]
+  const lines: Fragment[] = []
+  content.descendants((node) => {
+    if (node.isTextblock) lines.push(node.content)
+  })
+  return lines
+}
+
+export function joinedLines(lines: Fragment[], { nodes }: Schema): Fragment {
+  const inline = lines.flatMap((line) => [nodes.hardBreak!.create(), ...line.content])
+  return Fragment.from(inline.slice(1))
+}
 
 /**
  * Blocks that the place of the caret cannot hold would tear it in two: a list in a quotation, two
@@ -16,19 +31,13 @@ function fitted(slice: Slice, { selection: { $from }, schema }: EditorState): Sl
   const holds = (type: NodeType) => $from.node(-1).canReplaceWith(next, next, type)
   if (slice.content.content.every(({ type }) => holds(type))) return slice
 
-  const lines: Fragment[] = []
-  slice.content.descendants((node) => {
-    if (node.isTextblock) lines.push(node.content)
-  })
+  const lines = linesIn(slice.content)
   if (lines.length === 0) return slice
   if (holds(parent.type)) {
     const blocks = lines.map((line) => parent.type.create(null, line))
     return new Slice(Fragment.from(blocks), 1, 1)
   }
-  const { hardBreak } = schema.nodes
-  if (!hardBreak) return slice
-  const inline = lines.flatMap((line) => [hardBreak.create(), ...line.content]).slice(1)
-  return new Slice(Fragment.from(inline), 0, 0)
+  return schema.nodes.hardBreak ? new Slice(joinedLines(lines, schema), 0, 0) : slice
 }
 
 export const fittedPastes = Extension.create({

@@ -1,5 +1,6 @@
 import type { AnyExtension } from '@tiptap/core'
 import { CharacterCount, Dropcursor } from '@tiptap/extensions'
+import { cellPastes } from './cellPastes'
 import { chosen } from './chosenDefaults'
 import { fittedPastes } from './fittedPastes'
 import { keyboardShortcuts } from './keyboardShortcuts'
@@ -22,6 +23,7 @@ export const baseExtensions: AnyExtension[] = [
   chosen(Dropcursor).configure({ color: 'var(--accent-color, #00c8ab)' }),
   chosen(CharacterCount),
   fittedPastes,
+  cellPastes,
   lineBreaks,
   longWords,
   search,

@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
+import { CellSelection, tableNodeTypes } from '@tiptap/pm/tables'
 
 /** Each line is a paragraph, as if it were typed: an empty one separates stanzas. */
 function readText(text: string, schema: Schema, marks: readonly Mark[]): Slice {
@@ -8,6 +9,23 @@ function readText(text: string, schema: Schema, marks: readonly Mark[]): Slice {
     .split(/\r\n?|\n/)
     .map((line) => schema.node('paragraph', null, line ? schema.text(line, marks) : undefined))
   return new Slice(Fragment.from(paragraphs), 1, 1)
+}
+
+/** Over selected cells, tabs part the cells of a row, as spreadsheets write them. */
+function readCells(text: string, schema: Schema, marks: readonly Mark[]): Slice {
+  const { row, cell } = tableNodeTypes(schema)
+  const paragraph = cell.contentMatch.defaultType!
+  const rows = text
+    .replace(/\r?\n$/, '')
+    .split(/\r\n?|\n/)
+    .map((line) => {
+      const cells = line.split('\t').map((words) => {
+        const content = words ? schema.text(words, marks) : null
+        return cell.create(null, paragraph.create(null, content))
+      })
+      return row.create(null, cells)
+    })
+  return new Slice(Fragment.from(rows), 0, 0)
 }
 
 function writeText(content: Fragment): string {
@@ -56,7 +74,10 @@ export const plainText = Extension.create({
     return [
       new Plugin({
         props: {
-          clipboardTextParser: (text, $context) => readText(text, schema, $context.marks()),
+          clipboardTextParser(text, $context, _plain, { state }) {
+            const isTable = state.selection instanceof CellSelection && text.includes('\t')
+            return (isTable ? readCells : readText)(text, schema, $context.marks())
+          },
           clipboardTextSerializer: ({ content }) => writeText(content),
         },
       }),

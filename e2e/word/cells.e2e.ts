@@ -1,0 +1,69 @@
+import { caretAfter, expect, paste, test, type WordFrame } from '../frames/wordPage'
+
+const tableOf = (rows: string) =>
+  `<table>${rows
+    .split(' / ')
+    .map(
+      (row) =>
+        `<tr>${row.replace(/[^\s_]+|_/g, (cell) => `<td>${cell.replace('_', '')}</td>`)}</tr>`,
+    )
+    .join('')}</table>`
+
+/** As `tableOf` takes them, with "|" between the lines of a cell. */
+const cellsOn = ({ page }: WordFrame) =>
+  page.locator('tr').evaluateAll((rows) => {
+    const linesOf = (cell: Element) => (cell as HTMLElement).innerText.trim().replace(/\n/g, '|')
+    return rows
+      .map((row) => [...row.children].map((it) => linesOf(it) || '_').join(' '))
+      .join(' / ')
+  })
+
+test('what is pasted in a table goes into its cells, and the next letter behind it', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const html = (rows: string) => ({ 'text/html': tableOf(rows) })
+  const text = (lines: string) => ({ 'text/plain': lines })
+  const [toRight, down] = ['Shift+ArrowRight', 'Shift+ArrowDown']
+  const cases: [caret: string, copied: Record<string, string>, then: string, select?: string][] = [
+    ['a', html('p q'), 'p q! / c d'],
+    ['d', html('p q / r s'), 'a b _ / c p q / _ r s!'],
+    ['a', html('p'), 'ap! b / c d'],
+    ['a', html('p'), 'p p! / c d', toRight],
+    ['a', html('p q / r s / t u'), 'p q / r s / t u!', toRight],
+    ['a', text('one'), 'one one! / c d', toRight],
+    ['a', text('one\ntwo\n'), 'one two! / c d', toRight],
+    ['a', text('one\ntwo\nthree'), 'one b / two|three! d', down],
+    ['a', text('p\tq\r\nr\t\r\n'), 'p q / r! _', toRight],
+    ['a', { 'text/html': '<ul><li>one</li><li>two</li></ul>' }, 'one two! / c d', toRight],
+  ]
+  for (const [caret, copied, then, select] of cases) {
+    await word.call('setupText', `${tableOf('a b / c d')}<p>end</p>`, 'html')
+    await caretAfter(word, caret)
+    if (select) await page.keyboard.press(select)
+    await paste(word, copied)
+    await page.keyboard.type('!')
+    expect.soft(await cellsOn(word), JSON.stringify(copied)).toBe(then)
+  }
+})
+
+test('merged cells stay merged under what is pasted', async ({ openWord, page }) => {
+  const word = await openWord()
+  const merged =
+    '<p>start</p><table><tr><td rowspan="2">a</td><td>b</td></tr><tr><td>c</td></tr>' +
+    '<tr><td colspan="2">d</td></tr></table><p>end</p>'
+  const cases: [caret: string, copied: string, then: string][] = [
+    ['c', 'p / q', 'a b / p / q!'],
+    ['c', 'p q', 'a b _ / p q! / d _'],
+    ['d', 'p q', 'a b / c / p|q!'],
+  ]
+  for (const [caret, copied, then] of cases) {
+    await word.call('setupText', merged, 'html')
+    await caretAfter(word, caret)
+    await paste(word, { 'text/html': tableOf(copied) })
+    await page.keyboard.type('!')
+    expect.soft(await cellsOn(word)).toBe(then)
+    await expect.soft(page.locator('.text2 > p')).toHaveText(['start', 'end'])
+  }
+})

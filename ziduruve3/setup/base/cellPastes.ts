@@ -1,0 +1,149 @@
+import { Extension } from '@tiptap/core'
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import { CellSelection, isInTable, selectedRect, TableMap, tableNodeTypes } from '@tiptap/pm/tables'
+import { joinedLines, linesIn } from './fittedPastes'
+
+/** What stands in cells, row by row. */
+type Grid = Fragment[][]
+
+function inRows(cells: Fragment[], width: number): Grid {
+  const height = Math.ceil(cells.length / width)
+  return Array.from({ length: height }, (_, row) => cells.slice(row * width, (row + 1) * width))
+}
+
+/** A merged cell stands at the first of its places. */
+function gridOf(table: Node): Grid {
+  const contents = new Map<number, Fragment>()
+  table.descendants((cell, position, parent) => {
+    if (parent === table) return true
+    contents.set(position, cell.firstChild?.content ?? Fragment.empty)
+    return false
+  })
+  const { map, width } = TableMap.get(table)
+  const cells = map.map((position) => {
+    const content = contents.get(position) ?? Fragment.empty
+    contents.delete(position)
+    return content
+  })
+  return inRows(cells, width)
+}
+
+/** The cells with which a slice begins. Each line after them is a row. */
+function copiedCells({ content }: Slice): Grid | undefined {
+  const { firstChild } = content
+  if (!firstChild?.type.spec.tableRole) return undefined
+  const { table, row } = tableNodeTypes(firstChild.type.schema)
+  if (firstChild.type === row) return gridOf(table.create(null, content))
+  if (firstChild.type !== table) return gridOf(table.create(null, row.create(null, content)))
+  return content.content.flatMap((block) =>
+    block.type === table ? gridOf(block) : linesIn(Fragment.from(block)).map((line) => [line]),
+  )
+}
+
+/** Lines fill the selected cells one after another. Those that are left over stay in the last. */
+function spread(given: Fragment[], state: EditorState): Grid {
+  const lines = given.slice(0, given.findLastIndex(({ size }) => size > 0) + 1)
+  if (lines.length < 2) return [lines]
+  const { left, right, top, bottom } = selectedRect(state)
+  const last = (right - left) * (bottom - top) - 1
+  const cells = Array.from({ length: last + 1 }, (_, index) =>
+    joinedLines(lines.slice(index, index < last ? index + 1 : undefined), state.schema),
+  )
+  return inRows(cells, right - left)
+}
+
+function enlarged(table: Node, width: number, height: number): Node {
+  const { row, cell } = tableNodeTypes(table.type.schema)
+  const map = TableMap.get(table)
+  const cells = (count: number, type = cell) =>
+    Array.from({ length: Math.max(count, 0) }, () => type.createAndFill()!)
+  const wider = table.children.map((given) => {
+    const added = cells(width - map.width, given.lastChild?.type)
+    return given.copy(given.content.append(Fragment.from(added)))
+  })
+  const below = Array.from({ length: Math.max(height - map.height, 0) }, () =>
+    row.create(null, cells(Math.max(width, map.width))),
+  )
+  return table.copy(Fragment.from([...wider, ...below]))
+}
+
+/** The table with other lines in the cells at these positions. */
+function withLines(table: Node, lines: Map<number, Fragment[]>): Node {
+  const rows: Node[] = []
+  table.forEach((row, start) => {
+    const cells: Node[] = []
+    row.forEach((cell, offset) => {
+      const given = lines.get(start + 1 + offset)
+      const paragraph = given && cell.firstChild?.copy(joinedLines(given, table.type.schema))
+      cells.push(paragraph ? cell.copy(Fragment.from(paragraph)) : cell)
+    })
+    rows.push(row.copy(Fragment.from(cells)))
+  })
+  return table.copy(Fragment.from(rows))
+}
+
+/**
+ * Only what stands in the cells changes. As in a spreadsheet, what fits into the selection several
+ * times is repeated, and what is larger goes on beyond it. A merged cell takes all that falls to it.
+ */
+function fillCells(state: EditorState, grid: Grid): Transaction {
+  const { table, tableStart, top, bottom, left, right } = selectedRect(state)
+  const fitted = (selected: number, given: number) => (selected % given === 0 ? selected : given)
+  const height = fitted(bottom - top, grid.length)
+  const width = fitted(right - left, grid[0]!.length)
+  const larger = enlarged(table, left + width, top + height)
+  const { map, width: columns } = TableMap.get(larger)
+
+  const lines = new Map<number, Fragment[]>()
+  let last = top * columns + left
+  for (let row = 0; row < height; row++) {
+    for (let column = 0; column < width; column++) {
+      const place = (top + row) * columns + left + column
+      const cell = lines.get(map[place]!) ?? []
+      lines.set(map[place]!, cell)
+      const content = grid[row % grid.length]![column % grid[0]!.length]
+      if (!content?.size || cell.includes(content)) continue
+      cell.push(content)
+      last = place
+    }
+  }
+
+  const filled = withLines(larger, lines)
+  const tr = state.tr.replaceWith(tableStart, tableStart + table.content.size, filled.content)
+  const end = TableMap.get(filled).map[last]!
+  const $end = tr.doc.resolve(tableStart + end + filled.nodeAt(end)!.nodeSize - 1)
+  return tr.setSelection(Selection.near($end, -1))
+}
+
+function pasted(state: EditorState, slice: Slice): Transaction | undefined {
+  const isOverCells = state.selection instanceof CellSelection
+  const grid = copiedCells(slice) ?? (isOverCells && spread(linesIn(slice.content), state))
+  if (!grid) return undefined
+  const [[first, ...others] = [], ...below] = grid
+  // Nothing that a cell could hold.
+  if (!first) return state.tr
+  const isOneCell = others.length + below.length === 0
+  if (isOneCell && !isOverCells) return state.tr.replaceSelection(new Slice(first, 0, 0))
+  return isInTable(state) ? fillCells(state, grid) : undefined
+}
+
+/**
+ * One copied cell is its text. In a table, further cells, and whatever is pasted over selected cells, go
+ * into the cells that are there.
+ */
+export const cellPastes = Extension.create({
+  name: 'cellPastes',
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handlePaste({ state, dispatch }, _event, slice) {
+          const tr = pasted(state, slice)
+          if (tr) dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+          return Boolean(tr)
+        },
+      },
+    }),
+  ],
+})
