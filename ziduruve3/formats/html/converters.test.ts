@@ -147,6 +147,31 @@ test.each([
 })
 
 test.each([
+  [
+    '<div><ul><li data-aria-level="1">a</li></ul></div> <div><ul><li data-aria-level="2">b</li></ul></div>' +
+      '<div><ol start="1"><li data-aria-level="2">c</li></ol></div><div><ol start="2"><li data-aria-level="2">d</li></ol></div>',
+    '<ul><li>a<ul><li>b</li></ul><ol><li>c</li><li>d</li></ol></li></ul>',
+  ],
+  [
+    '<ol data-indent="0"><li>a</li></ol><ul data-indent="1"><li>b</li></ul><ol start="2" data-indent="0"><li>c</li></ol>e',
+    '<ol><li>a<ul><li>b</li></ul></li><li>c</li></ol><p>e</p>',
+  ],
+  [
+    '<ul><li>a</li><li class="x-indent-1">b</li><li class="x-indent-2">c</li><li>d</li></ul>',
+    '<ul><li>a<ul><li>b<ul><li>c</li></ul></li></ul></li><li>d</li></ul>',
+  ],
+  [
+    '<ul><li aria-level="1">a</li><ul><li aria-level="2">b</li></ul><li aria-level="1">c</li></ul>',
+    '<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>',
+  ],
+])('nests the items of %s by their written levels', async (foreign, nested) => {
+  const { value } = await store((await present(foreign, 'edit')).value)
+  expect(value.replace(/ (class|start="1"|(data-)?(aria-level|indent))(="[^"]*")?/g, '')).toBe(
+    nested,
+  )
+})
+
+test.each([
   ['<td colspan="100000">a<tr><td>b<td>c', 'a:2x1 / b c'],
   ['<td colspan="100%">a<tr><td>b<td>c<td>d', 'a:3x1 / b c d'],
   ['<td>a<tr><td>b<td>c', 'a _ / b c'],
