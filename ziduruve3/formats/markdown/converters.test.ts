@@ -96,6 +96,7 @@ test.each([
   '$$ but the sushi was $$',
   '[@home; then work] and [@home then work]',
   '$$ well spent',
+  'It was $$cheap$$, and then $$5',
   'An [aside], [me@example.com] and [lunch with @anna]',
   '[note]: remember',
   'I smiled <grin>',
@@ -114,6 +115,7 @@ test.each([
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],
   ['a $x$ and $E = mc^2$, ($y$).', p(`a ${tex('x')} and ${tex('E = mc^2')}, (${tex('y')}).`)],
+  ['So $$x\\,dx$$ and $$y$$.', p(`So ${tex('x\\,dx')} and ${tex('y')}.`)],
   ['a\\\nb\\\\\nc\\', p('a') + p('b\\') + p('c\\')],
   ['<div>a <textarea></div>\n\nb', `<p>a &lt;textarea></p>${p('b')}`],
   [

@@ -10,7 +10,7 @@ interface AtomMatch {
 
 // Others write formulas without blanks inside the signs. Then a digit or letter beside them tells of prices.
 const tex =
-  /\$\$ (.+?) \$\$|\$ ([^$\n]+?) \$|(?<![\p{L}\d$])\$([^\s$](?:[^$\n]*[^\s$\\])?)\$(?![\p{L}\d$])/uy
+  /\$\$ (.+?) \$\$|\$ ([^$\n]+?) \$|(?<![\p{L}\d$])(\$\$?)([^\s$](?:[^$\n]*[^\s$\\])?)\3(?![\p{L}\d$])/uy
 const reference = /\[\^([^[\]\n]+)\](?!\()/y
 const wrappedCitation = /\[\( ([^[\]()\n]+) \)\](?!\()/y
 // Only an id that begins with "@" tells a citation from an aside, and an id holds no blanks.
@@ -26,7 +26,7 @@ export function atomAt(source: string, offset: number): AtomMatch | undefined {
   for (const pattern of [tex, reference, wrappedCitation, citation]) {
     const match = matchAt(pattern, source, offset)
     if (!match) continue
-    const value = (match[1] ?? match[2] ?? match[3] ?? '').trim()
+    const value = (match[1] ?? match[2] ?? match[4] ?? '').trim()
     const end = offset + match[0].length
     if (pattern === reference) return { node: { type: 'reference', value }, end }
     if (pattern !== tex) {
