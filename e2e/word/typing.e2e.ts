@@ -83,6 +83,19 @@ test('a paste is undone without the words typed around it', async ({ openWord, p
   }
 })
 
+test('a middle click pastes where it was clicked, however soon', async ({ openWord, page }) => {
+  const word = await openWord('<p>first</p><p>last</p>')
+  await page.getByText('first').evaluate((line) => {
+    const { left: clientX, top, height } = line.getBoundingClientRect()
+    const place = { clientX, clientY: top + height / 2, bubbles: true }
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', 'at ')
+    line.dispatchEvent(new MouseEvent('mousedown', { ...place, button: 1 }))
+    line.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  })
+  expect(await stored(word)).toBe(p('at first') + p('last'))
+})
+
 test('an address is pasted over words as their link, and in place of another address', async ({
   openWord,
   page,

@@ -7,6 +7,7 @@ import { keyboardShortcuts } from './keyboardShortcuts'
 import { leaveWholeSelection } from './leaveWholeSelection'
 import { lineBreaks } from './lineBreaks'
 import { longWords } from './longWords'
+import { middleClick } from './middleClick'
 import { placeholder } from './placeholder'
 import { search } from './search'
 import { tabKeys } from './tab'
@@ -26,6 +27,7 @@ export const baseExtensions: AnyExtension[] = [
   cellPastes,
   lineBreaks,
   longWords,
+  middleClick,
   search,
   ...tabKeys,
   touchedLines,
