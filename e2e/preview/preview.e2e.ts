@@ -27,6 +27,18 @@ test('shows an entry in the look of its host and reports its height', async ({ p
   await expect.poll(() => preview.last('contentHeight')).toEqual({ height })
 })
 
+test('of a text that was selected as a whole, nothing is selected in the next one', async ({
+  preview,
+  page,
+}) => {
+  await preview.call('setupText', 'first', 'md')
+  await page.keyboard.press('ControlOrMeta+a')
+  const selected = () => page.evaluate(() => String(getSelection()).trim())
+  expect(await selected()).toBe('first')
+  await preview.call('setupText', 'second', 'md')
+  expect(await selected()).toBe('')
+})
+
 test('a long document to export is read in the background and shown in part', async ({
   preview,
   page,

@@ -56,6 +56,8 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
         state.previewType = look.previewType
         state.printFormat = look.printFormat ?? 'screenplay'
         await nextTick()
+        // What was selected as a whole stays so, and a drag would move it in place of selecting.
+        getSelection()?.empty()
         viewer.value?.replaceChildren(...content.childNodes)
       }
       if (pages.length > PAGES_AT_ONCE) await scheduler.yield()
