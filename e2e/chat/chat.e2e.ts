@@ -6,6 +6,7 @@ import { messageList, openCompanion, say } from '../companion/companionPage'
 import { storedRows } from '../editor/storedRows'
 import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
+import { enterThrice } from '../harness/keys'
 import { expect, test } from '../standins'
 
 const HOSTILE =
@@ -98,6 +99,31 @@ test('the next question is written while the answer comes, and no Enter leaves t
   await expect(log).not.toContainText('The last one')
   await expect(field).toHaveValue('The next one')
   await expect(field).toBeFocused()
+})
+
+test('Enter, pressed again on what closes or opens, sends no half-written question', async ({
+  page,
+}) => {
+  const link = (name: string) => page.getByRole('link', { name })
+  const field = page.getByPlaceholder('Ask me a question')
+  const answer = page.getByText('Please sign in to continue.')
+  await link('Zedazev AI').click()
+  await field.click()
+  await page.keyboard.type('Half')
+  await page.getByRole('navigation').getByText('Settings', { exact: true }).click()
+  const settings = page.getByRole('dialog', { name: 'Settings' })
+  await enterThrice(settings.getByRole('button', { name: 'Close' }))
+  await expect(field).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(answer).toHaveCount(0)
+
+  await link('Timeline').click()
+  await enterThrice(link('Zedazev AI'))
+  await expect(field).toHaveValue('Half')
+  await expect(answer).toHaveCount(0)
+  await field.click()
+  await page.keyboard.press('Enter')
+  await expect(answer).toBeVisible()
 })
 
 test('the companion offers to create a sync drive, and keeps the name after a failure', async ({

@@ -7,6 +7,7 @@ import {
 import { computedAsync, until, useEventListener } from '@vueuse/core'
 import { contextMenu } from '@window/kit/contextMenu'
 import { isCovered } from '@window/kit/dialogs/isCovered'
+import { useSecondPress } from '@window/kit/secondPress'
 import { useFrame } from '@window/kit/useFrame'
 import { useMainStore } from '@window/services/mainStore'
 import {
@@ -129,6 +130,9 @@ export function useEditorFrame(
     if (key === 'Escape' && !isComposing)
       window.dispatchEvent(new KeyboardEvent('keydown', { key }))
   })
+
+  // A tool or a dialog has given the focus back to the text, whose chosen words a second press would replace.
+  useSecondPress(page, () => !page.value?.getSelection()?.isCollapsed)
 
   watch(page, (document) => {
     // Code that restores the focus gives it to the frame as a whole, which takes it from the text.

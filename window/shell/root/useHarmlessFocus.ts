@@ -1,4 +1,5 @@
 import { useEventListener, useMutationObserver } from '@vueuse/core'
+import { useSecondPress } from '@window/kit/secondPress'
 import { nextTick } from 'vue'
 
 const UNUSABLE = '[aria-disabled="true"], button[aria-busy="true"]'
@@ -6,6 +7,8 @@ const UNUSABLE = '[aria-disabled="true"], button[aria-busy="true"]'
 const TEXT = ':read-write'
 /** What a screen names as the place where its user writes. */
 const WRITING = ':is(iframe, textarea)[data-writing], [data-writing] input'
+/** Where Enter sends what is written. */
+const SENDING = '[data-sending]'
 /** Enter does nothing there. The kit's lists are none of these: they pass the focus to a row. */
 const HOLDER =
   ':is(ul, ol, section, article, header, nav, [role="list"], [role="group"], [role="listbox"]):not(.v-list)'
@@ -105,6 +108,12 @@ export function useHarmlessFocus(): void {
     if (!writing) return
     event.preventDefault()
     recover(layer, writing)
+  })
+
+  // A closed dialog gives the focus to a message that may be half written.
+  useSecondPress(window, ({ key, target }, first) => {
+    const sending = key === 'Enter' && (target as Element).closest(SENDING)
+    return !!sending && !sending.contains(first as Node)
   })
 
   // Ctrl+Z would undo in the field that was typed in last, and go there, even behind a dialog.
