@@ -4,18 +4,18 @@ const OPENER = '[aria-haspopup]'
 
 /**
  * Listeners for what lies around the text. A control that may be pressed again, such as Undo, keeps the
- * focus, and one that is removed leaves it to its list. Enter does so; words typed there are meant for
- * the text, and so is a blank, unless it is the first press of a button.
+ * focus, and one that is removed leaves it to its list. Words typed there are meant for the text. Enter is
+ * a press, and so is a blank, which begins words only after Enter.
  */
 export function typingBeside(frame: EditorFrame, isTaken = () => false) {
-  let pressed = false
+  let entered = false
 
   function writeOn(event: KeyboardEvent): void {
     const { key, ctrlKey, altKey, metaKey } = event
-    const target = event.target as Element
-    const isPress = key === ' ' && !pressed && target.matches('button')
+    const isPress = key === ' ' && !entered
+    entered ||= key === 'Enter'
     if (key.length > 1 || isPress || ctrlKey || altKey || metaKey) return
-    if (isTaken() || target.matches(OPENER)) return
+    if (isTaken() || (event.target as Element).matches(OPENER)) return
     // A key stays in the document where it was pressed.
     event.preventDefault()
     frame.focus()
@@ -23,8 +23,7 @@ export function typingBeside(frame: EditorFrame, isTaken = () => false) {
   }
 
   return {
-    focusin: () => void (pressed = false),
-    click: () => void (pressed = true),
+    focusin: ({ target }: FocusEvent) => void (entered &&= !(target as Element).matches('button')),
     keydown: writeOn,
   }
 }
