@@ -60,7 +60,8 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
         continue
       }
       const { from, to } = view.state.selection
-      const plain = () => view.state.tr.insertText(character, from, to)
+      // Without the places, since what was selected as a whole would stay so, and the next letter replace it.
+      const plain = () => view.state.tr.insertText(character)
       const handled = view.someProp('handleTextInput', (handle) =>
         handle(view, from, to, character, plain),
       )
