@@ -1,11 +1,15 @@
 import { useEventListener } from '@vueuse/core'
 
+/** By then whoever presses has seen where the focus is. */
+const SEEN_AFTER_MS = 2000
+
 /** What Enter or the space bar pressed last. Any other key, a click or a typed word ends that. */
 let pressed: EventTarget | null = null
+let pressedAt = 0
 
 /**
  * Whoever is not sure that a press was taken presses again, and by then a text may have the focus. There
- * the second press is dropped, and every other like it, if it `harms`.
+ * the second press is dropped, if it `harms`, and so is every other that follows at once.
  */
 export function useSecondPress(
   target: Parameters<typeof useEventListener>[0],
@@ -14,7 +18,12 @@ export function useSecondPress(
   function check(event: Event): void {
     const isPress =
       event.type === 'keydown' && [' ', 'Enter'].includes((event as KeyboardEvent).key)
-    if (isPress && pressed && pressed !== event.target && harms(event as KeyboardEvent, pressed)) {
+    // An event's own time counts from the beginning of its frame.
+    const now = performance.now()
+    const isSoon = now - pressedAt < SEEN_AFTER_MS
+    if (isPress) pressedAt = now
+    const isSecond = isPress && isSoon && pressed !== null && pressed !== event.target
+    if (isSecond && harms(event as KeyboardEvent, pressed!)) {
       event.preventDefault()
       event.stopImmediatePropagation()
     } else {
