@@ -12,6 +12,8 @@ test.each([
   ['<p><a title="a>b">abcdef</a></p>', '<p><a title="a>b">abcde</a></p>'],
   ['<!-- note -->a&amp;b&lt;😀😀', '<!-- note -->a&amp;b&lt;😀'],
   ['<ul><li>ab</ul>1 < 2', '<ul><li>ab</ul>1 <'],
+  ['<title>Re: x</title><STYLE>p {}</STYLE ><p>abcdef</p>', '<p>abcde</p>'],
+  ['<![if !lists]>1. <![endif]>abc', '<![if !lists]>1. <![endif]>ab'],
 ])('five characters of the HTML %j', (html, expected) => {
   expect(truncateHtml(html, 5)).toBe(expected)
 })

@@ -2,7 +2,10 @@ import { cutOut } from './cutOut'
 
 const VOID_ELEMENT = /^(?:area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/
 
-const COMMENT = /(?<comment><!--.*?-->)/
+/** Mails bring them, often longer than their words, and no reader sees what stands in them. */
+const HIDDEN = { opening: /<(?:style|script|title)\b/i, closing: /<\/(?:style|script|title)\s*>/i }
+
+const COMMENT = /(?<comment><!--.*?-->|<[!?](?!--)[^<>]*>)/
 const TAG = /<(?<slash>\/?)(?<name>[a-z][\w:-]*)(?=[\s/>])(?:"[^"]*"|'[^']*'|[^"'>])*>/
 const CHARACTER = /&#?\w+;|./
 const TOKEN = new RegExp([COMMENT, TAG, CHARACTER].map((it) => it.source).join('|'), 'gisu')
@@ -32,7 +35,7 @@ const closersOf = (open: string[]) =>
  * than the cut and leaves the markup before it as written, neither of which a parser would do.
  */
 export function truncateHtml(text: string, length: number): string {
-  const html = beginningOf(text, length)
+  const html = beginningOf(cutOut(text, HIDDEN.opening, HIDDEN.closing), length)
   const open: string[] = []
   let count = 0
   for (const token of html.matchAll(TOKEN)) {
