@@ -99,6 +99,11 @@ test("Shift gives a text the browser's menu in place of the page's, which goes w
   expect(await text.evaluate(askWithShift)).toEqual({ heard: false, fromBrowser: true })
   expect(await dialog.evaluate(askWithShift)).toEqual({ heard: true, fromBrowser: false })
 
+  await page.keyboard.type('Speling')
+  await text.click({ button: 'right', modifiers: ['Shift'], position: { x: 5, y: 10 } })
+  await page.keyboard.type(' and more')
+  await expect(text).toHaveText('Speling and more')
+
   await text.click({ button: 'right' })
   await expect(page.getByRole('menu')).toBeVisible()
   await app.setFocused(false)

@@ -63,6 +63,13 @@ export function watchFrame(observer: FrameObserver): void {
     target.spellcheck &&
     target.matches(':read-write:not([type=password])')
   addEventListener('contextmenu', (e) => wantsSpelling(e) && e.stopImmediatePropagation(), true)
+  // Otherwise the press would select all from the caret to the mouse, which hides the suggestions and
+  // gives that text to the next key.
+  addEventListener(
+    'mousedown',
+    (e) => e.button === 2 && wantsSpelling(e) && e.preventDefault(),
+    true,
+  )
   addEventListener('contextmenu', (event) => event.preventDefault())
 
   addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true)
