@@ -73,6 +73,24 @@ test('entries that arrive or grow above the reader leave the list where it is', 
   await expect(item(page, 'Just written')).toBeInViewport()
 })
 
+test('the list is never blank while newer entries keep coming in', async ({ page }) => {
+  const journal = longJournal(120, 50).reverse()
+  await seedEntries(page, journal.splice(0, 20))
+  await expect(items(page).first()).toContainText('Entry 101')
+  const blanks = await page.evaluateHandle(() => {
+    const seen = { frames: 0 }
+    const look = () => {
+      if (!document.querySelector('[role=option]')) seen.frames++
+      requestAnimationFrame(look)
+    }
+    look()
+    return seen
+  })
+  while (journal.length > 0) await seedEntries(page, journal.splice(0, 20))
+  await expect(items(page).first()).toHaveAttribute('aria-setsize', '120')
+  expect(await blanks.evaluate(({ frames }) => frames)).toBe(0)
+})
+
 test('each page is found as it was left', async ({ app, page }) => {
   test.slow()
   const photos = [await paintLandscape(app.files, 'dawn'), await paintLandscape(app.files, 'dusk')]

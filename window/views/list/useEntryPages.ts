@@ -1,7 +1,7 @@
 import { readEntry, tablesAround, type DetailedEntry, type EntryId } from '@window/journal/entries'
 import { db } from '@window/services/database'
 import { useLiveQuery } from '@window/services/useLiveQuery'
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 
 const PAGE_SIZE = 12
 
@@ -12,22 +12,44 @@ function readEntries(ids: EntryId[]): Promise<Map<EntryId, DetailedEntry | null>
   })
 }
 
-/** Keeps the pages of a long list that are near the screen, and only those, read and live. */
+/**
+ * Keeps the pages of a long list that are near the screen, and only those, read and live. `keys` is the
+ * list as it is to be drawn.
+ */
 export function useEntryPages(ids: () => readonly EntryId[]) {
-  const firstPage = ref(0)
-  const lastPage = ref(0)
+  const range = ref({ first: 0, last: 0 })
+  const keys = shallowRef(ids())
+  /** What `keys` will be once its rows are read. */
+  const next = shallowRef(ids())
+
+  function nearScreen(list: readonly EntryId[]): readonly EntryId[] {
+    const ahead = PAGE_SIZE / 2
+    const firstPage = Math.floor(Math.max(0, range.value.first - ahead) / PAGE_SIZE)
+    const lastPage = Math.floor((range.value.last + ahead) / PAGE_SIZE)
+    return list.slice(firstPage * PAGE_SIZE, (lastPage + 1) * PAGE_SIZE)
+  }
 
   const wanted = computed<EntryId[]>((previous) => {
-    const next = ids().slice(firstPage.value * PAGE_SIZE, (lastPage.value + 1) * PAGE_SIZE)
-    const isSame = previous?.length === next.length && next.every((id, at) => id === previous[at])
-    return isSame ? previous : next
+    const now = [...new Set([...nearScreen(next.value), ...nearScreen(keys.value)])]
+    const isSame = previous?.length === now.length && now.every((id, at) => id === previous[at])
+    return isSame ? previous : now
+  })
+  const entries = useLiveQuery(() => readEntries(wanted.value), null, [wanted])
+
+  // A sync in order of date pushes all drawn rows out of sight several times a second. They stay until
+  // those in their place are read, or the list would be blank half of the time.
+  watch([ids, entries], ([latest, read]) => {
+    const { first, last } = range.value
+    const isRead = (list: readonly EntryId[]) =>
+      list.slice(first, last + 1).every((id) => read?.has(id))
+    const isAnotherList = !latest.includes(keys.value[0] ?? '')
+    if (isAnotherList || isRead(latest)) keys.value = next.value = latest
+    else if (isRead(next.value)) [keys.value, next.value] = [next.value, latest]
   })
 
   function showRange(first: number, last: number): void {
-    const ahead = PAGE_SIZE / 2
-    firstPage.value = Math.floor(Math.max(0, first - ahead) / PAGE_SIZE)
-    lastPage.value = Math.floor((last + ahead) / PAGE_SIZE)
+    range.value = { first, last }
   }
 
-  return { entries: useLiveQuery(() => readEntries(wanted.value), null, [wanted]), showRange }
+  return { keys, entries, showRange }
 }
