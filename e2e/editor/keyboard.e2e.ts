@@ -355,7 +355,7 @@ test('words typed on a tool that keeps the focus are written, and press nothing'
   for (let press = 0; press < 3; press++) await keyboard.press('Space')
   await expect(editor.text).toHaveText('')
   await walkTo(editor.button('Redo'))
-  await keyboard.press('Enter')
+  for (let press = 0; press < 3; press++) await keyboard.press('Enter')
   await expect(editor.text).toHaveText('One')
   await keyboard.type(' and two')
   await expect(editor.text).toHaveText('One and two')
