@@ -138,6 +138,22 @@ test('the width of the viewer is set by keyboard and by dragging, and is remembe
   await expect(divider()).toHaveAttribute('aria-valuenow', '70')
 })
 
+test('files that are dropped where nothing takes them open no pages', async ({ page }) => {
+  // A page cancels the drag that the browser is not to act on.
+  const isCancelled = (body: HTMLElement, type: string) => {
+    const dataTransfer = new DataTransfer()
+    if (type === 'Files') dataTransfer.items.add(new File(['GIF89a'], 'a.gif'))
+    else dataTransfer.setData(type, 'words')
+    const drag = { bubbles: true, cancelable: true, dataTransfer }
+    return ['dragover', 'drop'].map((name) => !body.dispatchEvent(new DragEvent(name, drag)))
+  }
+  await page.evaluate(() => document.body.append(document.createElement('iframe')))
+  for (const body of [page.locator('body'), page.frameLocator('iframe').last().locator('body')]) {
+    expect(await body.evaluate(isCancelled, 'Files')).toEqual([true, true])
+    expect(await body.evaluate(isCancelled, 'text/plain')).toEqual([false, false])
+  }
+})
+
 test('a failed start shows the window with the error page, and reloading recovers', async ({
   page,
 }) => {

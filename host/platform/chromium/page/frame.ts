@@ -74,6 +74,16 @@ export function watchFrame(observer: FrameObserver): void {
 
   addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true)
 
+  // The browser would open a page for each file that nothing takes.
+  for (const type of ['dragover', 'drop'] as const) {
+    addEventListener(type, (event) => {
+      const { dataTransfer, defaultPrevented } = event
+      if (defaultPrevented || !dataTransfer?.types.includes('Files')) return
+      event.preventDefault()
+      dataTransfer.dropEffect = 'none'
+    })
+  }
+
   for (const type of INPUT_EVENTS) {
     const intercept = (event: Event) => {
       if (!observer.onInput(event)) return
