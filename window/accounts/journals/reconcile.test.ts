@@ -3,14 +3,17 @@ import { SyncState } from '@shared/journal/enums'
 import { FULL_INPUT, input } from '@shared/journal/testing/fixture'
 import { saveEntryV1 } from '@shared/journal/v1/entries'
 import { saveEntryV2 } from '@shared/journal/v2/entries'
-import { bridge } from '@window/services/host/bridge'
+import { journalIsCopied } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
+import { bridge } from '@window/services/host/bridge'
 import { useMainStore } from '@window/services/mainStore'
 import { hostMediaStore } from '@window/services/host/mediaStore'
 import type { CloudAccount } from '@window/services/sessionState'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { reconcileLinkedAccounts } from './reconcile'
+
+vi.mock('@window/services/copy/keepCopies', () => ({ journalIsCopied: vi.fn() }))
 
 const KEYS = { publicKey: 'public', encryptedPrivateKey: 'private' }
 
@@ -27,6 +30,7 @@ const invoke = vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
 beforeEach(async () => {
   setActivePinia(createPinia())
   invoke.mockReset().mockResolvedValue(true)
+  vi.mocked(journalIsCopied).mockResolvedValue(true)
   await Promise.all(db.tables.map((table) => table.clear()))
 })
 
@@ -116,6 +120,19 @@ describe('while the files of an unlinked journal are being rescued', () => {
     await reconcileLinkedAccounts('ada', [])
     expect(await localJournal()).toEqual([['first.jpg', 'first.png']])
   })
+
+  test.each([true, false])(
+    'the old ones go once the copy has the new rows: %s',
+    async (isCopied) => {
+      vi.mocked(journalIsCopied).mockResolvedValue(isCopied)
+      await reconcileLinkedAccounts('ada', [])
+      expect(await localJournal()).toEqual([['first.jpg', 'first.png']])
+      const deleted = invoke.mock.calls.filter(([channel]) =>
+        channel.includes('deletePersistedIncoming'),
+      )
+      expect(deleted).toHaveLength(isCopied ? 2 : 0)
+    },
+  )
 
   test('an entry that is saved is rescued too', async () => {
     atFirstFile(() => write('late'))

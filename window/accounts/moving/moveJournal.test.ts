@@ -2,11 +2,14 @@ import 'fake-indexeddb/auto'
 import type { JournalSource, LinkedAccount } from '@shared/journal/records'
 import { input } from '@shared/journal/testing/fixture'
 import { saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
-import { bridge } from '@window/services/host/bridge'
+import { journalIsCopied } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
+import { bridge } from '@window/services/host/bridge'
 import { hostMediaStore } from '@window/services/host/mediaStore'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { moveJournal } from './moveJournal'
+
+vi.mock('@window/services/copy/keepCopies', () => ({ journalIsCopied: vi.fn() }))
 
 /** The paths of the host's files. */
 const stored = new Set<string>()
@@ -34,6 +37,7 @@ function write(text: string, day: number, photos = 0) {
 beforeEach(async () => {
   stored.clear()
   beforeFileMove.mockReset()
+  vi.mocked(journalIsCopied).mockResolvedValue(true)
   await Promise.all(db.tables.map((table) => table.clear()))
 })
 
@@ -51,6 +55,15 @@ test('into a sync drive: every file waits among the incoming ones, wherever it l
   for (const table of [db.entriesV1, db.mediaFilesV1, db.tagWordsV1]) {
     expect(await table.count()).toBe(0)
   }
+})
+
+test('the old files stay until the copy has the moved rows: the journal may come back from it', async () => {
+  await write('one', 1, 2)
+  const old = [...stored]
+  vi.mocked(journalIsCopied).mockResolvedValue(false)
+  await moveJournal('', target('sync'))
+  expect(await texts('entriesV2')).toEqual(['one'])
+  expect([...stored]).toEqual(expect.arrayContaining(old))
 })
 
 test('into a Google Drive journal: the files are named after the new entry', async () => {

@@ -2,6 +2,7 @@ import { accountFolder } from '@shared/fileAddresses'
 import type { EntryV1, LinkedAccount } from '@shared/journal/records'
 import { deleteUnusedTags } from '@shared/journal/tags'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
+import { journalIsCopied } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { hostMediaStore } from '@window/services/host/mediaStore'
@@ -93,6 +94,7 @@ async function deleteCopies({ folder, renamed }: EntryCopies): Promise<void> {
 }
 
 async function deleteOriginalFiles(originals: Original[]): Promise<void> {
+  if (!(await journalIsCopied())) return
   const store = hostMediaStore()
   const files = originals.flatMap((original) => original.files)
   await Promise.all(
@@ -103,8 +105,15 @@ async function deleteOriginalFiles(originals: Original[]): Promise<void> {
   )
 }
 
-/** The files are in both journals while one transaction moves the rows, so no crash parts them. */
-async function moveTogether(originals: Original[], target: LinkedAccount): Promise<void> {
+/**
+ * The files are in both journals while one transaction moves the rows, so no crash parts them. The next
+ * entries need not wait for what is done in `cleaning`.
+ */
+async function moveTogether(
+  originals: Original[],
+  target: LinkedAccount,
+  cleaning: Promise<void>[],
+): Promise<void> {
   const { src, linkedAccountId } = target
   if (!src || !linkedAccountId) throw new Error('The target is not a journal')
   await refuseUnfetched(originals)
@@ -124,24 +133,29 @@ async function moveTogether(originals: Original[], target: LinkedAccount): Promi
     await deleteCopies(copies)
     throw error
   }
-  await deleteOriginalFiles(originals)
+  cleaning.push(deleteOriginalFiles(originals))
 }
 
 /** Where one of several cannot be moved, each goes alone, and the first that fails is named. */
-async function moveEntries(ids: string[], target: LinkedAccount): Promise<void> {
+async function moveEntries(
+  ids: string[],
+  target: LinkedAccount,
+  cleaning: Promise<void>[],
+): Promise<void> {
   const originals = await readOriginals(ids)
   const [first] = originals
   if (!first) return
   try {
-    await moveTogether(originals, target)
+    await moveTogether(originals, target, cleaning)
   } catch (error) {
     if (ids.length === 1) throw new EntryNotMoved(first.entry, error)
-    for (const id of ids) await moveEntries([id], target)
+    for (const id of ids) await moveEntries([id], target, cleaning)
   }
 }
 
 /** Leaves everything alone when an entry was written meanwhile. */
 async function clearEmptyJournal(linkedAccountId: string): Promise<void> {
+  if (!(await journalIsCopied())) return
   const tables = [db.mediaFilesV1, db.trashesV1, db.tagWordsV1]
   const isEmpty = await db.transaction('rw', [db.entriesV1, ...tables], async () => {
     if ((await db.entriesV1.where({ linkedAccountId }).count()) > 0) return false
@@ -163,9 +177,14 @@ export async function moveJournal(
   onProgress: (moved: number, total: number) => void = () => {},
 ): Promise<void> {
   const ids = await db.entriesV1.where({ linkedAccountId: source }).primaryKeys()
-  for (let from = 0; from < ids.length; from += MOST_TOGETHER) {
-    onProgress(from, ids.length)
-    await moveEntries(ids.slice(from, from + MOST_TOGETHER), target)
+  const cleaning: Promise<void>[] = []
+  try {
+    for (let from = 0; from < ids.length; from += MOST_TOGETHER) {
+      onProgress(from, ids.length)
+      await moveEntries(ids.slice(from, from + MOST_TOGETHER), target, cleaning)
+    }
+  } finally {
+    await Promise.all(cleaning)
   }
   await clearEmptyJournal(source)
 }

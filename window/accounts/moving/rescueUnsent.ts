@@ -5,6 +5,7 @@ import { newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
 import type { EntryV1, EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
 import { addEntryV1, copyEntryV1ToAccount, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
+import { journalIsCopied } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
 import { hostMediaStore } from '@window/services/host/mediaStore'
 import { copyIntoIncoming, type Place } from './fileMoves'
@@ -100,9 +101,12 @@ export async function rescueUnsent(
       return true
     })
   } finally {
-    for (const { original, row } of copies) {
-      const { prefixes, name } = committed ? original : { prefixes: LOCAL_FOLDER, name: row.name }
-      await hostMediaStore().deleteIncoming(prefixes, name)
+    const needless = copies.map(({ original, row }) =>
+      committed ? original : { prefixes: LOCAL_FOLDER, name: row.name },
+    )
+    if (!committed || (await journalIsCopied())) {
+      for (const { prefixes, name } of needless)
+        await hostMediaStore().deleteIncoming(prefixes, name)
     }
   }
   // A save or the end of a sync came between.

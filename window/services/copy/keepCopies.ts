@@ -19,6 +19,8 @@ const COMPARED_AFTER_MS = 5000
 
 const ATTEMPTS = 5
 
+let journalCopier: RowCopier | undefined
+
 const events = {
   onLost(journal: RestoredJournal) {
     restoredJournal.value ??= journal
@@ -77,6 +79,7 @@ async function makeSureTheyOpen(): Promise<void> {
 
 async function settle(): Promise<void> {
   const copiers = [db, coachDb, miscDb].map((database) => new RowCopier(database, events))
+  journalCopier = copiers[0]
   bridge.on('main->renderer:copyChanges', async () => {
     // On a busy computer, what was typed may not have reached the page yet.
     if (!document.hidden) await new Promise((resolve) => requestIdleCallback(resolve))
@@ -88,6 +91,19 @@ async function settle(): Promise<void> {
   if (copiers[0]?.isWhole) await promiseTimeout(COMPARED_AFTER_MS)
   for (const copier of copiers) await repeatedly(() => copier.compare())
   await bridge.invoke('renderer->main:copiesAreWhole', undefined)
+}
+
+/**
+ * Whether the copy has all changes of the journal. Until then, the old file of a row that moved must stay:
+ * filled again from the copy, the journal would name it.
+ */
+export async function journalIsCopied(): Promise<boolean> {
+  try {
+    await journalCopier?.copyChanges()
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** Call it once, before a database is first used. */
