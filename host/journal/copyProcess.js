@@ -14,6 +14,7 @@ import { answerCalls } from '../platform/system/helperCalls.js'
  * @property {number} date When the last change came.
  * @property {Record<string, number>} highestIds By table, of all rows that ever were: a number that
  * has named a row is never given out again.
+ * @property {boolean} [isMarked] Whether the folder has a mark that tells of a backup copied over it.
  */
 
 const PAGE_CHARACTERS = 4_000_000
@@ -139,16 +140,19 @@ const functions = {
     const before = stateOf(database)
     const state = { ...before }
     const numberOfRun = Math.floor(number / CHANGES_PER_RUN)
+    // Then this copy was put back from a backup: alone, or, where no mark would tell, with the database.
+    const isOlder = numberOfRun > state.run
     const isLost =
       state.copied > 0 &&
       number !== EARLIER_RELEASE &&
-      // A run that the copy has not seen was made before this copy was put back from a backup.
-      (number < state.copied || numberOfRun > state.run)
+      (number < state.copied || (isOlder && !state.isMarked))
     if (isLost) refuseGaps()
     if (isLost || !opened.has(database)) state.run = Math.max(state.run, numberOfRun) + 1
     // Only the run that begins once it has been filled again is right, also for the next start.
     if (isLost) state.copied = state.run * CHANGES_PER_RUN
-    if (number === EARLIER_RELEASE) state.copied = 0
+    // All rows are compared, since nothing notes what such a copy lacks.
+    else if (isOlder || number === EARLIER_RELEASE) state.copied = 0
+    state.isMarked = true
     // On a full disk, a database that is only opened again must not need room.
     if (state.run !== before.run || state.copied !== before.copied) {
       copy.transactionSync(() => setState(database, state))

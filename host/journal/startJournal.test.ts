@@ -14,6 +14,7 @@ import type { OpenedCopy } from '@shared/channels/journal'
 import type { ArgumentOf, RequestChannel, ResultOf } from '@shared/channels/table'
 import { CHANGES_PER_RUN, EARLIER_RELEASE } from '@shared/journal/copyRules.js'
 import type { CopiedRow } from '@shared/journal/followedDatabase'
+import { open } from 'lmdb'
 import { expect, onTestFinished, test } from 'vitest'
 import { startJournal } from './startJournal'
 
@@ -71,7 +72,7 @@ test('the copy tells which database has lost something, whatever the clock says'
     ['tagWordsV1', 7, null],
   ])
   for (const name of ['former-1', 'former-1b', 'former-1c']) mkdirSync(path('journal', name))
-  for (const lost of [0, number, (run + 9) * CHANGES_PER_RUN]) {
+  for (const lost of [0, number]) {
     const opened = await host.open(lost)
     expect(opened).toMatchObject({ lost: { highestIds: { tagWordsV1: 7 } } })
     const folder = opened?.lost?.folder ?? ''
@@ -83,9 +84,10 @@ test('the copy tells which database has lost something, whatever the clock says'
 })
 
 test('a database stays lost until it has been filled again, however often that is cut short', async () => {
-  const { start, copy } = createInstallation()
+  const { start, copy, path } = createInstallation()
   // A backup was copied over the folder, and the browser's later changes lie among its files.
   const mixed = (await copy(['entriesV1', 'a', 'A'])) + 5 * CHANGES_PER_RUN
+  writeFileSync(path('journal', 'started-backup'), '')
   let run = 0
   for (let starts = 0; starts < 2; starts++) {
     const host = await start()
@@ -95,6 +97,28 @@ test('a database stays lost until it has been filled again, however often that i
     await host.quit()
   }
   expect(await (await start()).open(run * CHANGES_PER_RUN)).toMatchObject({ lost: null })
+})
+
+test('an older copy that was put back alone is made whole from the database', async () => {
+  const { start, copy, path } = createInstallation()
+  const later = (await copy(['entriesV1', 'a', 'A'])) + 5 * CHANGES_PER_RUN
+  const copied = readFileSync(path('journal', 'rows.mdb'))
+  let host = await start()
+  expect(await host.open(later)).toMatchObject({ isWhole: false, lost: null })
+  await host.quit()
+
+  // In a backup of a release that made no marks, the database was put back as well.
+  writeFileSync(path('journal', 'rows.mdb'), copied)
+  const file = open<string, string[]>({
+    path: path('journal', 'rows.mdb'),
+    noSubdir: true,
+    encoding: 'string',
+  })
+  const state = JSON.parse(file.get([database]) ?? '') as object
+  await file.put([database], JSON.stringify({ ...state, isMarked: undefined }))
+  await file.close()
+  host = await start()
+  expect(await host.open(later)).toMatchObject({ lost: {} })
 })
 
 test('a folder that was copied over another is right, however much the other had been used', async () => {
