@@ -1,0 +1,19 @@
+import { expect, test, vi } from 'vitest'
+import { useSecondPress } from './secondPress'
+
+test('Enter acts again two seconds after a button had it, unless it has been held since', () => {
+  const now = vi.spyOn(performance, 'now')
+  const [button, text] = [new EventTarget(), new EventTarget()]
+  useSecondPress(button, () => false)
+  useSecondPress(text, () => true)
+  const acts = (target: EventTarget, seconds: number, repeat = false) => {
+    now.mockReturnValue(seconds * 1000)
+    const press = new Event('keydown', { cancelable: true })
+    return target.dispatchEvent(Object.assign(press, { key: 'Enter', repeat }))
+  }
+
+  expect(acts(button, 10)).toBe(true)
+  expect([10.2, 11, 11.9, 12.1].map((at) => acts(text, at))).toEqual([false, false, false, true])
+  expect(acts(button, 20)).toBe(true)
+  expect([20.5, 21.5, 22.5].map((at) => acts(text, at, true))).toEqual([false, false, false])
+})
