@@ -80,7 +80,7 @@ test('the next question is written while the answer comes, and no Enter leaves t
   await expect(field).toHaveValue('Why?')
   await expect(field).toBeFocused()
 
-  await keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Send message' }).press('Enter')
   await expect(log).toContainText('You asked: Why?')
   const stalled = standIns.faults.stall('/gpt/ask')
   await keyboard.type('The last one\nThe next one')
