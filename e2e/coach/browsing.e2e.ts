@@ -73,11 +73,23 @@ test('a template starts an entry from its page, from the chooser, and without th
   slow.release()
   await (await arrived).finished()
 
+  // Nor does whoever writes at once wait for it, or lose a word when it cannot be had.
   await page.getByRole('button', { name: /Dream Log/ }).click()
-  await page.getByRole('button', { name: 'Use Template' }).click()
-  const editor = await new EntryEditor(app).ready()
-  await expect(editor.text.locator('h2').first()).toHaveText('Where was I?')
-  await editor.done()
+  const editor = new EntryEditor(app)
+  const use = page.getByRole('button', { name: 'Use Template' })
+  for (const text of [/^Where was I\?.*At sea$/, 'At sea']) {
+    await expect(use).toBeVisible()
+    const stalled = standIns.faults.stall('/dream-log.json')
+    await use.press('Enter')
+    await page.keyboard.press('Enter')
+    await stalled.reached
+    await page.keyboard.type('At sea')
+    stalled.release()
+    await editor.ready()
+    await expect(editor.text).toHaveText(text)
+    await editor.done()
+    standIns.faults.fail('/dream-log.html')
+  }
 
   async function choose(name: RegExp, firstQuestion: string): Promise<void> {
     await page.goto(ORIGIN)

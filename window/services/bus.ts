@@ -17,6 +17,8 @@ export interface ToastMessage {
 export interface EditorTemplate {
   val: string
   type: 'html' | 'markdown'
+  /** What the user wrote while it was fetched. */
+  typed?: string
 }
 
 export interface OpenTimelinePayload {

@@ -13,8 +13,8 @@ export interface PastedAhead {
 
 let pastes: PastedAhead[] = []
 
-export function awaitEditor(): void {
-  typedAhead.value = ''
+export function awaitEditor(typed = ''): void {
+  typedAhead.value = typed
   pastes = []
 }
 

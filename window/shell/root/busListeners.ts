@@ -31,18 +31,18 @@ export function registerBusListeners(
   const openSettings = (tab = KEEP_LAST_TAB) => open('settings', tab)
   const openSyncViewOrSignIn = () => (store.user ? open('syncView') : openSignIn())
 
-  function openEditor(...entry: DialogArguments['editor']) {
+  function openEditor(entry: DialogArguments['editor'], typed?: string) {
     // An editor that is open already has the keys.
-    if (!dialogs.isShown('editor')) awaitEditor()
+    if (!dialogs.isShown('editor')) awaitEditor(typed)
     return open('editor', ...entry)
   }
 
   function openNewEntryEditor(template?: EditorTemplate) {
-    return openEditor(store.selectedLinkedAccountId, null, template ?? null)
+    return openEditor([store.selectedLinkedAccountId, null, template ?? null], template?.typed)
   }
 
   function openEditedEntryEditor({ linkedAccountId, jId }: AppEventPayloads['OPEN_EDITED_EDITOR']) {
-    return openEditor(linkedAccountId, jId, null)
+    return openEditor([linkedAccountId, jId, null])
   }
 
   function openMoveToCloud(journal: AppEventPayloads['OPEN_MOVE_TO_CLOUD_DIALOG']) {
