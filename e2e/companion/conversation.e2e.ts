@@ -124,6 +124,11 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
     await list.press('Home')
     await expect(line(1)).toBeInViewport({ timeout: 1000 })
   }).toPass()
+
+  const { release } = standIns.faults.stall('/conversations/reply')
+  await say(page, 'That was long ago')
+  await expect(list.getByText('That was long ago')).toBeInViewport()
+  release()
 })
 
 test('an uncertain delivery is resent as the same message, also after reconnecting', async ({

@@ -239,6 +239,7 @@ export function useSending(dependencies: Dependencies) {
     if (repeated && draft.withdraw(content)) draft.restore(content)
     sendSound.prime()
     phase.value = { name: 'preparing', before, content }
+    events.emit('scrollToEnd')
     try {
       if (!conversation.conversationId) await conversation.initiate(isCurrent)
       if (!isCurrent()) return
