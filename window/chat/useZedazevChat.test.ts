@@ -12,10 +12,9 @@ vi.mock('@window/accounts/remote/remoteDrive', () => ({
     request: (_: string, address: string, body: object) => post(address, body),
   }),
 }))
-vi.mock('@window/services/useLiveQuery', () => ({
-  useLiveQuery: () =>
-    ref(['a', 'b'].map((id) => ({ id, linkedAccountId: `sync-${id}`, src: 'sync' }))),
-}))
+const journals = ['a', 'b'].map((id) => ({ id, linkedAccountId: `sync-${id}`, src: 'sync' }))
+const read = ref<typeof journals | null>(null)
+vi.mock('@window/services/useLiveQuery', () => ({ useLiveQuery: () => read }))
 
 const ANSWER = {
   status: 'ok',
@@ -24,6 +23,7 @@ const ANSWER = {
 
 beforeEach(() => {
   store.selectedLinkedAccountId = 'sync-a'
+  read.value = journals
   post.mockReset().mockResolvedValue(ANSWER)
 })
 
@@ -54,6 +54,16 @@ test.each(['sendZedazevQuestion', 'confirmZedazevTerms', 'reportZedazevConversat
     expect(chat.memory).toEqual({})
   },
 )
+
+test('a question that comes before the journals are read waits for them, and is asked once', async () => {
+  read.value = null
+  const { chat, ask } = openChat()
+  const asked = [ask('One'), chat.sendZedazevQuestion()]
+  read.value = journals
+  await Promise.all(asked)
+  expect(post).toHaveBeenCalledTimes(1)
+  expect(chat.messages.map(({ message }) => message)).toContain('Yes')
+})
 
 test('a failure keeps the memory and the question, rows have ids of their own, and ten rows are the limit', async () => {
   const { chat, ask } = openChat()

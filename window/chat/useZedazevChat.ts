@@ -1,4 +1,4 @@
-import { createGlobalState } from '@vueuse/core'
+import { createGlobalState, until } from '@vueuse/core'
 import { logFailure, refusalOf } from '@window/accounts/clients/requests'
 import { signedInClient } from '@window/accounts/remote/remoteDrive'
 import { createCounter } from '@window/companion/core/scope'
@@ -43,9 +43,11 @@ function closeViewer() {
 /** Whatever returns after the conversation was reset is dropped. */
 export function createZedazevChat() {
   const store = useMainStore()
-  const accounts = useLiveQuery(() => db.linkedAccounts.toArray(), [])
+  const accounts = useLiveQuery(() => db.linkedAccounts.toArray(), null)
   const journal = computed(() =>
-    accounts.value.find(({ linkedAccountId }) => linkedAccountId === store.selectedLinkedAccountId),
+    accounts.value?.find(
+      ({ linkedAccountId }) => linkedAccountId === store.selectedLinkedAccountId,
+    ),
   )
   const syncDriveId = computed(() => journal.value?.id ?? '')
   const state = reactive(freshConversation())
@@ -83,6 +85,11 @@ export function createZedazevChat() {
   }
 
   async function sendZedazevQuestion(): Promise<void> {
+    // The first question may be typed before the journals are read, and Enter be pressed twice.
+    if (store.user && !accounts.value) {
+      await until(accounts).toBeTruthy()
+      if (!question.value) return
+    }
     if (!store.user) {
       say({ message: t('zedazev.errorSignIn'), action: { name: 'signIn' } })
     } else if (journal.value?.src !== 'sync') {
