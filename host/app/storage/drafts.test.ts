@@ -1,6 +1,6 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTestContext } from '../testing/testContext'
 import { registerDraftChannels } from './drafts'
 
@@ -38,18 +38,32 @@ test('a damaged draft is put aside, where no other replaces it', async () => {
   expect(files()).toEqual(['entry.bin', expect.stringMatching(/^entry.bin.\d+.damaged$/)])
 })
 
-test('a draft that ends the window each time is put aside, but none that opens', async () => {
-  const { keep, retrieve, files } = setUp()
-  for (let round = 0; round < 5; round++) {
-    await keep('Dear diary')
-    expect(await retrieve()).toBe('Dear diary')
+test('a draft that ends the window each time is put aside with its files, but no other', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { context, keep, retrieve, path, files } = setUp()
+  const photo = join(path, '../editor/photo.jpg')
+  await keep('Dear diary')
+  mkdirSync(dirname(photo))
+  writeFileSync(photo, '')
+  const rounds = { opens: () => keep('Dear diary'), 'is killed at once': async () => {} }
+  for (const end of Object.values(rounds)) {
+    for (let round = 0; round < 4; round++) {
+      expect(await retrieve()).toBe('Dear diary')
+      await end()
+    }
   }
-  await retrieve()
-  await retrieve()
+  for (let round = 0; round < 3; round++) {
+    expect(await retrieve()).toBe('Dear diary')
+    await context.quit()
+  }
   await expect(retrieve()).rejects.toThrow()
   expect(await retrieve()).toBeNull()
   await keep(null)
-  expect(files()).toEqual([expect.stringMatching(/^entry.bin.\d+.damaged$/)])
+  expect(files()).toEqual([
+    expect.stringMatching(/^editor.\d+.damaged$/),
+    expect.stringMatching(/^entry.bin.\d+.damaged$/),
+  ])
 })
 
 test('after a reset, the page that is going leaves nothing behind', async () => {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { appendFile, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DRAFT_NAMES, type DraftName } from '@shared/channels/app'
@@ -11,6 +12,9 @@ const DRAFT_FOLDER = 'draftFiles'
 /** How often an entry may hold up the window as it opens again. */
 const MOST_OPENINGS = 3
 
+/** What ends the window sooner came from outside. */
+const OPENING_MS = 2000
+
 /** Keeps what is being written, whatever happens to the window. */
 export function registerDraftChannels(context: HostContext): void {
   const { channels, secrets, userDataFolder } = context
@@ -21,8 +25,9 @@ export function registerDraftChannels(context: HostContext): void {
     }),
   )
   const latest = new Map<DraftName, string | null>()
-  /** One mark for each time that the entry was opened again. An editor that works keeps it anew. */
+  /** One mark for each time that the entry held up the window. An editor that works keeps it anew. */
   const openings = join(userDataFolder, DRAFT_FOLDER, 'entry.openings')
+  let opening: NodeJS.Timeout | undefined
   const settled = async () => {
     for (const file of files.values()) await file.settled()
   }
@@ -35,11 +40,33 @@ export function registerDraftChannels(context: HostContext): void {
     for (const file of files.values()) await file.write(() => null)
   })
   context.onQuit(settled)
+  context.onQuit(countOpening)
 
-  async function countOpening(): Promise<void> {
+  async function startOpening(): Promise<void> {
     const { length } = await readFile(openings, 'utf8').catch(() => '')
     if (length >= MOST_OPENINGS) throw new Error('The window has ended each time it was opened')
-    await appendFile(openings, '|')
+    stopWaiting()
+    opening = setTimeout(() => void countOpening().catch(console.error), OPENING_MS)
+  }
+
+  async function countOpening(): Promise<void> {
+    if (opening) await appendFile(openings, '|')
+    stopWaiting()
+  }
+
+  function stopWaiting(): void {
+    clearTimeout(opening)
+    opening = undefined
+  }
+
+  /** The next draft must not replace what someone may still be able to read, nor delete its files. */
+  async function putAside(name: DraftName): Promise<void> {
+    const ending = `${Date.now()}.damaged`
+    const kept = name === 'entry' ? [`${name}.bin`, 'editor'] : [`${name}.bin`]
+    for (const part of kept) {
+      const path = join(userDataFolder, DRAFT_FOLDER, part)
+      if (existsSync(path)) await rename(path, `${path}.${ending}`)
+    }
   }
 
   const name = z.enum(DRAFT_NAMES)
@@ -50,18 +77,19 @@ export function registerDraftChannels(context: HostContext): void {
       if (isClosed) return
       latest.set(name, text)
       await files.get(name)?.write(() => latest.get(name) ?? null)
-      if (name === 'entry') await rm(openings, { force: true })
+      if (name !== 'entry') return
+      stopWaiting()
+      await rm(openings, { force: true })
     },
   )
   channels.handle('renderer->main:retrieveDraft', { argument: name }, async (name) => {
     const file = files.get(name)
     try {
       const text = (await file?.read()) ?? null
-      if (name === 'entry' && text !== null) await countOpening()
+      if (name === 'entry' && text !== null) await startOpening()
       return text
     } catch (error) {
-      // The next draft must not replace what someone may still be able to read.
-      if (file) await rename(file.path, `${file.path}.${Date.now()}.damaged`)
+      await putAside(name)
       throw error
     }
   })
