@@ -140,4 +140,12 @@ test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   await editor.focus(12)
   await paste('a\nb')
   expect(await editor.saved()).toBe('MARY\nHella\nbo you')
+
+  for (const first of ['INT. HALL ', 'She goes.', 'JOHN\nNo.']) {
+    const more = `${first}\n\nANNE\nYes.\n\nEnd`
+    await editor.load('')
+    await editor.type('MARY\nHello\n')
+    await paste(more)
+    expect(await editor.saved()).toBe(`MARY\nHello\n\n${more}`)
+  }
 })

@@ -2,10 +2,12 @@ import { Extension } from '@tiptap/core'
 import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tiptap/pm/model'
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
+import { leaveSpeech } from './speech'
 
 /** Half a speech, without its cue, is lines of action. */
 function wholeBlocks(schema: Schema, node: Node): Node[] {
@@ -44,7 +46,10 @@ function readLines(schema: Schema, text: string, { parent }: ResolvedPos): Slice
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
-/** As plain text, a script is Fountain: so it is copied out, and so it is pasted between actions. */
+/** An empty line with words after it ends a speech. */
+const BEYOND_SPEECH = /\n\r?\n\s*\S/
+
+/** As plain text, a script is Fountain: so it is copied out, and so it is pasted between elements. */
 export const plainText = Extension.create({
   name: 'plainText',
 
@@ -66,8 +71,22 @@ export const plainText = Extension.create({
       script = null
       return pasted
     }
+    /** Right below a speech, a script is pasted as if another Enter had left that speech. */
+    const paste = ({ editable, state }: EditorView, { clipboardData }: ClipboardEvent) => {
+      const text = clipboardData?.getData('text/plain') ?? ''
+      const hasWords = (state.selection.$from.node(1)?.childCount ?? 0) > 2
+      if (editable && hasWords && BEYOND_SPEECH.test(text))
+        this.editor.commands.command(leaveSpeech)
+    }
     return [
-      new Plugin({ props: { clipboardTextSerializer, clipboardTextParser, transformPasted } }),
+      new Plugin({
+        props: {
+          clipboardTextSerializer,
+          clipboardTextParser,
+          transformPasted,
+          handleDOMEvents: { paste },
+        },
+      }),
     ]
   },
 })

@@ -130,7 +130,7 @@ export const character = plainLine('character', 'character').extend({
   },
 })
 
-const leaveSpeech: Command = ({ state, tr }) => {
+export const leaveSpeech: Command = ({ state, tr }) => {
   const $caret = caretIn(state, 'dialogue')
   if (!$caret || $caret.parent.content.size > 0 || $caret.after() < $caret.end(1)) return false
   leaveBlock(tr)
