@@ -35,7 +35,7 @@ test('what is pasted in a table goes into its cells, and the next letter behind 
     ['a', text('one'), 'one one! / c d', toRight],
     ['a', text('one\ntwo\n'), 'one two! / c d', toRight],
     ['a', text('one\ntwo\nthree'), 'one b / two|three! d', down],
-    ['a', text('p\tq\r\nr\t\r\n'), 'p q / r! _', toRight],
+    ['a', text('p\tq\r\nr\t\r\n'), 'p q / r !', toRight],
     ['a', { 'text/html': '<ul><li>one</li><li>two</li></ul>' }, 'one two! / c d', toRight],
   ]
   for (const [caret, copied, then, select] of cases) {

@@ -4,10 +4,11 @@ import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/p
 import { CellSelection, isInTable, selectedRect, TableMap, tableNodeTypes } from '@tiptap/pm/tables'
 import { joinedLines, linesIn } from './fittedPastes'
 
-/** What stands in cells, row by row. */
-type Grid = Fragment[][]
+/** What stands in cells, row by row. Nothing is given for the further places of a merged cell. */
+type Given = Fragment | undefined
+type Grid = Given[][]
 
-function inRows(cells: Fragment[], width: number): Grid {
+function inRows(cells: Given[], width: number): Grid {
   const height = Math.ceil(cells.length / width)
   return Array.from({ length: height }, (_, row) => cells.slice(row * width, (row + 1) * width))
 }
@@ -22,7 +23,7 @@ function gridOf(table: Node): Grid {
   })
   const { map, width } = TableMap.get(table)
   const cells = map.map((position) => {
-    const content = contents.get(position) ?? Fragment.empty
+    const content = contents.get(position)
     contents.delete(position)
     return content
   })
@@ -47,9 +48,10 @@ function spread(given: Fragment[], state: EditorState): Grid {
   if (lines.length < 2) return [lines]
   const { left, right, top, bottom } = selectedRect(state)
   const last = (right - left) * (bottom - top) - 1
-  const cells = Array.from({ length: last + 1 }, (_, index) =>
-    joinedLines(lines.slice(index, index < last ? index + 1 : undefined), state.schema),
-  )
+  const cells = Array.from({ length: last + 1 }, (_, index) => {
+    const own = lines.slice(index, index < last ? index + 1 : undefined)
+    return own.length > 0 ? joinedLines(own, state.schema) : undefined
+  })
   return inRows(cells, right - left)
 }
 
@@ -103,8 +105,8 @@ function fillCells(state: EditorState, grid: Grid): Transaction {
       const cell = lines.get(map[place]!) ?? []
       lines.set(map[place]!, cell)
       const content = grid[row % grid.length]![column % grid[0]!.length]
-      if (!content?.size || cell.includes(content)) continue
-      cell.push(content)
+      if (!content || cell.includes(content)) continue
+      if (content.size > 0) cell.push(content)
       last = place
     }
   }
