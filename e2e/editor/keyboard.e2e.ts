@@ -311,6 +311,18 @@ test('undoing in the editor never leads to a field behind it', async ({ app, pag
   await expect(editor.text).toBeFocused()
 })
 
+test('a new entry has no empty line from an Enter too many on its button', async ({
+  app,
+  page,
+}) => {
+  await page.getByRole('button', { name: 'New Entry' }).first().focus()
+  for (let press = 0; press < 3; press++) await page.keyboard.press('Enter')
+  await page.keyboard.type('First')
+  const editor = await new EntryEditor(app).ready()
+  await expect(editor.text).toHaveText('First')
+  await expect(editor.text.locator('p')).toHaveCount(1)
+})
+
 test('Enter on a button never goes on to do what another one does', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('Kept')

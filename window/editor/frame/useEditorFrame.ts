@@ -131,8 +131,11 @@ export function useEditorFrame(
       window.dispatchEvent(new KeyboardEvent('keydown', { key }))
   })
 
+  const isBlank = () => edits.value === 0 && !saved.text
+
   // A tool or a dialog has given the focus back to the text, whose chosen words a second press would replace.
-  useSecondPress(page, () => !page.value?.getSelection()?.isCollapsed)
+  // That of "New Entry" would put an empty line above the first words.
+  useSecondPress(page, () => isBlank() || !page.value?.getSelection()?.isCollapsed)
 
   watch(page, (document) => {
     // Code that restores the focus gives it to the frame as a whole, which takes it from the text.
@@ -149,7 +152,7 @@ export function useEditorFrame(
   function insertEarly(): void {
     for (const part of splitAtPastes(early.value)) {
       if (typeof part !== 'string') commands.value?.paste(part.data)
-      else if (part) commands.value?.typeText(part)
+      else if (part) commands.value?.typeText(isBlank() ? part.replace(/^\n+/, '') : part)
     }
     early.value = ''
   }
