@@ -74,7 +74,12 @@ test('a program is followed from its first day to its last, and ended', async ({
   await page.goto(`${ORIGIN}/coach/programs/quiet-mornings`)
   await page.getByRole('button', { name: 'End program' }).click()
   await expect(page.getByText('Successfully ended "Quiet Mornings" program')).toBeVisible()
-  await expect(page.getByRole('button', { name: 'Enroll' })).toBeVisible()
+  const enroll = page.getByRole('button', { name: 'Enroll' })
+  await expect(enroll).toBeVisible()
+  // The end of a double click. Taken for the new button, it would begin the program again.
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await enroll.isVisible()).toBe(true)
   expect(await readdir(join(app.userData, 'coachFiles'))).toEqual([])
   expect(standIns.server.received('/quiet-mornings.zip')).toHaveLength(1)
 })

@@ -45,7 +45,7 @@ test('the daily reward pays for a totem', async ({ app, page, standIns }) => {
   const balance = editor(page).getByLabel('View gem activity')
   const gemDialog = page.getByRole('dialog', { name: 'Gem activity' })
   await openEditor(page, 'Furniture')
-  await button(page, 'Get "Bookcase"').click()
+  await button(page, 'Get "Bookcase"').dblclick()
   await expect(button(page, 'Get It')).toBeDisabled()
   await button(page, 'Cancel').click()
 

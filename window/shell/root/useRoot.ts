@@ -23,6 +23,7 @@ import { useMenuTab } from './useMenuTab'
 import { useHeldNotices } from './useHeldNotices'
 import { useLock } from './useLock'
 import { useNotices } from './useNotices'
+import { useSecondClick } from './useSecondClick'
 import { useUnsentCompanionChanges } from './useUnsentCompanionChanges'
 import { setDockMenu, useWindowActions } from './windowActions'
 
@@ -40,6 +41,7 @@ export function useRoot(dialogs: DialogManager) {
 
   registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
   useBodyState(() => windowFocused.value)
+  useSecondClick()
   useHarmlessFocus()
   useMenuTab()
   const heldNotices = useHeldNotices(journalVisible)
