@@ -88,7 +88,8 @@ test('a template starts an entry from its page, from the chooser, and without th
     await editor.ready()
     await expect(editor.text).toHaveText(text)
     await editor.done()
-    standIns.faults.fail('/dream-log.html')
+    // What came of it until then is no template, and replaces none.
+    standIns.faults.loseAnswer('/dream-log.html')
   }
 
   async function choose(name: RegExp, firstQuestion: string): Promise<void> {

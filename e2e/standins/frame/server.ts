@@ -50,7 +50,8 @@ export class StandInServer {
 
   private async serve(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
     const { method = 'GET', url = '/', headers } = incoming
-    outgoing.setHeader('Access-Control-Allow-Origin', '*')
+    // A plain web server knows nothing of the window.
+    if (!/\.(html|json)$/.test(url)) outgoing.setHeader('Access-Control-Allow-Origin', '*')
     outgoing.setHeader('Access-Control-Expose-Headers', '*')
     if (method === 'OPTIONS') {
       outgoing.setHeader('Access-Control-Allow-Methods', '*')

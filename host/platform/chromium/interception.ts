@@ -5,8 +5,6 @@ import { ORIGIN } from './loopbackServer'
 
 type Paused = Protocol.Fetch.RequestPausedEvent
 
-const STREAMED_TYPES = /^(audio\/|video\/|text\/event-stream)/
-
 const isOwn = (url: string) => url.startsWith(`${ORIGIN}/`)
 
 function toEntries(headers: HeaderList): Protocol.Fetch.HeaderEntry[] {
@@ -54,20 +52,21 @@ async function rewriteResponse(browser: CDPSession, paused: Paused, rewriter: He
   const received: Record<string, string[]> = {}
   for (const { name, value } of responseHeaders) (received[name.toLowerCase()] ??= []).push(value)
 
-  // Only a fulfilled response has its new headers honoured, and fulfilling buffers the body.
-  const isStream = STREAMED_TYPES.test(received['content-type']?.[0] ?? '')
-  if (isStream && 'access-control-allow-origin' in received) {
-    return browser.send('Fetch.continueRequest', { requestId })
-  }
+  // Only a fulfilled response has its new headers honoured, but fulfilling buffers a stream, and makes a
+  // whole of a body that broke off.
+  const allowed = received['access-control-allow-origin']?.[0] ?? ''
+  if (['*', ORIGIN].includes(allowed)) return browser.send('Fetch.continueRequest', { requestId })
   const isBodiless = 'location' in received && responseCode >= 300 && responseCode < 400
   const content = isBodiless ? null : await browser.send('Fetch.getResponseBody', { requestId })
+  const body = Buffer.from(content?.body ?? '', content?.base64Encoded ? 'base64' : 'utf8')
+  // What a compressed body unfolds to is as long as it likes.
+  const promised = Number(received['content-encoding'] ? 0 : received['content-length']?.[0])
+  if (content && body.length < promised) throw new Error('The response broke off')
   return browser.send('Fetch.fulfillRequest', {
     requestId,
     responseCode,
     responseHeaders: toEntries(rewriter.response(received)),
-    body: content?.base64Encoded
-      ? content.body
-      : Buffer.from(content?.body ?? '').toString('base64'),
+    body: body.toString('base64'),
   })
 }
 
