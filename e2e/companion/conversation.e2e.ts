@@ -143,6 +143,9 @@ test('an uncertain delivery is resent as the same message, also after reconnecti
   await say(page, 'Are you there?')
   await expect(page.getByText(UNCERTAIN)).toBeVisible()
 
+  // Sending leaves the focus in the field, which would stay.
+  await expect(composer(page)).toBeFocused()
+  await composer(page).blur()
   await page.context().setOffline(true)
   await expect(page.getByText('Zuzo is taking a quiet break')).toBeVisible()
   await page.context().setOffline(false)
@@ -152,6 +155,7 @@ test('an uncertain delivery is resent as the same message, also after reconnecti
   // This time the message arrives, and only the service's answer to the call is lost.
   standIns.faults.loseAnswer('/conversations/reply')
   await button(page, 'Send message').click()
+  await expect.poll(() => conversation.activeMessageId).toBeTruthy()
   await expect(messageList(page).getByText('Are you there?')).toHaveCount(1)
   conversation.answer('I am here.')
   await expect(button(page, 'React to Zuzo')).toBeEnabled()
