@@ -283,6 +283,7 @@ test('what is typed outlasts the page, every reset, a crash and the network', as
   await expect(composer(reopened)).toHaveValue(/^A longer thought\s*And on$/, OPENING)
 
   await composer(reopened).focus()
+  standIns.faults.fail('/cloud/list', { times: 3 })
   for (const [offline, notice, word] of [
     [true, 'No internet', ' and'],
     [false, 'Restored connection', ' off'],

@@ -153,7 +153,10 @@ test('a drive that is listed late is talked in', async ({ page, standIns }) => {
   await signIn(page, user)
   standIns.faults.fail('/cloud/list', { times: Infinity })
   await page.goto(`${ORIGIN}/zuzo`)
-  await expect(button(page, 'Add Rideva Sync Drive')).toBeVisible()
+  await expect(page.locator('.snackbarView.visible')).toContainText('Request failed')
+  // It may well exist: nobody is asked to create another, and what is typed stays.
+  await composer(page).fill('Good evening')
+  await expect(button(page, 'Add Rideva Sync Drive')).toBeHidden()
 
   standIns.faults.clear()
   // The session reads the list again at this event. To the page, nothing has changed.
@@ -161,4 +164,6 @@ test('a drive that is listed late is talked in', async ({ page, standIns }) => {
   await expect
     .poll(() => standIns.conversations.database.listenedPaths)
     .toContainEqual(expect.stringContaining(conversation.livePath))
+  await expect(composer(page)).toHaveValue('Good evening')
+  await expect(button(page, 'Send message')).toBeEnabled()
 })

@@ -62,7 +62,8 @@ export function userState() {
     /** Epoch milliseconds. */
     userIdTokenStoredTime: null as number | null,
     userInfo: null as UserInfo | null,
-    userClouds: [] as CloudAccount[],
+    /** Null until the service's list has been read. */
+    userClouds: null as CloudAccount[] | null,
     syncProgress: {} as SyncProgress,
     /** How the self-hosted drives are reached, by journal id. */
     selfTokens: {} as Record<string, SelfHostedDrive>,

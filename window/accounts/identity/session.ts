@@ -36,7 +36,7 @@ export const waitForInit = isIdentityConfigured
 async function forgetUser(): Promise<void> {
   const store = useMainStore()
   storeIdToken(null)
-  store.userClouds = []
+  store.userClouds = null
   store.userInfo = null
   await store.saveFirebaseUser(null)
 }
@@ -69,7 +69,8 @@ async function readClouds(): Promise<boolean | null> {
     return isSameAccount
   } catch (error) {
     logFailure(error)
-    store.userClouds = []
+    // What was read earlier still holds, unless it was another user's.
+    if (store.user?.uid !== user.uid) store.userClouds = null
     return null
   }
 }

@@ -19,7 +19,7 @@ export function useNewDrive(onCreated?: (drive: CloudAccount) => Promise<void>) 
     const drive = await createSyncDrive(await signedInClient(), name.value.trim(), null)
     if (!drive?.linkedAccountId) throw new Error('sync_drive_creation_failed')
     await accountService.fetchUserClouds()
-    const isListed = store.userClouds.some(
+    const isListed = store.userClouds?.some(
       (cloud) => cloud.linkedAccountId === drive.linkedAccountId,
     )
     if (!isListed) throw new Error('sync_drive_refresh_failed')

@@ -15,12 +15,13 @@ export function useDrive() {
 
   const selectedCloud = computed(
     () =>
-      store.userClouds.find((cloud) => cloud.linkedAccountId === store.selectedLinkedAccountId) ??
-      store.userClouds[0],
+      store.userClouds?.find((cloud) => cloud.linkedAccountId === store.selectedLinkedAccountId) ??
+      store.userClouds?.[0],
   )
-  const driveIssue = computed(() => issueOf(selectedCloud.value))
+  /** None is known before the list has been read: the message that is being written keeps its field. */
+  const driveIssue = computed(() => (store.userClouds ? issueOf(selectedCloud.value) : ''))
   const alternativeSyncDrive = computed(() =>
-    store.userClouds.find(
+    store.userClouds?.find(
       (cloud) => cloud.linkedAccountId !== selectedCloud.value?.linkedAccountId && !issueOf(cloud),
     ),
   )

@@ -10,16 +10,17 @@ const changingIds = reactive(new Set<string>())
 export function useCloudToken(setting: TokenSetting, linkedAccountId: () => string) {
   const store = useMainStore()
   const cloud = computed(() =>
-    store.userClouds.find((record) => record.linkedAccountId === linkedAccountId()),
+    store.userClouds?.find((record) => record.linkedAccountId === linkedAccountId()),
   )
 
   async function setEnabled(enable: boolean) {
     const id = linkedAccountId()
+    const before = cloud.value
     changingIds.add(id)
     const isChanged = await setTokenEnabled(setting, id, enable).then(() => true, logFailure)
     changingIds.delete(id)
-    // Without the journal's record the box is empty, whatever the service has.
-    if (isChanged && !cloud.value) showError()
+    // Without the journal's new record the box stays as it was, whatever the service has.
+    if (isChanged && cloud.value === before) showError()
   }
 
   return { cloud, changing: computed(() => changingIds.has(linkedAccountId())), setEnabled }
