@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTestContext } from '../testing/testContext'
@@ -28,10 +28,20 @@ test('the latest draft is kept, unreadable to others, until it is deleted', asyn
   expect([await retrieve(), files()]).toEqual([null, []])
 })
 
+test('a draft that the disk does not take outlasts the window', async () => {
+  const { context, keep, retrieve, path } = setUp()
+  await keep('Dear diary')
+  rmSync(dirname(path), { recursive: true })
+  writeFileSync(dirname(path), '')
+  await expect(keep('Dear diary, today')).rejects.toThrow()
+  context.loadPage()
+  expect(await retrieve()).toBe('Dear diary, today')
+})
+
 test('a damaged draft is put aside, where no other replaces it', async () => {
   const { keep, retrieve, path, files } = setUp()
-  await keep('Dear diary')
-  writeFileSync(path, readFileSync(path).fill(0, 20))
+  mkdirSync(dirname(path))
+  writeFileSync(path, 'damaged')
   await expect(retrieve()).rejects.toThrow()
   expect(await retrieve()).toBeNull()
   await keep('Next')

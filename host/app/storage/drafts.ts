@@ -24,6 +24,7 @@ export function registerDraftChannels(context: HostContext): void {
       return [name, new SealedFile(path, secrets.encryptionKey)] as const
     }),
   )
+  /** What the window gave last. It outlasts the window also while the disk is full. */
   const latest = new Map<DraftName, string | null>()
   /** One mark for each time that the entry held up the window. An editor that works keeps it anew. */
   const openings = join(userDataFolder, DRAFT_FOLDER, 'entry.openings')
@@ -37,6 +38,7 @@ export function registerDraftChannels(context: HostContext): void {
   context.onPageLoad(() => (isClosed = false))
   context.onReset(async () => {
     isClosed = true
+    latest.clear()
     for (const file of files.values()) await file.write(() => null)
   })
   context.onQuit(settled)
@@ -61,6 +63,7 @@ export function registerDraftChannels(context: HostContext): void {
 
   /** The next draft must not replace what someone may still be able to read, nor delete its files. */
   async function putAside(name: DraftName): Promise<void> {
+    latest.delete(name)
     const ending = `${Date.now()}.damaged`
     const kept = name === 'entry' ? [`${name}.bin`, 'editor'] : [`${name}.bin`]
     for (const part of kept) {
@@ -83,9 +86,9 @@ export function registerDraftChannels(context: HostContext): void {
     },
   )
   channels.handle('renderer->main:retrieveDraft', { argument: name }, async (name) => {
-    const file = files.get(name)
     try {
-      const text = (await file?.read()) ?? null
+      const given = latest.get(name)
+      const text = given === undefined ? ((await files.get(name)?.read()) ?? null) : given
       if (name === 'entry' && text !== null) await startOpening()
       return text
     } catch (error) {
