@@ -129,6 +129,20 @@ test('a draft that cannot be read is reported, and holds nothing up', async ({ a
   await (await startEntry(app)).done()
 })
 
+test('a draft that cannot be written is reported, and outlasts the page', async ({ app, page }) => {
+  const drafts = join(app.userData, 'draftFiles')
+  await rm(drafts, { recursive: true, force: true })
+  await writeFile(drafts, '')
+  const editor = await startEntry(app)
+  await editor.type('Dear diary')
+  await expect(page.locator('.snackbarView.visible')).toContainText('Unable to write to the disk')
+  await editor.type(', today')
+  await delay(SECOND)
+  await page.reload()
+  await editor.ready()
+  await expect(editor.text).toHaveText('Dear diary, today')
+})
+
 test('reloading the frame leaves the text as it was', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('Speling')

@@ -1,6 +1,7 @@
 import type { DraftName } from '@shared/channels/app'
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, watch, type WatchSource } from 'vue'
+import { AppEvent, bus } from '../bus'
 import { bridge } from './bridge'
 
 // A component calls `useKeptDraft` and may then be taken away at any moment: the draft is kept as
@@ -13,11 +14,24 @@ const DELAY_MS = 600
 /** Settles when the host has taken all drafts so far: a short message overtakes a long one. */
 let written: Promise<unknown> = Promise.resolve()
 
+/** The writer is told once, until the disk takes drafts again. */
+let isFailing = false
+
+async function write(name: DraftName, text: string | null): Promise<void> {
+  try {
+    await bridge.invoke('renderer->main:keepDraft', { name, text })
+    isFailing = false
+  } catch (error) {
+    console.error('The draft could not be kept:', error)
+    const messageKey = 'error.errorMessageCannotWrite'
+    if (!isFailing) bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', messageKey })
+    isFailing = true
+  }
+}
+
 function keepDraft(name: DraftName, draft: object | null): void {
-  const text = draft && JSON.stringify(draft)
   const earlier = written
-  const write = bridge.invoke('renderer->main:keepDraft', { name, text }).catch(console.error)
-  written = write.then(() => earlier)
+  written = write(name, draft && JSON.stringify(draft)).then(() => earlier)
 }
 
 const openDrafts = new Set<() => void>()
