@@ -1,3 +1,4 @@
+import { submitSignIn } from '../accounts/signedIn'
 import { composer, messageList, openCompanion } from '../companion/companionPage'
 import { photoFromParis, startEntry } from '../editor/entryEditor'
 import { expect, test } from '../standins'
@@ -69,4 +70,28 @@ test('at 200 % in the smallest window, a dated photo leaves lines to write in', 
   await expect(editor.text.getByText('Last')).not.toBeInViewport()
   await editor.type(' line')
   await expect(editor.text.getByText('Last line')).toBeInViewport({ ratio: 1 })
+})
+
+test('at 200 % in the smallest window, what was refused or is missing is in view', async ({
+  page,
+  standIns,
+}) => {
+  const user = standIns.users.add()
+  await page.setViewportSize({ width: 450, height: 340 })
+  const dialog = await submitSignIn(page, { ...user, password: 'wrong' })
+  const refusal = dialog.getByText('Incorrect E-mail and Password.')
+  await expect(refusal).toBeInViewport({ ratio: 1 })
+
+  await dialog.getByLabel('Password').fill(user.password)
+  await page.keyboard.press('Enter')
+  await expect(dialog).toBeHidden()
+  await page.getByRole('link', { name: 'Zuzo' }).click()
+  await expect(page.getByRole('button', { name: 'Add Rideva Sync Drive' })).toBeVisible()
+  const title = page.getByRole('main').getByRole('heading', { level: 1 })
+  await title.scrollIntoViewIfNeeded()
+  await expect(title).toBeInViewport({ ratio: 1 })
+
+  const left = (selector: string) =>
+    page.locator(selector).evaluate((element) => element.getBoundingClientRect().left)
+  expect(await left('.snackbarView')).toBeGreaterThan(await left('.mainApp > div'))
 })
