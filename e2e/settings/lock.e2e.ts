@@ -122,6 +122,8 @@ test('whoever works in a print preview for longer than the time of the auto-lock
     const end = Date.now() + (seconds + 3) * 1000
     await expect.poll(Date.now).toBeGreaterThan(end)
     expect(await isPreviewOpen()).toBe(true)
+    // The system's own dialog would hold the page, and keep the lock away.
+    await display.press(window, 'ctrl+shift+p')
     await display.press(window, 'Escape')
     await expect.poll(isPreviewOpen).toBe(false)
     await expect(page.getByRole('dialog')).toHaveCount(0)

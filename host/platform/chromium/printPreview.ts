@@ -4,8 +4,19 @@ import type { CDPSession } from 'puppeteer-core'
 const PREVIEW_URL = 'chrome://print/'
 const FOCUS_CHECK_MS = 200
 
+/**
+ * Takes away the link to the system's print dialog, and its key, as the browser itself does in a kiosk.
+ * Nothing here could close that dialog, and the page would stand still behind it, unlocked.
+ */
+const HIDE_SYSTEM_DIALOG = `{
+  const inner = (host, name) => host?.shadowRoot?.querySelector('print-preview-' + name)
+  const sidebar = inner(document.querySelector('print-preview-app'), 'sidebar')
+  Object.assign(inner(sidebar, 'link-container') ?? {}, { appKioskMode: true })
+}`
+
 const nextFocus = (known?: boolean) => `new Promise((resolve) => {
   const timer = setInterval(() => {
+    ${HIDE_SYSTEM_DIALOG}
     if (document.hasFocus() === ${known}) return
     clearInterval(timer)
     resolve(document.hasFocus())
