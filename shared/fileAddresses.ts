@@ -40,12 +40,12 @@ export function storedMediaPath(address: string): StoredMediaPath | undefined {
   return isStored ? { incoming: route === 'incoming-fetch', segments } : undefined
 }
 
-/** The short side of a reduced picture, in pixels: enough for a tile on a dense screen. */
-export const REDUCED_SIDES = { small: 320, medium: 800 }
+/** The short side of a reduced picture, in pixels: two for tiles on a dense screen, one that fills a window. */
+export const REDUCED_SIDES = { small: 320, medium: 800, large: 2160 }
 
 export type ReducedSize = keyof typeof REDUCED_SIDES
 
-/** A picture for a tile; the picture itself where it cannot be reduced. */
+/** The picture itself where it cannot be reduced. */
 export function reducedPictureAddress(address: string, size: ReducedSize): string {
   return `${address}?size=${size}`
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { contentsOf } from '@host/files/testing/zips'
-import { sampleRecording, sampleVideo } from '@host/media/testing/samples'
+import { hugePicture, sampleRecording, sampleVideo } from '@host/media/testing/samples'
 import { expect, test } from '../harness'
 import { seedEntries } from './seed'
 import { paintLandscape } from './seed/landscapes'
@@ -96,4 +96,15 @@ test('video and sound play and seek, and a picture is enlarged', async ({ app, p
   await expect(page.getByRole('dialog').locator('img')).toHaveJSProperty('naturalWidth', 1200)
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toBeHidden()
+})
+
+test('a photo too large to be drawn at once is shown reduced', async ({ app, page }) => {
+  const photo = join(app.files, 'phone.png')
+  await writeFile(photo, hugePicture(6000))
+  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Summit</p>', media: [photo] }])
+  await item(page, 'Summit').click()
+  const shown = viewer(page).locator('.mediaStage img')
+  await expect(shown).toHaveCount(2)
+  await expect(shown.first()).toHaveJSProperty('naturalWidth', 320)
+  await expect(shown.last()).toHaveJSProperty('naturalWidth', 2160)
 })

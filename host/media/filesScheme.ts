@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SchemeHandler } from '@host/platform/web'
 import { FILES_SCHEME } from '@shared/config/addresses'
-import type { ReducedSize } from '@shared/fileAddresses'
+import { REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
 import { fileResponse, notFound, pictureResponse } from './fileResponse'
 import { editorSegments, exists, type EncryptedTree } from './folders'
 import type { MediaStore } from './mediaStore'
@@ -25,24 +25,24 @@ async function pictureIn(folder: string): Promise<string | null> {
   return name ? join(folder, name) : null
 }
 
-function tileSize(query: URLSearchParams): ReducedSize | null {
-  const size = query.get('size')
-  return size === 'small' || size === 'medium' ? size : null
-}
+const isReducedSize = (size: string | null): size is ReducedSize =>
+  size !== null && Object.hasOwn(REDUCED_SIDES, size)
 
 function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string, Route> {
   const pictures = new ReducedPictures(store)
 
+  async function findMedia(tree: EncryptedTree, segments: string[], query: URLSearchParams) {
+    const size = query.get('size')
+    const reduced =
+      size === 'page'
+        ? await pictures.forPage(tree, segments).catch(console.error)
+        : isReducedSize(size) && (await pictures.find(tree, segments, size).catch(console.error))
+    return reduced || store.plainCopy(tree, segments, query.has('reload'))
+  }
+
   const media = (tree: EncryptedTree): Route => ({
     segments: 3,
-    async find(segments, query) {
-      const size = tileSize(query)
-      const reduced =
-        query.get('size') === 'page'
-          ? await pictures.forPage(tree, segments).catch(console.error)
-          : size && (await pictures.find(tree, segments, size).catch(console.error))
-      return reduced || store.plainCopy(tree, segments)
-    },
+    find: (segments, query) => findMedia(tree, segments, query),
   })
 
   const thumbnail = (tree: EncryptedTree): Route => ({
@@ -82,7 +82,7 @@ function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string,
       segments: 4,
       subject: 'thumbnail2',
       find: ([, ...variant], query) =>
-        store.plainCopy('thumbnailFiles', ['mediaFilesV2', ...variant], query.has('reload')),
+        findMedia('thumbnailFiles', ['mediaFilesV2', ...variant], query),
     },
     'coach-program-thumbnail': coachPicture(1),
     'coach-program-author-thumbnail': coachPicture(2),

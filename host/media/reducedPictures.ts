@@ -9,7 +9,7 @@ import { drawPicture } from './pictures/drawPicture'
 /** A GIF would lose its motion, and the library reads no BMP. */
 const REDUCIBLE = /\.(jpe?g|png)$/i
 
-/** Small copies of photos for tiles. Each is made once and kept in the store until its photo goes. */
+/** Reduced copies of photos for the window. Each is made once and kept in the store until its photo goes. */
 export class ReducedPictures {
   private readonly making = new KeyedQueue(2)
 

@@ -42,8 +42,8 @@ export function storedPicture(
 ): string {
   const media = storedMedia(file)
   if (!file.mimeType.startsWith('image/')) return mediaThumbnailAddress(media)
-  const isTile = size === 'small' || size === 'medium'
-  return isTile ? reducedPictureAddress(mediaAddress(media), size) : mediaAddress(media)
+  const address = mediaAddress(media)
+  return size === 'original' ? address : reducedPictureAddress(address, size)
 }
 
 /** The sync clients are large, and the local journal never needs them. */
@@ -68,12 +68,17 @@ export async function pictureOfV2(
   return staysRemote ? addressOnServer(file, size) : addressOfV2(file, size)
 }
 
+/** Phones take photos of up to 200 megapixels, and the window stands still while it draws one. */
+const MAX_SHOWN_PIXELS = 25_000_000
+
 /** A picture large enough to fill the window, or the video or sound itself. */
 export async function fullSizeAddress(file: MediaFile): Promise<string | null> {
   if (isMediaFileV1(file) || !file.externalId) {
     const address = mediaAddress(storedMedia(file))
-    const isShown = !file.mimeType.startsWith('image/') || (await isDrawable(address, new Image()))
-    return isShown ? address : storedPicture(file, 'medium')
+    const isShown =
+      !file.mimeType.startsWith('image/') ||
+      (await isDrawable(address, new Image(), MAX_SHOWN_PIXELS))
+    return isShown ? address : storedPicture(file, 'large')
   }
   const isStill = file.mimeType.startsWith('image/') && file.mimeType !== 'image/gif'
   return addressOfV2(file, isStill ? 'large' : 'original').catch(() => null)
