@@ -71,6 +71,8 @@ describe.each(['sync', 'self', 'encrypted'] as const)('on a drive of the kind %s
       Array(3).fill('photo.jpg'),
     )
     expect(server.received('files/get')).toHaveLength(1)
+    const own = kind === 'encrypted' ? /\/original\/\d+\.jpg\?size=small$/ : /\/small\/\d+\.jpg$/
+    expect(await media.mediaFileV2Address(photo, 'small')).toMatch(own)
     expect(await media.mediaFileV2Address(sound, 'small')).toBeNull()
     expect(await media.mediaFileV2Address(sound, 'original').then(contentAt)).toBe('sound.mp3')
   })

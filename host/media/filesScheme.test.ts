@@ -77,6 +77,24 @@ test('finds nothing but what its routes name', async () => {
   expect(host.files('cachedFiles/mediaFilesV1')).toEqual(['default/a.jpg'])
 })
 
+test('reduces a picture of which the server has no smaller size, for as long as it is kept', async () => {
+  const host = await startMediaHost()
+  const prefixes = ['mediaFilesV2', 'sync-1', 'original']
+  await host.attach('1.jpg', await samplePicture(1600, 800).jpeg().toBuffer(), prefixes)
+  await host.persist('movePersistedFile', {
+    prefixesFrom: ['incomingFiles', ...prefixes],
+    prefixesTo: ['thumbnailFiles', ...prefixes],
+    nameFrom: '1.jpg',
+    nameTo: '1.jpg',
+  })
+  const address = `thumbnail2/${prefixes.join('/')}/1.jpg?size=small`
+  const reduced = await sharp(await bytesOf(await host.get(address))).metadata()
+  expect([reduced.width, reduced.height]).toEqual([640, 320])
+
+  await host.persist('deletePersistedThumbnailFile', { prefixes, name: '1.jpg' })
+  expect(host.files().join()).not.toContain('1.jpg')
+})
+
 test('decrypts a variant again when asked to reload', async () => {
   const host = await startMediaHost()
   const prefixes = ['mediaFilesV2', 'sync-1', 'small']

@@ -20,9 +20,11 @@ type Segments = string[]
 
 const AT_REST_CIPHER = 'aes-256-cbc'
 
+const REDUCED = 'reduced-'
+
 /** Where in `thumbnailFiles` the reduced copy of a picture lies. */
 export function reducedSegments(segments: Segments, size: string): Segments {
-  return segments.toSpliced(-1, 0, `reduced-${size}`)
+  return segments.toSpliced(-1, 0, REDUCED + size)
 }
 
 /** Where in `thumbnailFiles` the picture of a sound or video lies; null for any other file. */
@@ -156,7 +158,7 @@ export class MediaStore {
 
   private async dropCopies(tree: EncryptedTree, segments: Segments): Promise<void> {
     await this.dropPlainCopy(segments)
-    if (tree === 'thumbnailFiles') return
+    if (tree === 'thumbnailFiles' && segments.at(-2)?.startsWith(REDUCED)) return
     const thumbnail = thumbnailSegments(segments)
     const pictures = thumbnail
       ? [thumbnail]

@@ -1,7 +1,12 @@
 // How the views reach the media of a linked journal.
 import type { SaveFileRequest, ZipExportV2Request } from '@shared/channels/files'
 import type { MediaEncryption, PersistRequest } from '@shared/channels/media'
-import { mediaAddress, mediaThumbnailAddress, variantAddress } from '@shared/fileAddresses'
+import {
+  mediaAddress,
+  mediaThumbnailAddress,
+  reducedPictureAddress,
+  variantAddress,
+} from '@shared/fileAddresses'
 import type { EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { db } from '@window/services/database'
@@ -47,10 +52,17 @@ function sizesFor(file: ShownFile, size: VariantSize): VariantSize[] {
   return isPicture(file) || size === 'original' ? sizes : sizes.slice(0, -1)
 }
 
+/** The server of an encrypted drive cannot reduce a picture, so the host does. */
+function addressOfVariant(file: ShownFile, size: VariantSize, name: string, wanted = size) {
+  const address = variantAddress(file.linkedAccountId, size, name)
+  const isTooLarge = size === 'original' && wanted !== 'original'
+  return isTooLarge ? reducedPictureAddress(address, wanted) : address
+}
+
 async function findStored(file: ShownFile, sizes: VariantSize[]): Promise<string | null> {
   for (const size of sizes) {
     const name = await hostMediaStore().findVariant(folderOf(file, size), `${file.id}.`)
-    if (name) return variantAddress(file.linkedAccountId, size, name)
+    if (name) return addressOfVariant(file, size, name, sizes[0])
   }
   return null
 }
@@ -73,7 +85,7 @@ async function download(file: ShownFile, sizes: VariantSize[]) {
     'renderer->main:persistThumbnailResource',
     JSON.stringify(request),
   )
-  return stored ? variantAddress(file.linkedAccountId, size, name) : null
+  return stored ? addressOfVariant(file, size, name, sizes[0]) : null
 }
 
 const downloads = new Map<string, Promise<string | null | undefined>>()
