@@ -143,10 +143,10 @@ export class Device {
   }
 
   /** In the order in which the viewer shows them. */
-  async filesOf(entry: Entry): Promise<(MediaFileV1 | MediaFileV2)[]> {
-    if (!isEntryV1(entry)) return mediaFilesOfEntryV2(this.db, this.id, entry.id)
-    const files = await mediaFilesOfEntryV1(this.db, this.id, entry.jId)
-    return files.sort((one, other) => Number(one.uploadDate) - Number(other.uploadDate))
+  filesOf(entry: Entry): Promise<(MediaFileV1 | MediaFileV2)[]> {
+    return isEntryV1(entry)
+      ? mediaFilesOfEntryV1(this.db, this.id, entry.jId)
+      : mediaFilesOfEntryV2(this.db, this.id, entry.id)
   }
 
   /** The name under which a file was picked, on whichever device. */

@@ -14,7 +14,7 @@ export function newMediaFileV1Id(jId: string): string {
   return `${jId}-${randomString(16)}`
 }
 
-/** Ascending, because an entry shows its media in the order of their ids. */
+/** Ascending, because an entry shows media that came at once in the order of their ids. */
 export function newMediaFileV1Ids(jId: string, count: number): string[] {
   return Array.from({ length: count }, () => newMediaFileV1Id(jId)).sort()
 }

@@ -47,11 +47,10 @@ export function mediaOfJournal(linkedAccountId: string): Promise<MediaFile[]> {
 }
 
 /** In the order in which they were attached. */
-export async function mediaWithId(linkedAccountId: string, id: EntryId): Promise<MediaFile[]> {
-  if (isSecondGeneration(linkedAccountId))
-    return mediaFilesOfEntryV2(db, linkedAccountId, Number(id))
-  const files = await mediaFilesOfEntryV1(db, linkedAccountId, String(id))
-  return files.toSorted((a, b) => Number(a.uploadDate) - Number(b.uploadDate))
+export function mediaWithId(linkedAccountId: string, id: EntryId): Promise<MediaFile[]> {
+  return isSecondGeneration(linkedAccountId)
+    ? mediaFilesOfEntryV2(db, linkedAccountId, Number(id))
+    : mediaFilesOfEntryV1(db, linkedAccountId, String(id))
 }
 
 export const mediaOfEntry = (entry: Entry) => mediaWithId(entry.linkedAccountId, entryIdOf(entry))

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { parseMediaFileV1Name } from '../ids'
 import { emptyJournal, FULL_INPUT, input, ZERO_INPUT } from '../testing/fixture'
 import { copyEntryV1ToAccount, deleteEntryV1, saveEntryV1, setFavouriteV1 } from './entries'
@@ -100,12 +100,16 @@ test('saves side by side share one new tag', async () => {
   expect(await db.tagWordsV1.count()).toBe(1)
 })
 
-test('media keep the order in which they were added', async () => {
+test('media keep the order in which they were added, by one edit and by the next', async () => {
   const { db, files } = emptyJournal()
-  const added = [...'jihgfedcba'].map((letter) => `file.${letter}`)
-  const jId = await saveEntryV1(db, '', null, input(), files, { added })
+  onTestFinished(() => void vi.useRealTimers())
+  const pick = (letters: string) => [...letters].map((letter) => `file.${letter}`)
+  vi.setSystemTime('2024-01-01')
+  const jId = await saveEntryV1(db, '', null, input(), files, { added: pick('jihgf') })
+  vi.setSystemTime('2024-01-02')
+  await saveEntryV1(db, '', jId, input(), files, { added: pick('edcba') })
   const stored = await mediaFilesOfEntryV1(db, '', jId)
-  expect(stored.map(({ ext }) => `file${ext}`)).toEqual(added)
+  expect(stored.map(({ ext }) => `file${ext}`)).toEqual(pick('jihgfedcba'))
 })
 
 test.each(['1969-07-20', '2024-01-01'])('a media name of %s tells its entry', async (day) => {

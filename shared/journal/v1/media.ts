@@ -8,13 +8,14 @@ import type { MediaFileV1 } from '../records'
 
 const folderOf = (linkedAccountId: string) => ['mediaFilesV1', accountFolder(linkedAccountId)]
 
-/** In key order. */
-export function mediaFilesOfEntryV1(
+/** In the order in which they were attached. Their ids tell that only of those that came at once. */
+export async function mediaFilesOfEntryV1(
   db: JournalDatabase,
   linkedAccountId: string,
   jId: string,
 ): Promise<MediaFileV1[]> {
-  return db.mediaFilesV1.where({ linkedAccountId, jId }).toArray()
+  const files = await db.mediaFilesV1.where({ linkedAccountId, jId }).toArray()
+  return files.sort((a, b) => Number(a.uploadDate) - Number(b.uploadDate))
 }
 
 /** Moves working copies into the store, and gives the rows of those that arrived. */

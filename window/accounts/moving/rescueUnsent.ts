@@ -4,6 +4,8 @@ import { isEntryV1, isSecondGeneration, LOCAL_JOURNAL_ID } from '@shared/journal
 import { newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
 import type { EntryV1, EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
 import { addEntryV1, copyEntryV1ToAccount, setFavouriteV1 } from '@shared/journal/v1/entries'
+import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
+import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { journalIsCopied } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
@@ -32,6 +34,11 @@ const placeOf = (file: MediaFile): Place =>
     ? { prefixes: ['mediaFilesV1', file.linkedAccountId], name: file.name }
     : { prefixes: ['mediaFilesV2', file.linkedAccountId], name: file.fileName }
 
+const filesOf = (entry: EntryV1 | EntryV2): Promise<MediaFile[]> =>
+  isEntryV1(entry)
+    ? mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
+    : mediaFilesOfEntryV2(db, entry.linkedAccountId, entry.id)
+
 /** What only this computer has of a journal. */
 export async function findUnsent(linkedAccountId: string): Promise<Unsent[]> {
   const generation = isSecondGeneration(linkedAccountId) ? 'V2' : 'V1'
@@ -42,8 +49,9 @@ export async function findUnsent(linkedAccountId: string): Promise<Unsent[]> {
     .where({ linkedAccountId, synced: SyncState.NOT_SYNCED })
     .primaryKeys()
   const ids = [...new Set([...edited, ...files.map(({ jId }) => jId)])]
-  return (await entries.bulkGet(ids)).flatMap((entry, index) =>
-    entry ? { entry, files: files.filter(({ jId }) => jId === ids[index]) } : [],
+  const unsent = (await entries.bulkGet(ids)).filter((entry) => entry !== undefined)
+  return Promise.all(
+    unsent.map(async (entry) => ({ entry, files: (await filesOf(entry)).filter(isUnsent) })),
   )
 }
 
