@@ -164,6 +164,11 @@ test('what is typed as soon as a field was opened arrives whole', async ({ app, 
   await date.press('Enter')
   await keyboard.type('07042021\n')
   await expect(date).toContainText('July 4, 2021')
+  await date.press('Enter')
+  await page.getByRole('combobox', { name: 'time zone' }).click()
+  await keyboard.type('Kyiv\n')
+  await expect(date).toContainText('GMT+3')
+  await keyboard.press('Escape')
 
   await editor.button('Insert').press('Enter')
   await expect(page.getByRole('menuitem', { name: 'Insert Link' })).toBeFocused()
