@@ -74,7 +74,9 @@ test('a folder that turns read-only is reported, in the editor and at the start'
 
     setWritable(app, true)
     await editor.done()
+    setWritable(app, false)
     await app.quit()
+    setWritable(app, true)
     // The harness removes this before a start, which it could not do in a read-only folder.
     await rm(join(app.userData, 'browser', 'DevToolsActivePort'), { force: true })
     setWritable(app, false)

@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -274,6 +275,22 @@ test('a copy that cannot be opened for another reason is left as it is', async (
   const host = await start()
   expect(await host.open(number)).toMatchObject({ copied: number })
   expect(await host.rows()).toEqual([['entriesV1', 'a', 'A']])
+})
+
+test('nothing counts as saved while the folder has another name', async () => {
+  const { start, path } = createInstallation()
+  const host = await start()
+  // Until the copy is open, its process may make the folder anew.
+  await host.open(0)
+  const hasRoom = () => host.invoke('renderer->main:hasRoomToSave', undefined)
+  const renamed = `${path()}-renamed`
+  renameSync(path(), renamed)
+  expect(await hasRoom()).toBe(false)
+  mkdirSync(path())
+  expect(await hasRoom()).toBe(false)
+  rmSync(path(), { recursive: true })
+  renameSync(renamed, path())
+  expect(await hasRoom()).toBe(true)
 })
 
 test('after a reset nothing is copied until the database is new', async () => {

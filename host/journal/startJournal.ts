@@ -5,6 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { HostContext } from '@host/app/context'
 import { safeSegment } from '@host/disk/safeSegment'
 import { hasRoomFor } from '@host/disk/unwritable'
+import { watchPlace } from '@host/disk/watchPlace'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import type { OpenedCopy } from '@shared/channels/journal'
 import { EARLIER_RELEASE } from '@shared/journal/copyRules.js'
@@ -33,6 +34,7 @@ const row: z.ZodType<CopiedRow> = z.tuple([z.string(), key, z.string().nullable(
 export async function startJournal(context: HostContext): Promise<void> {
   const { app } = context.platform
   const folder = join(context.userDataFolder, 'journal')
+  const isInPlace = await watchPlace(context.userDataFolder)
   const copy = new JournalCopy(join(folder, 'rows.mdb'))
   const formerFiles = new FormerFiles(app.databaseFolder, folder)
   const earlierCopies = new EarlierCopies(
@@ -147,7 +149,9 @@ export async function startJournal(context: HostContext): Promise<void> {
     'renderer->main:hasRoomToSave',
     // Where the system cannot tell, a save must still be possible.
     { argument: z.void(), failure: true },
-    () => hasRoomFor(ROOM_TO_SAVE, context.userDataFolder),
+    // In a folder that was renamed or deleted, the browser goes on as if nothing had happened, while
+    // new photos go to where the folder was.
+    async () => (await isInPlace()) && hasRoomFor(ROOM_TO_SAVE, context.userDataFolder),
   )
   channels.handle('renderer->main:copiesAreWhole', { argument: z.void() }, async () => {
     await formerFiles.release()

@@ -41,7 +41,10 @@ export interface JournalRequests {
     argument: { database: string; run: number; number: number | null; rows: CopiedRow[] }
     result: boolean
   }
-  /** Asked before an entry is saved: on a full disk the browser can lose what it reports as saved. */
+  /**
+   * Asked before an entry is saved: on a full disk, or without its folder, the browser can lose what it
+   * reports as saved.
+   */
   'renderer->main:hasRoomToSave': { argument: void; result: boolean }
   /** The browser has read every row of every database, and the copies are whole. */
   'renderer->main:copiesAreWhole': { argument: void; result: void }

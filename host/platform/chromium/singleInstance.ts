@@ -113,7 +113,14 @@ export async function requestSingleInstance(
   if (answer === 'taken') return false
   if (process.platform === 'win32') return true
   // File managers stumble over it when they copy the folder.
-  process.once('exit', () => rmSync(path, { force: true }))
+  process.once('exit', () => {
+    try {
+      rmSync(path, { force: true })
+    } catch (error) {
+      // On a disk that has turned read-only. Thrown, it would keep the process from ending.
+      console.error(error)
+    }
+  })
   await chmod(path, 0o600)
   return true
 }
