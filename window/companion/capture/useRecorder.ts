@@ -25,7 +25,7 @@ const FOR_SPEECH = {
 }
 
 interface Dependencies {
-  draft: Pick<Draft, 'awaitRecording'>
+  draft: Pick<Draft, 'awaitRecording' | 'composerText'>
   canRecord: () => boolean
   sending: { sendComposedMessage(): Promise<void> }
 }
@@ -45,10 +45,11 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
   let take: VoiceTake | undefined
   let awaited: AwaitedRecording | undefined
   let startedAt = 0
+  let textAtStart = ''
 
   const later = { immediate: false }
   const warmUp = useTimeoutFn(beginRecording, WARM_UP_MS, later)
-  const limit = useTimeoutFn(stopVoiceRecording, MAX_RECORDING_SECONDS * 1000, later)
+  const limit = useTimeoutFn(endAtLimit, MAX_RECORDING_SECONDS * 1000, later)
   const clock = useIntervalFn(showTime, CLOCK_MS, later)
   const keeper = useIntervalFn(keepSoFar, KEEP_MS, later)
 
@@ -114,6 +115,7 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
   function beginRecording() {
     if (!canRecord()) return abandon()
     startedAt = performance.now()
+    textAtStart = draft.composerText
     state.value = 'recording'
     awaited = draft.awaitRecording()
     clock.resume()
@@ -129,6 +131,12 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
     if (!isKept) return fail()
     abandon()
     await sending.sendComposedMessage()
+  }
+
+  /** Whoever has gone on to write is not done with the message, which must not leave by itself. */
+  function endAtLimit() {
+    if (draft.composerText === textAtStart) void stopVoiceRecording()
+    else abandon()
   }
 
   async function toggleVoiceRecording() {
