@@ -7,11 +7,25 @@ const PDF_SEPARATOR = '\n\n---ZUZO_PDF_ATTACHMENT---\n'
 /** One text after the other, where there are two. */
 export const inLines = (...texts: (string | undefined)[]) => texts.filter(Boolean).join('\n')
 
+/** The length to which the longest texts are cut, so that a long document leaves room for the others. */
+function fairLength(texts: string[], room: number): number {
+  const lengths = texts.map((text) => text.length).sort((a, b) => a - b)
+  for (const [index, length] of lengths.entries()) {
+    const share = Math.max(0, Math.floor(room / (lengths.length - index)))
+    if (length > share) return share
+    room -= length
+  }
+  return Infinity
+}
+
 export function composeMessage(typed: string, pdfs: { name: string; text: string }[]): string {
-  const blocks = pdfs.map(
-    ({ name, text }) => `Filename: ${name.replace(/[\r\n]/g, ' ')}\nExtracted text:\n${text}`,
+  const headings = pdfs.map(
+    ({ name }) => `${PDF_SEPARATOR}Filename: ${name.replace(/[\r\n]/g, ' ')}\nExtracted text:\n`,
   )
-  return truncateText([typed.trim(), ...blocks].join(PDF_SEPARATOR), MAX_MESSAGE_LENGTH)
+  const texts = pdfs.map(({ text }) => text)
+  const length = fairLength(texts, MAX_MESSAGE_LENGTH - [typed.trim(), ...headings].join('').length)
+  const blocks = headings.map((heading, index) => heading + texts[index]?.slice(0, length))
+  return truncateText([typed.trim(), ...blocks].join(''), MAX_MESSAGE_LENGTH)
 }
 
 export const typedTextOf = (message: string) => message.split(PDF_SEPARATOR)[0] ?? ''

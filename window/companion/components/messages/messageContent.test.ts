@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { composeMessage } from '../../composer/messageFormat'
-import { normalizeZuzoMessage } from '../../core/records'
+import { MAX_MESSAGE_LENGTH, normalizeZuzoMessage } from '../../core/records'
 import { userMessageContent } from './messageContent'
 
 const attachmentMetadata = [{ kind: 'audio', name: 'clip.wav' }]
@@ -26,4 +26,16 @@ test.each([
   ],
 ])('a message shows each of its parts once (%#)', (stored, shown) => {
   expect(userMessageContent(normalizeZuzoMessage('id', stored)!)).toMatchObject(shown)
+})
+
+test('a long document leaves room for the others in a message', () => {
+  const texts = ['a'.repeat(9000), 'Short', 'b'.repeat(9000)]
+  const message = composeMessage(
+    'Compare',
+    texts.map((text, index) => ({ name: `${index}`, text })),
+  )
+  expect(message).toHaveLength(MAX_MESSAGE_LENGTH)
+  expect(message).toMatch(
+    /^Compare\n\n-.*0\n.*\na{1800,}\n\n-.*1\n.*\nShort\n\n-.*2\n.*\nb{1800,}$/s,
+  )
 })
