@@ -48,6 +48,25 @@ test('what is pasted in a table goes into its cells, and the next letter behind 
   }
 })
 
+test('the next letter stays in a pasted table, whatever follows it', async ({ openWord, page }) => {
+  const word = await openWord()
+  const inList = '<ul><li>a</li><li>b</li></ul>'
+  const cases: [place: string, above?: string][] = [
+    ['<p>a</p>'],
+    ['<p>ab</p>', '<p>one</p>'],
+    [inList],
+    [inList, '<p>one</p>'],
+    ['<blockquote><p>a</p></blockquote>'],
+  ]
+  for (const [place, above = ''] of cases) {
+    await word.call('setupText', `${place}<p>end</p>`, 'html')
+    await caretAfter(word, 'a')
+    await paste(word, { 'text/html': above + tableOf('p q / r s') })
+    await page.keyboard.type('!')
+    expect.soft(await cellsOn(word), above + place).toBe('p q / r s!')
+  }
+})
+
 test('merged cells stay merged under what is pasted', async ({ openWord, page }) => {
   const word = await openWord()
   const merged =

@@ -118,21 +118,37 @@ function fillCells(state: EditorState, grid: Grid): Transaction {
   return tr.setSelection(Selection.near($end, -1))
 }
 
+/** The core would lead on to the next text, and what is typed would join its words. */
+function withLastTable(state: EditorState, slice: Slice): Transaction | undefined {
+  const { content, openStart, openEnd } = slice
+  const { lastChild } = content
+  if (lastChild?.type.spec.tableRole !== 'table') return undefined
+  const isWhole = content.childCount + openStart + openEnd === 1
+  const tr = isWhole ? state.tr.replaceSelectionWith(lastChild) : state.tr.replaceSelection(slice)
+  let end: number | undefined
+  tr.mapping.maps.at(-1)?.forEach((_from, _to, newFrom, newTo) => {
+    tr.doc.nodesBetween(newFrom, newTo, (node, position) => {
+      if (node.type.spec.tableRole === 'table') end = position + node.nodeSize
+    })
+  })
+  return end === undefined ? tr : tr.setSelection(Selection.near(tr.doc.resolve(end), -1))
+}
+
 function pasted(state: EditorState, slice: Slice): Transaction | undefined {
   const isOverCells = state.selection instanceof CellSelection
   const grid = copiedCells(slice) ?? (isOverCells && spread(linesIn(slice.content), state))
-  if (!grid) return undefined
+  if (!grid) return withLastTable(state, slice)
   const [[first, ...others] = [], ...below] = grid
   // Nothing that a cell could hold.
   if (!first) return state.tr
   const isOneCell = others.length + below.length === 0
   if (isOneCell && !isOverCells) return state.tr.replaceSelection(new Slice(first, 0, 0))
-  return isInTable(state) ? fillCells(state, grid) : undefined
+  return isInTable(state) ? fillCells(state, grid) : withLastTable(state, slice)
 }
 
 /**
  * One copied cell is its text. In a table, further cells, and whatever is pasted over selected cells, go
- * into the cells that are there.
+ * into the cells that are there. Elsewhere the caret stays in the table that was pasted.
  */
 export const cellPastes = Extension.create({
   name: 'cellPastes',
