@@ -61,6 +61,22 @@ test('what is typed replaces no block that a button or Backspace has selected', 
   )
 })
 
+test('Delete at the end of a line takes no list away', async ({ openWord, page }) => {
+  const word = await openWord()
+  const below = '<ul><li>c</li><li>d</li></ul>'
+  const cases: [html: string, then: string][] = [
+    [`<p>a</p><ul><li>b${below}</li><li>e</li></ul>`, `${below}<ul><li>e</li></ul>`],
+    [`<p>a</p><ol><li>b${below}</li></ol>`, below],
+    [`<p>a</p><ul class="task"><li>b${below}</li></ul>`, below],
+  ]
+  for (const [html, then] of cases) {
+    await word.call('setupText', html, 'html')
+    await caretAfter(word, 'a')
+    for (const key of ['Delete', 'Delete', '!']) await page.keyboard.press(key)
+    expect.soft(await stored(word)).toBe(p('a!b') + then)
+  }
+})
+
 test('a paste is undone without the words typed around it', async ({ openWord, page }) => {
   const word = await openWord()
   const codeEditor = { 'vscode-editor-data': JSON.stringify({ mode: 'python' }) }

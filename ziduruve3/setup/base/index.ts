@@ -2,6 +2,7 @@ import type { AnyExtension } from '@tiptap/core'
 import { CharacterCount, Dropcursor } from '@tiptap/extensions'
 import { cellPastes } from './cellPastes'
 import { chosen } from './chosenDefaults'
+import { deleteBeforeList } from './deleteBeforeList'
 import { fittedPastes } from './fittedPastes'
 import { keyboardShortcuts } from './keyboardShortcuts'
 import { leaveWholeSelection } from './leaveWholeSelection'
@@ -25,6 +26,7 @@ export const baseExtensions: AnyExtension[] = [
   chosen(CharacterCount),
   fittedPastes,
   cellPastes,
+  deleteBeforeList,
   lineBreaks,
   longWords,
   middleClick,
