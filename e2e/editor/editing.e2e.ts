@@ -69,6 +69,11 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   await page.getByRole('spinbutton', { name: 'Columns' }).fill('2')
   await editor.answer('Insert table', 'Insert')
   await expect(editor.text.locator('th')).toHaveCount(2)
+  await editor.text.locator('th').first().click()
+  // The tools open under the pointer. Taken for one of them, the second click would change the table.
+  await page.frameLocator('#editor').getByRole('button', { name: 'Table options' }).dblclick()
+  await expect(editor.text.locator('tr')).toHaveCount(3)
+  await expect(editor.text.locator('th')).toHaveCount(2)
   await expect(editor.dialog).toContainText('Words 5')
   expect(await accessibilityFaults(page)).toEqual([])
   await editor.done()

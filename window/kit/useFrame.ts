@@ -1,6 +1,7 @@
 import type { BridgeMessage } from '@shared/frames/bridge'
 import { useEventListener } from '@vueuse/core'
 import { shallowRef, watch, type Ref } from 'vue'
+import { useSecondClick } from './secondClick'
 
 type FrameHandlers<Commands, Message extends BridgeMessage> = {
   [M in Message as M['name']]?: (data: M['data'], commands: Commands) => unknown
@@ -39,6 +40,7 @@ export function useFrame<Commands, Message extends BridgeMessage>(
   )
 
   watch(frame, () => (commands.value = undefined), { flush: 'sync' })
+  useSecondClick(() => commands.value && frame.value?.contentDocument)
 
   return { commands }
 }

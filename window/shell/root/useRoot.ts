@@ -2,6 +2,7 @@ import { promiseTimeout, useEventListener, whenever } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
 import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { openTextFieldMenu } from '@window/kit/contextMenu'
+import { useSecondClick } from '@window/kit/secondClick'
 import { awaitEditor } from '@window/editor/frame/typedAhead'
 import { retrieveKeptEntry } from '@window/editor/keptEntry'
 import { AppEvent, bus } from '@window/services/bus'
@@ -23,7 +24,6 @@ import { useMenuTab } from './useMenuTab'
 import { useHeldNotices } from './useHeldNotices'
 import { useLock } from './useLock'
 import { useNotices } from './useNotices'
-import { useSecondClick } from './useSecondClick'
 import { useUnsentCompanionChanges } from './useUnsentCompanionChanges'
 import { setDockMenu, useWindowActions } from './windowActions'
 
@@ -41,7 +41,7 @@ export function useRoot(dialogs: DialogManager) {
 
   registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
   useBodyState(() => windowFocused.value)
-  useSecondClick()
+  useSecondClick(window)
   useHarmlessFocus()
   useMenuTab()
   const heldNotices = useHeldNotices(journalVisible)

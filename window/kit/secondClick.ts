@@ -1,0 +1,36 @@
+import { useEventListener } from '@vueuse/core'
+
+/** What a click can act on. One beside a menu or a dialog closes it. */
+const ACTING = 'a, button, input, textarea, select, label, summary, [tabindex], .v-overlay__scrim'
+
+/** By then whoever clicks on and on has seen what came. */
+const SEEN_AFTER_MS = 1000
+
+/** What took the last click that was meant, in the window or in one of its frames, and when. */
+let first: WeakRef<Element> | undefined
+let actedAt = 0
+let isStray = false
+
+/**
+ * Whoever double-clicks where one click is enough means both for what was there first, and not for what
+ * has come under the pointer since: another button, a menu, a dialog, a text that has opened, or the next
+ * thing to delete.
+ */
+export function useSecondClick(target: Parameters<typeof useEventListener>[0]): void {
+  function check(event: Event): void {
+    const { type, detail, target, view } = event as MouseEvent & { target: Element; view: Window }
+    if (type === 'mousedown') {
+      const pressed = target.closest(ACTING) ?? target.ownerDocument.body
+      const pressedAt = view.performance.timeOrigin + event.timeStamp
+      const isMeant = detail < 2 || pressedAt - actedAt > SEEN_AFTER_MS
+      if (isMeant) first = new WeakRef(pressed)
+      isStray = pressed !== first?.deref()
+      if (!isStray) actedAt = pressedAt
+    }
+    // Keys and scripts click without a count.
+    if (!isStray || detail < 2) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  useEventListener(target, ['mousedown', 'click'], check, { capture: true })
+}
