@@ -134,6 +134,17 @@ describe('while the files of an unlinked journal are being rescued', () => {
     },
   )
 
+  test('another journal is shown before the old ones are deleted', async () => {
+    const shown: string[] = []
+    invoke.mockImplementation(async (channel) => {
+      if (channel.includes('deletePersist')) shown.push(useMainStore().selectedLinkedAccountId)
+      return true
+    })
+    expect(useMainStore().selectedLinkedAccountId).toBe('sync-a')
+    await reconcileLinkedAccounts('ada', [cloud('b')])
+    expect(shown).toEqual(['sync-b', 'sync-b', 'sync-b'])
+  })
+
   test('an entry that is saved is rescued too', async () => {
     atFirstFile(() => write('late'))
     await reconcileLinkedAccounts('ada', [])

@@ -71,28 +71,6 @@ export function storeClouds(clouds: CloudAccount[]): Promise<void> {
   })
 }
 
-/** The server may have dropped the journal without this user's doing, so unsent writing is kept. */
-async function unlink({ id, linkedAccountId }: LinkedAccount): Promise<void> {
-  const rows = await db.linkedAccounts.where({ linkedAccountId }).toArray()
-  // By now the id may be another journal's.
-  const deleteRow = async () => {
-    if (rows.some((row) => row.id === id)) await db.linkedAccounts.delete(id)
-  }
-  // A row without a journal id must not take the local journal with it, nor one linked anew.
-  if (!linkedAccountId || rows.some((row) => row.id !== id)) return deleteRow()
-
-  const isV2 = isSecondGeneration(linkedAccountId)
-  await rescueUnsent(linkedAccountId, async () => {
-    await deleteRow()
-    for (const table of isV2 ? TABLES_V2 : TABLES_V1) {
-      await db.table(table).where({ linkedAccountId }).delete()
-    }
-  })
-  const prefixes = [isV2 ? 'mediaFilesV2' : 'mediaFilesV1', linkedAccountId]
-  const request = JSON.stringify({ baseFolder: 'userData', prefixes })
-  await bridge.invoke('renderer->main:deletePersistResources', request)
-}
-
 /** An unused local journal gives way to the first linked ones. Once they have synced, it is a choice. */
 async function keepSelectionValid(clouds: CloudAccount[]): Promise<void> {
   const store = useMainStore()
@@ -104,6 +82,34 @@ async function keepSelectionValid(clouds: CloudAccount[]): Promise<void> {
   if (selected === LOCAL_JOURNAL_ID ? keepsLocal : isListed) return
   const first = clouds.find(({ src }) => src && ['drive', 'sync', 'self'].includes(src))
   await store.saveSelectedLinkedAccountId(first?.linkedAccountId ?? LOCAL_JOURNAL_ID)
+}
+
+/** The server may have dropped the journal without this user's doing, so unsent writing is kept. */
+async function unlink(
+  { id, linkedAccountId }: LinkedAccount,
+  clouds: CloudAccount[],
+): Promise<void> {
+  const rows = await db.linkedAccounts.where({ linkedAccountId }).toArray()
+  // By now the id may be another journal's.
+  const deleteRow = async () => {
+    if (rows.some((row) => row.id === id)) await db.linkedAccounts.delete(id)
+  }
+  // A row without a journal id must not take the local journal with it, nor one linked anew.
+  if (!linkedAccountId || rows.some((row) => row.id !== id)) return deleteRow()
+
+  const isV2 = isSecondGeneration(linkedAccountId)
+  const deleteRescuedFiles = await rescueUnsent(linkedAccountId, async () => {
+    await deleteRow()
+    for (const table of isV2 ? TABLES_V2 : TABLES_V1) {
+      await db.table(table).where({ linkedAccountId }).delete()
+    }
+  })
+  // Deleting its files can take minutes, in which the window would show an empty journal.
+  if (useMainStore().selectedLinkedAccountId === linkedAccountId) await keepSelectionValid(clouds)
+  await deleteRescuedFiles()
+  const prefixes = [isV2 ? 'mediaFilesV2' : 'mediaFilesV1', linkedAccountId]
+  const request = JSON.stringify({ baseFolder: 'userData', prefixes })
+  await bridge.invoke('renderer->main:deletePersistResources', request)
 }
 
 /**
@@ -126,7 +132,7 @@ export async function reconcileLinkedAccounts(
   await store.saveFirebaseUserUid(uid)
   await storeClouds(clouds)
   const isReplaced = (row: LinkedAccount) => clouds.some(({ id }) => id === row.id)
-  for (const row of unlisted) if (isComplete || isReplaced(row)) await unlink(row)
+  for (const row of unlisted) if (isComplete || isReplaced(row)) await unlink(row, clouds)
   if (!isComplete) return true
   await keepSelectionValid(clouds)
   return true

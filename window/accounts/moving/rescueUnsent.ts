@@ -87,14 +87,19 @@ async function copyEntry(entry: EntryV1 | EntryV2, jId: string): Promise<void> {
   if (entry.favourite) await setFavouriteV1(db, LOCAL_JOURNAL_ID, jId, true)
 }
 
+async function deleteFiles(places: Place[]): Promise<void> {
+  for (const { prefixes, name } of places) await hostMediaStore().deleteIncoming(prefixes, name)
+}
+
 /**
  * Gives what only this computer has of a journal to the local one, in one transaction with
  * `deleteRows`. The files are in both journals meanwhile, so no crash parts them from their entry.
+ * Answers how to delete the old ones, of which there may be thousands.
  */
 export async function rescueUnsent(
   linkedAccountId: string,
   deleteRows: () => Promise<void>,
-): Promise<void> {
+): Promise<() => Promise<void>> {
   const unsent = await findUnsent(linkedAccountId)
   const rescued = unsent.map((item) => ({ ...item, jId: newEntryV1Id(new Date()) }))
   const copies: FileCopy[] = []
@@ -109,14 +114,12 @@ export async function rescueUnsent(
       return true
     })
   } finally {
-    const needless = copies.map(({ original, row }) =>
-      committed ? original : { prefixes: LOCAL_FOLDER, name: row.name },
-    )
-    if (!committed || (await journalIsCopied())) {
-      for (const { prefixes, name } of needless)
-        await hostMediaStore().deleteIncoming(prefixes, name)
-    }
+    const needless = copies.map(({ row }) => ({ prefixes: LOCAL_FOLDER, name: row.name }))
+    if (!committed) await deleteFiles(needless)
   }
   // A save or the end of a sync came between.
-  if (!committed) await rescueUnsent(linkedAccountId, deleteRows)
+  if (!committed) return rescueUnsent(linkedAccountId, deleteRows)
+  return async () => {
+    if (await journalIsCopied()) await deleteFiles(copies.map(({ original }) => original))
+  }
 }
