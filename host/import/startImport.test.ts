@@ -134,6 +134,8 @@ test('an exported journal comes back with the same media', async () => {
   })
   await host.invoke('importFile', { ...(await host.pick(target)), linkedAccountId: '' })
   expect(host.entries()).toMatchObject([{ text: 'Grüße', media: ['.JPG photo'] }])
+  // The plain archive does not stay until the application quits.
+  expect(host.files()).not.toContain('cachedFiles/importer/default/journal.zip')
 
   const newPath = host.received[0]?.mediaFilePaths[0]
   expect(newPath).toMatch(/^rideva-files:\/\/importer\/\/[\w-]{36}\.JPG$/)

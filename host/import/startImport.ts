@@ -1,4 +1,4 @@
-import { constants, copyFile, mkdir, stat } from 'node:fs/promises'
+import { constants, copyFile, mkdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { HostContext } from '@host/app/context'
 import { hasRoomFor } from '@host/disk/unwritable'
@@ -84,7 +84,13 @@ class Importer {
     })
     this.run = run
     const outcome = read(run)
-      .then(async (prompt) => prompt ?? (await run.finish()))
+      .then(async (prompt) => {
+        if (prompt) return prompt
+        const errors = await run.finish()
+        // It is plain and can hold a whole journal, and the application stays open for weeks.
+        await rm(file, { force: true }).catch(console.error)
+        return errors
+      })
       .finally(() => (this.run = null))
     this.ended = outcome.then(noop, noop)
     return outcome
