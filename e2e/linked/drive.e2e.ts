@@ -58,7 +58,7 @@ for (const source of ['sync', 'self'] as const) {
     await dialog.getByRole('heading').click()
     await expect(field).toHaveCount(0)
 
-    await button(dialog, 'Rename garden').click()
+    await button(dialog, 'Rename garden').dblclick()
     await field.fill('office')
     await button(dialog, 'Save').click()
     await button(dialog, 'Remove home').click()
