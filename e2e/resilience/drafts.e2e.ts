@@ -41,12 +41,15 @@ for (const [name, end] of Object.entries(ENDS)) {
     await editor.choose('Activity', 'Cycling')
     await editor.text.press('Home')
     await editor.type('Dear diary, ')
+    await editor.button('Tags').click()
+    await app.page.getByLabel('Add a tag').pressSequentially('half-typed')
     if (name !== LOG_OUT) await delay(SECOND)
     await end(app)
 
     await app.start()
     editor = await new EntryEditor(app).ready()
     await expect(editor.text).toHaveText('Dear diary, today')
+    await expect(editor.button('Tags: half-typed')).toBeVisible()
     await expect(editor.tiles).toHaveCount(1)
     // Otherwise it would be given up after a few more ends like this one.
     await expect.poll(() => existsSync(join(app.userData, 'draftFiles/entry.openings'))).toBe(false)
