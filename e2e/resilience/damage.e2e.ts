@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { cpSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { editEntry, startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test, type App } from '../harness'
@@ -7,6 +7,9 @@ import { seedEntries } from '../views/seed'
 import { flipBit, journalFiles, profile, tearPage } from './damages'
 import { localEntries, photoFiles, type Written } from './journalContents'
 import { browserPid } from './killing'
+
+/** The window compares the journal with its copy some seconds after the start. */
+const SLOW = { timeout: 40_000 }
 
 const notice = (app: App) => app.page.getByRole('dialog', { name: 'Journal restored' })
 const texts = async (app: App) => (await localEntries(app.page)).map(({ text }) => text)
@@ -147,16 +150,30 @@ test('a backup that is copied over the folder brings back what it held', async (
 const longText = () =>
   Array.from({ length: 30_000 }, () => Math.random().toString(36).slice(2, 9)).join(' ')
 
-test('a long text whose file is missing comes back, and harms no other entry', async ({ app }) => {
+const FILE_DAMAGES: Record<string, (path: string) => void> = {
+  'a missing file': (path) => rmSync(path),
+  'only zeros': (path) => writeFileSync(path, Buffer.alloc(statSync(path).size)),
+  'a torn page': (path) => tearPage(path, 0.5),
+}
+
+test('a long text whose file is damaged comes back, and harms no other entry', async ({ app }) => {
+  test.slow()
   const long = longText()
   await add(app, long)
   await add(app, 'Short')
-  await app.quit()
-  journalFiles(app, /\.blob[/\\]/).forEach((path) => rmSync(path))
-  await app.start()
-  await expect(app.page.getByText('Short')).toBeVisible()
-  await expect(app.page.getByText(long.slice(0, 20))).toBeVisible()
-  expect((await texts(app)).sort()).toEqual(['Short', long].sort())
+  for (const [damage, inflict] of Object.entries(FILE_DAMAGES)) {
+    await test.step(damage, async () => {
+      await app.quit()
+      const files = journalFiles(app, /\.blob[/\\]/)
+      expect(files).not.toEqual([])
+      files.forEach(inflict)
+      await app.start()
+      await expect(app.page.getByText('Short')).toBeVisible()
+      await expect(app.page.getByText(long.slice(0, 20))).toBeVisible()
+      const read = async () => (await texts(app).catch(() => [])).sort()
+      await expect.poll(read, SLOW).toEqual(['Short', long].sort())
+    })
+  }
 })
 
 test('a long text that is lost before it is copied harms no other entry, and the user is told', async ({
@@ -191,7 +208,7 @@ test('long texts that no view has read come back as well', async ({ app }) => {
   journalFiles(app, /\.blob[/\\]/).forEach((path) => rmSync(path))
   await app.start()
   // Until then the table cannot be read as a whole.
-  await expect.poll(() => texts(app).catch(() => []), { timeout: 40_000 }).toEqual(before)
+  await expect.poll(() => texts(app).catch(() => []), SLOW).toEqual(before)
   await expect(app.page.getByText('Latest')).toBeVisible()
 })
 

@@ -70,7 +70,7 @@ export class FollowedDatabase extends Dexie {
       // The lowest of all: Dexie's own begin at -1.
       level: -2,
       create: (storage) => {
-        this.storage = storage
+        this.storage = { ...storage, table: (name) => legible(storage.table(name)) }
         return {
           ...storage,
           transaction: (tables, mode, options) =>
@@ -80,7 +80,7 @@ export class FollowedDatabase extends Dexie {
               options,
             ),
           table: (name) =>
-            name === CHANGES ? storage.table(name) : this.followed(storage.table(name)),
+            name === CHANGES ? storage.table(name) : this.followed(this.storage.table(name)),
         }
       },
     })
@@ -133,6 +133,20 @@ export class FollowedDatabase extends Dexie {
       }
       return response
     })
+  }
+}
+
+/** The browser gives null for a row whose bytes make no sense, and fails only if they are missing. */
+function legible(table: DBCoreTable): DBCoreTable {
+  const check = <T>(answer: T, rows: unknown[]): T => {
+    if (!rows.includes(null)) return answer
+    throw Object.assign(new Error('A row is damaged'), { name: 'NotReadableError' })
+  }
+  return {
+    ...table,
+    get: (request) => table.get(request).then((row: unknown) => check(row, [row])),
+    getMany: (request) => table.getMany(request).then((rows) => check(rows, rows)),
+    query: (request) => table.query(request).then((answer) => check(answer, answer.result)),
   }
 }
 

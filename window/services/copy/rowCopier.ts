@@ -7,6 +7,7 @@ import {
 } from '@shared/journal/copyRules.js'
 import {
   CHANGES,
+  type Change,
   type CopiedRow,
   type FollowedDatabase,
   type RowKey,
@@ -302,61 +303,69 @@ export class RowCopier {
       const some = keys.slice(start, start + COMPARED_AT_ONCE)
       const trans = storage.transaction([name], 'readonly')
       const rows = await readRows(storage.table(name), trans, some)
-      const unreadable = some.filter((key) => rows.get(key) === UNREADABLE)
-      const differing = some.filter((key) => {
+      const unreadable: RowKey[] = []
+      const uncopied: RowKey[] = []
+      const changed: RowKey[] = []
+      for (const key of some) {
         const row = rows.get(key)
-        if (row === UNREADABLE) return false
         const digest = digests.get(key)
-        return digest === undefined || digest !== textDigest(codec.encode(row))
-      })
+        digests.delete(key)
+        // Deleted since the keys were read.
+        if (row === undefined) continue
+        if (row === UNREADABLE) unreadable.push(key)
+        else if (!digest) uncopied.push(key)
+        else if (digest !== textDigest(codec.encode(row))) changed.push(key)
+      }
       if (unreadable.length > 0) await this.repair(name, unreadable)
-      if (differing.length > 0) await this.copy(new Map([[name, new Set(differing)]]))
-      for (const key of some) digests.delete(key)
+      if (uncopied.length > 0) await this.copy(new Map([[name, new Set(uncopied)]]))
+      if (changed.length > 0) await this.settle(name, changed)
     }
-    if (digests.size > 0) await this.settleMissing(name, new Set(digests.keys()))
+    if (digests.size > 0) await this.settle(name, [...digests.keys()])
   }
 
-  /** The browser has lost a row that is gone without a note. */
-  private async settleMissing(name: string, missing: Set<RowKey>): Promise<void> {
-    // An earlier release notes nothing, and what it has deleted stays deleted.
-    if (!this.isWhole) return this.copy(new Map([[name, missing]]))
-    const { storage } = this.db
-    const changes = await changesAfter(storage, storage.transaction([CHANGES], 'readonly'), 0)
-    const noted = new Set(changes.flatMap(({ table, keys }) => (table === name ? keys : [])))
-    await this.takeBack(
-      name,
-      [...missing].filter((key) => !noted.has(key)),
-    )
+  /** Without a note, it is the browser that has lost these rows, or damaged them. */
+  private async settle(name: string, keys: RowKey[]): Promise<void> {
+    // An earlier release notes nothing, and is right in all that differs.
+    if (this.isWhole) await this.takeBack(name, keys, 0)
+    else await this.copy(new Map([[name, new Set(keys)]]))
   }
 
   /** One after another, because all readers of a table fail at the same rows. */
   private repair(name: string, keys: RowKey[]): Promise<void> {
     const repairing = this.lastRepair.then(async () => {
       const { storage } = this.db
+      const last = await lastChange(storage)
       const trans = storage.transaction([name], 'readonly')
       const rows = await readRows(storage.table(name), trans, keys)
       const unreadable = keys.filter((key) => rows.get(key) === UNREADABLE)
-      await this.takeBack(name, unreadable)
+      await this.takeBack(name, unreadable, last)
       await this.giveUp(name, unreadable)
     })
     this.lastRepair = repairing.catch(() => {})
     return repairing
   }
 
-  private async takeBack(name: string, keys: RowKey[]): Promise<void> {
+  /** Leaves alone what has been written after that change. */
+  private async takeBack(name: string, keys: RowKey[], change: number): Promise<void> {
     const table = this.db.table(name)
+    const changes = this.db.table<Change, number>(CHANGES)
     const { outbound } = this.db.storage.table(name).schema.primaryKey
     let isMended = false
     for (let start = 0; start < keys.length; start += COMPARED_AT_ONCE) {
       const some = keys.slice(start, start + COMPARED_AT_ONCE)
       const rows = await Promise.all(some.map((key) => this.readCopied(name, key)))
       const found = some.flatMap((key, index) => (rows[index] ? [{ key, row: rows[index] }] : []))
-      if (found.length === 0) continue
-      await table.bulkPut(
-        found.map(({ row }) => codec.decode(row)),
-        outbound ? found.map(({ key }) => key) : undefined,
-      )
-      isMended = true
+      await this.db.transaction('rw', table, changes, async () => {
+        const later = await changes.where('id').above(change).toArray()
+        const written = new Set(later.flatMap(({ table, keys }) => (table === name ? keys : [])))
+        const lost = found.filter(({ key }) => !written.has(key))
+        if (lost.length === 0) return
+        await table.bulkPut(
+          lost.map(({ row }) => codec.decode(row)),
+          outbound ? lost.map(({ key }) => key) : undefined,
+        )
+        isMended = true
+      })
     }
     // Otherwise they would only fail again.
     if (isMended) refreshViews()
