@@ -238,7 +238,8 @@ test('what is left of a journal outlasts any number of starts', async () => {
   const left = () => readdirSync(path('journal')).filter((name) => name.startsWith('former'))
   for (let starts = 1; starts <= 5; starts++) {
     const host = await start()
-    await expect(host.open(0)).rejects.toThrow('and so is its copy')
+    // The latest start keeps only the empty database that the one before began.
+    await expect(host.open(0)).rejects.toThrow(`is in ${path('journal')}. `)
     await host.quit()
     expect(left()).toHaveLength(starts)
   }

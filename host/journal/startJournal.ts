@@ -77,12 +77,12 @@ export async function startJournal(context: HostContext): Promise<void> {
     const hadRows = existsSync(markOf(name)) || (earlierCopies.exist && name === 'main')
     if (number === 0 && copied === 0 && hadRows) {
       // Nothing else may be left of the journal, however often its user tries to start.
-      const left = (await (former ?? formerFiles.keep(Infinity))) || folder
+      await (former ?? formerFiles.keep(Infinity))
       const canRestore = await earlierCopies.hasSpare()
       if (canRestore) await writeAtomically(lostMark, '')
       const message = canRestore
-        ? `The journal is damaged. What is left of it is in ${left}. Start Rideva again to bring it back from the last copy.`
-        : `The journal is damaged, and so is its copy. What is left of both is in ${left}. Restore ${context.userDataFolder} from a backup, or move it away to start with an empty journal.`
+        ? `The journal is damaged. What is left of it is in ${folder}. Start Rideva again to bring it back from the last copy.`
+        : `The journal is damaged, and so is its copy. What is left of both is in ${folder}. Restore ${context.userDataFolder} from a backup, or move it away to start with an empty journal.`
       void app.abort(message)
       throw new Error(message)
     }
