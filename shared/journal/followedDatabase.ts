@@ -69,8 +69,9 @@ export class FollowedDatabase extends Dexie {
       name: CHANGES,
       // The lowest of all: Dexie's own begin at -1.
       level: -2,
-      create: (storage) => {
-        this.storage = { ...storage, table: (name) => legible(storage.table(name)) }
+      create: (core) => {
+        const storage: DBCore = { ...core, table: (name) => legible(core.table(name)) }
+        this.storage = storage
         return {
           ...storage,
           transaction: (tables, mode, options) =>
@@ -80,7 +81,7 @@ export class FollowedDatabase extends Dexie {
               options,
             ),
           table: (name) =>
-            name === CHANGES ? storage.table(name) : this.followed(this.storage.table(name)),
+            name === CHANGES ? storage.table(name) : this.followed(storage.table(name)),
         }
       },
     })
