@@ -49,7 +49,8 @@ export class EntryEditor {
       await menu.getByLabel(label, { exact: true }).fill(value)
     }
     await this.page.keyboard.press('Escape')
-    await expect(menu).toHaveCount(0)
+    // Opened again while it closes, it would not take the focus.
+    await expect(this.page.locator('.v-menu')).toHaveCount(0)
   }
 
   setDate(day: string, time: string): Promise<void> {

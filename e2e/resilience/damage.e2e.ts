@@ -176,6 +176,25 @@ test('a long text whose file is damaged comes back, and harms no other entry', a
   }
 })
 
+test('a journal that the browser can neither read nor begin anew is back at the next start', async ({
+  app,
+}) => {
+  await add(app, 'First')
+  await app.restart()
+  const long = longText()
+  await add(app, long)
+  await app.quit('SIGKILL')
+  // The browser then takes the latest of the old rows, but not their text, for those of its new databases.
+  journalFiles(app, /CURRENT$/).forEach((path) => rmSync(path))
+  await app.start().catch(() => {})
+  await app.host.exited
+  expect(app.host.output).toContain('Start Rideva again to bring it back')
+
+  await app.start()
+  await expect(notice(app)).toBeVisible()
+  expect((await texts(app)).sort()).toEqual(['First', long].sort())
+})
+
 test('a long text that is lost before it is copied harms no other entry, and the user is told', async ({
   app,
 }) => {

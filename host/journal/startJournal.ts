@@ -41,7 +41,7 @@ export async function startJournal(context: HostContext): Promise<void> {
     join(context.userDataFolder, 'journalCopies'),
     app.databaseFolder,
   )
-  /** Tells the next start that the browser has begun an empty database. */
+  /** Tells the next start that the databases are of no use. */
   const lostMark = join(folder, 'lost')
   /** Tells that a database once had rows, should both it and the copy come up empty. */
   const markOf = (name: string) => join(folder, `${safeSegment(name)}.begun`)
@@ -50,8 +50,9 @@ export async function startJournal(context: HostContext): Promise<void> {
   let onCopied = () => {}
   let former: Promise<string> | undefined
   const isEarlierBackup = await earlierCopies.isAmongNewerFiles()
-  if (isEarlierBackup) await formerFiles.clearTheWay()
-  if (existsSync(lostMark) || !existsSync(app.databaseFolder)) await earlierCopies.putBack()
+  const isUseless = isEarlierBackup || existsSync(lostMark)
+  if (isUseless && existsSync(app.databaseFolder)) await formerFiles.clearTheWay()
+  if (!existsSync(app.databaseFolder)) await earlierCopies.putBack()
   await rm(lostMark, { force: true })
   await formerFiles.hold()
   await markFolder(folder, async () => {
@@ -62,6 +63,15 @@ export async function startJournal(context: HostContext): Promise<void> {
   })
   // While the browser starts, so that the window need not wait. It will hear of any failure.
   copy.call('connect').catch(() => {})
+
+  async function refuse(canRestore: boolean): Promise<never> {
+    if (canRestore) await writeAtomically(lostMark, '')
+    const message = canRestore
+      ? `The journal is damaged. What is left of it is in ${folder}. Start Rideva again to bring it back from the last copy.`
+      : `The journal is damaged, and so is its copy. What is left of both is in ${folder}. Restore ${context.userDataFolder} from a backup, or move it away to start with an empty journal.`
+    void app.abort(message)
+    throw new Error(message)
+  }
 
   async function open(name: string, number: number): Promise<OpenedCopy | null> {
     // Until the window has deleted the databases as well, they must not be copied again.
@@ -78,13 +88,7 @@ export async function startJournal(context: HostContext): Promise<void> {
     if (number === 0 && copied === 0 && hadRows) {
       // Nothing else may be left of the journal, however often its user tries to start.
       await (former ?? formerFiles.keep(Infinity))
-      const canRestore = await earlierCopies.hasSpare()
-      if (canRestore) await writeAtomically(lostMark, '')
-      const message = canRestore
-        ? `The journal is damaged. What is left of it is in ${folder}. Start Rideva again to bring it back from the last copy.`
-        : `The journal is damaged, and so is its copy. What is left of both is in ${folder}. Restore ${context.userDataFolder} from a backup, or move it away to start with an empty journal.`
-      void app.abort(message)
-      throw new Error(message)
+      return refuse(await earlierCopies.hasSpare())
     }
     const isNew = number === 0
     const isWhole = isNew || (copied > 0 && !earlierCopies.exist)
@@ -94,9 +98,11 @@ export async function startJournal(context: HostContext): Promise<void> {
   const { channels } = context
   channels.handle(
     'renderer->main:setDatabasesAside',
-    { argument: z.boolean() },
-    async (isAside) => {
-      if (!isAside) {
+    { argument: z.enum(['now', 'atNextStart', 'undo']) },
+    async (order) => {
+      // While the browser is using their files, they cannot be moved.
+      if (order === 'atNextStart') return refuse(true)
+      if (order === 'undo') {
         if (former) await formerFiles.putBack(await former)
         former = undefined
         return

@@ -8,8 +8,11 @@ export interface RestoredJournal {
 }
 
 export interface JournalRequests {
-  /** Takes the browser's files out of its way, so that it begins new databases; or puts them back. */
-  'renderer->main:setDatabasesAside': { argument: boolean; result: void }
+  /**
+   * Takes the browser's files out of its way, so that it begins new databases; or puts them back.
+   * `atNextStart` ends the application.
+   */
+  'renderer->main:setDatabasesAside': { argument: 'now' | 'atNextStart' | 'undo'; result: void }
   /**
    * Compares a database with its copy, before it is first used. `number` is the last change that it
    * holds. Null when the copy has been deleted, and the database is about to be.

@@ -1,6 +1,6 @@
 import type { RestoredJournal } from '@shared/channels/journal'
 import { promiseTimeout } from '@vueuse/core'
-import { Dexie } from 'dexie'
+import { Dexie, type DexieError } from 'dexie'
 import { ref, shallowRef } from 'vue'
 import { AppEvent, bus } from '../bus'
 import { coachDb, db, miscDb } from '../database'
@@ -71,10 +71,17 @@ async function tryNewDatabase(): Promise<void> {
 /** Some damage keeps the browser from opening its databases, and yet it begins no new ones. */
 async function makeSureTheyOpen(): Promise<void> {
   if (await succeeds(() => indexedDB.databases())) return
-  await bridge.invoke('renderer->main:setDatabasesAside', true)
+  await bridge.invoke('renderer->main:setDatabasesAside', 'now')
   if (await succeeds(tryNewDatabase)) return
   // The files were not to blame.
-  await bridge.invoke('renderer->main:setDatabasesAside', false)
+  await bridge.invoke('renderer->main:setDatabasesAside', 'undo')
+}
+
+/** Where the browser has lost some of its files, rows without a database can keep it from being made. */
+async function setAsideIfDamaged(error: DexieError): Promise<never> {
+  if ([error.name, error.inner?.name].includes('NotReadableError'))
+    await bridge.invoke('renderer->main:setDatabasesAside', 'atNextStart')
+  throw error
 }
 
 async function settle(): Promise<void> {
@@ -87,7 +94,7 @@ async function settle(): Promise<void> {
     await bridge.invoke('renderer->main:changesAreCopied', undefined)
   })
   await makeSureTheyOpen()
-  await repeatedly(() => db.open())
+  await repeatedly(() => db.open()).catch(setAsideIfDamaged)
   if (copiers[0]?.isWhole) await promiseTimeout(COMPARED_AFTER_MS)
   for (const copier of copiers) await repeatedly(() => copier.compare())
   await bridge.invoke('renderer->main:copiesAreWhole', undefined)
