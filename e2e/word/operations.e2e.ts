@@ -127,6 +127,11 @@ test('a table is edited from its menu', async ({ openWord, page }) => {
   await page.keyboard.press('Escape')
   await expect(page.locator('.text2')).toBeFocused()
   await expect(page.getByTitle('Table options')).toBeVisible()
+  // The same keys again, while the tools are still unfolded.
+  await press('Insert row below')
+  for (const key of ['F6', 'Tab']) await page.keyboard.press(key)
+  await expect(page.getByTitle('Table options')).toBeFocused()
+  await page.keyboard.press('Escape')
 
   await word.call('configureEditable', false)
   await expect(page.getByRole('toolbar')).toHaveCount(0)
