@@ -6,7 +6,7 @@ import { messageList, openCompanion, say } from '../companion/companionPage'
 import { storedRows } from '../editor/storedRows'
 import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
-import { enterThrice } from '../harness/keys'
+import { enterThrice, walkTo } from '../harness/keys'
 import { expect, test } from '../standins'
 
 const HOSTILE =
@@ -87,6 +87,16 @@ test('the next question is written while the answer comes, and no Enter leaves t
   stalled.release()
   const last = log.getByText('You asked: The last one')
   await expect(last).toBeVisible()
+
+  // Passing the search field changes nothing.
+  const search = page.getByRole('textbox', { name: 'Search' })
+  await walkTo(search)
+  await keyboard.press('Tab')
+  await expect(search).not.toBeFocused()
+  await keyboard.press('Shift+Tab')
+  await keyboard.press('Shift+Tab')
+  await expect(search).not.toBeFocused()
+  await expect(field).toHaveValue('The next one')
 
   // Coming back leads to the end, however late the scroll bars are added.
   await page.evaluate(() => {

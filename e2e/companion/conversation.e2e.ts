@@ -201,6 +201,28 @@ test('a message that arrives without an answer leaves the next one alone', async
   expect(repliesSent(standIns)[1]).toMatchObject({ message: 'Second thought', attachmentCount: 0 })
 })
 
+test('one message after another goes with Enter, slowly or in a hurry', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  const sent = () => repliesSent(standIns).map(({ message }) => message)
+  await composer(page).focus()
+  await page.keyboard.type('First\n')
+  await expect.poll(sent).toEqual(['First'])
+  conversation.answer('Yes?')
+  await expect(messageList(page)).toContainText('Yes?')
+  await page.keyboard.type('Second\nThird\n\n')
+  await expect.poll(sent).toEqual(['First', 'Second'])
+  conversation.answer('Go on.')
+  await expect(messageList(page)).toContainText('Go on.')
+  await expect(composer(page)).toHaveValue('Third')
+  await page.keyboard.press('Enter')
+  await expect.poll(sent).toEqual(['First', 'Second', 'Third'])
+  await expect(composer(page)).toBeFocused()
+})
+
 test('a message that another device kept from arriving comes back after a crash', async ({
   app,
   page,

@@ -390,13 +390,16 @@ test('the text has the keys again after a click past an open menu', async ({ app
   const editor = await startEntry(app)
   const frame = await page.locator('#editor').boundingBox()
   if (!frame) throw new Error('The editor is not shown')
-  for (const name of ['Tags', 'Location', 'Sentiment', 'Activity']) {
+  const names = ['Tags', 'Location', 'Sentiment', 'Activity']
+  for (const [index, name] of [...names, ...names].entries()) {
     await editor.button(name).click()
     await expect(page.locator('.v-menu.v-overlay--active :focus')).toBeVisible()
-    if (name === 'Tags') await page.keyboard.type('travel\n')
+    const isSlow = index < names.length
+    if (index === names.length) await page.keyboard.type('travel\n')
     await page.mouse.click(frame.x + frame.width / 2, frame.y + 40)
+    if (isSlow) await expect(page.locator('.v-menu')).toHaveCount(0)
     await page.keyboard.type(`${name}.`)
   }
-  await expect(editor.text).toHaveText('Tags.Location.Sentiment.Activity.')
+  await expect(editor.text).toHaveText('Tags.Location.Sentiment.Activity.'.repeat(2))
   await expect(editor.button('Tags: travel')).toBeVisible()
 })

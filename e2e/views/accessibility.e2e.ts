@@ -1,4 +1,5 @@
 import { ThemeMode } from '@shared/settings'
+import { startEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { seedEntries } from './seed'
@@ -35,3 +36,27 @@ for (const [name, theme] of Object.entries({ light: ThemeMode.LIGHT, dark: Theme
     expect(app.errors).toEqual([])
   })
 }
+
+test('where the system chooses the colours, a colour and the open entry can still be told', async ({
+  app,
+  page,
+}) => {
+  await page.emulateMedia({ forcedColors: 'active' })
+  await seedEntries(page, [
+    { date: '2024-03-02', text: '<p>Open</p>' },
+    { date: '2024-03-01', text: '<p>Closed</p>' },
+  ])
+  await items(page).filter({ hasText: 'Open' }).click()
+  const frames = () =>
+    items(page).evaluateAll((all) => all.map((item) => getComputedStyle(item).outlineStyle))
+  await expect.poll(async () => (await frames()).toSorted()).toEqual(['none', 'solid'])
+
+  const editor = await startEntry(app)
+  await editor.button('Color').click()
+  const swatches = page.getByRole('dialog', { name: 'Color' }).locator('.swatches button')
+  await expect(swatches).toHaveCount(10)
+  const colours = await swatches.evaluateAll((all) =>
+    all.map((swatch) => getComputedStyle(swatch).backgroundColor),
+  )
+  expect(new Set(colours).size).toBe(10)
+})

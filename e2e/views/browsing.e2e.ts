@@ -43,11 +43,17 @@ test('the atlas clusters entries offline and opens their area', async ({ page })
       location: { lat: 48.8606, lng: 2.3376 },
     },
     { date: '2024-03-03', text: '<p>Tower</p>', location: { lat: 48.8584, lng: 2.2945 } },
-    { date: '2024-03-02', text: '<p>Fiji</p>', location: { lat: -17.7, lng: 178.1 } },
+    {
+      date: '2024-03-02',
+      text: '<p>Fiji</p>',
+      address: 'Suva',
+      location: { lat: -17.7, lng: 178.1 },
+    },
     { date: '2024-03-01', text: '<p>Nowhere</p>' },
   ])
   await openView(page, 'Atlas')
   await expect(page.getByRole('link', { name: /^Entries: / })).toHaveCount(2)
+  await expect(page.getByRole('link', { name: 'Entries: 1, Suva' })).toBeVisible()
   await page.getByRole('link', { name: 'Entries: 2' }).click()
   await expect(items(page)).toHaveText([/Louvre/, /Tower/])
   await expect(page.getByText('Near Paris')).toBeVisible()

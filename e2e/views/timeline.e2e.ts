@@ -111,6 +111,14 @@ test('after a deletion the keys are in the list, at the place of the deleted ent
   await expect(list).toBeFocused()
   await page.keyboard.press('ArrowUp')
   await expect(viewerText(page)).toHaveText('Day 5')
+
+  // As fast as keys come.
+  await list.press('Delete')
+  await walkTo(page.getByRole('button', { name: 'Delete Forever' }))
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowDown')
+  await expect(viewerText(page)).toHaveText('Day 2')
+  await expect(items(page)).toHaveCount(5)
 })
 
 test('throwbacks begin with the one on the tile, and lead to their entry', async ({
