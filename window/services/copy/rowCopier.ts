@@ -26,8 +26,8 @@ import {
   lastChange,
   readRows,
   tableNames,
+  UNREADABLE,
 } from './storage'
-import { UNREADABLE } from './storage'
 
 type Touched = Map<string, Set<RowKey>>
 
