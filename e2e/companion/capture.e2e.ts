@@ -123,3 +123,24 @@ test('no device stays open behind the page, and a recording waits there unsent',
   await expect.poll(openDevices).toEqual([])
   expect(conversation.messages).toEqual({})
 })
+
+test('another camera can be chosen, and its photo opens the closed chat for the words to it', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await openCompanion(app, standIns)
+  await button(page, 'Close chat').click()
+  await button(page, 'Open camera').click()
+  await expect(button(page, 'Take photo')).toBeEnabled()
+  await page.getByRole('button', { name: 'Camera', exact: true }).click()
+  await page.getByRole('menuitemradio').last().click()
+  await expect(page.getByRole('menuitemradio')).toHaveCount(0)
+
+  const writing = page.locator('textarea:focus')
+  await button(page, 'Take photo').click()
+  await expect(writing).toHaveValue('')
+  await page.keyboard.type('Look')
+  await button(page, 'Remove zuzo-photo-').click()
+  await expect(writing).toHaveValue('Look')
+})

@@ -2,12 +2,16 @@ import { useCaptureDevice } from '@window/kit/capture/useCaptureDevice'
 import { t } from '@window/services/i18n'
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import type { Draft } from '../composer/useDraft'
+import type { CompanionEvents } from '../core/events'
 import { errorNotice } from '../core/notices'
 import { createCounter } from '../core/scope'
 import { capturedFile } from './capturedFile'
 
 /** The camera runs only while its popup is open. A photo joins the composer's attachments. */
-export function useCamera(draft: Pick<Draft, 'addAttachments' | 'isFull'>) {
+export function useCamera(
+  draft: Pick<Draft, 'addAttachments' | 'isFull'>,
+  events: CompanionEvents,
+) {
   const camera = useCaptureDevice('camera', { facingMode: { ideal: 'environment' } })
   const open = ref(false)
   const working = ref(false)
@@ -40,6 +44,7 @@ export function useCamera(draft: Pick<Draft, 'addAttachments' | 'isFull'>) {
     working.value = false
     if (!photo) return errorNotice(t('zuzo.errors.cameraCaptureFailed'))
     closeCamera()
+    events.emit('photoTaken')
     await draft.addAttachments([capturedFile('photo', photo)])
   }
 

@@ -33,6 +33,7 @@ export type EventPayloads = {
   replySettled: void
   rewardsWaiting: void
   reactionPressed: ReactionKey
+  photoTaken: void
   scrollToEnd: void
   chatToggled: void
   /** The window has become visible again. */

@@ -83,7 +83,7 @@ export function createCompanion() {
     canSend: () => gates.canSend,
     wantsVoice: () => !mute.muted,
   })
-  const camera = useCamera(draft)
+  const camera = useCamera(draft, events)
   const recorder = useRecorder({ draft, sending, canRecord: () => gates.canRecord })
   const picker = useMascotPicker({ ...talk, mascots, books, greeting, reset, preferences })
 

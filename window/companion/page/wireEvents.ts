@@ -31,6 +31,7 @@ function wireConversation(companion: Companion) {
     void replySound.play()
   })
   events.on('reactionPressed', () => layout.setChatOpen(true))
+  events.on('photoTaken', () => layout.setChatOpen(true))
   events.on('chatToggled', reactions.closeMenu)
   events.on('pageShown', () => {
     layout.scheduleStageLayout()
