@@ -22,14 +22,22 @@ const openOperations = new Map<string, string>()
 export function usePurchase(scope: Scope, wallet: Wallet) {
   const offer = shallowRef<Offer>()
   const purchasing = ref(false)
+  /** The totem is the user's by now, and another press puts it into the room. */
+  const bought = ref(false)
   const errorText = ref('')
 
-  const price = () => offer.value?.totem.tokenCost ?? 0
+  const price = () => (bought.value ? 0 : (offer.value?.totem.tokenCost ?? 0))
   const tooDear = computed(() => wallet.balance !== undefined && wallet.balance < price())
 
   function open(next?: Offer) {
     offer.value = next
+    bought.value = false
     errorText.value = ''
+  }
+
+  function take({ onBought }: Offer) {
+    open()
+    onBought()
   }
 
   function explain(error: unknown) {
@@ -42,6 +50,7 @@ export function usePurchase(scope: Scope, wallet: Wallet) {
   async function purchaseTotem() {
     const accepted = offer.value
     if (!accepted || purchasing.value) return
+    if (bought.value) return take(accepted)
     const isCurrent = scope.drive.capture()
     purchasing.value = true
     errorText.value = ''
@@ -54,8 +63,9 @@ export function usePurchase(scope: Scope, wallet: Wallet) {
       if (!isCurrent()) return
       wallet.takeHoldings(reply)
       if (offer.value !== accepted) return
-      open()
-      accepted.onBought()
+      // The browser asks for a photo only within seconds of a press.
+      bought.value = !!accepted.totem.photoTotem && !navigator.userActivation.isActive
+      if (!bought.value) take(accepted)
     } catch (error) {
       const status = responseOf(error)?.status ?? 500
       if (status < 500) openOperations.delete(id)
@@ -68,6 +78,7 @@ export function usePurchase(scope: Scope, wallet: Wallet) {
   return reactive({
     offer,
     purchasing,
+    bought,
     errorText,
     tooDear,
     affordable: computed(() => wallet.balance !== undefined && !tooDear.value),
