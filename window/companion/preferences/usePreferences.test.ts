@@ -75,7 +75,10 @@ beforeEach(() => {
   uid = crypto.randomUUID()
   vi.clearAllMocks()
   vi.stubGlobal('window', globalThis)
-  service.update.mockReset().mockResolvedValue({ tokenBalance: 1 })
+  service.update.mockReset().mockImplementation(async (preference) => {
+    service.get.mockResolvedValue({ exists: true, preference })
+    return { tokenBalance: 1 }
+  })
   service.findTotems.mockResolvedValue({ totems: [sampleTotem()] })
   vi.stubGlobal('location', { hostname: 'frontend' })
   vi.stubGlobal('localStorage', {
@@ -239,6 +242,24 @@ test.each(['before the next visit', 'during it', 'after a restart'])(
     expect(ids(saved.totems)).toEqual(['a', 'b', 'd', 'e', 'elsewhere'])
   },
 )
+
+test('a change is made once more when another device undoes it, which had read the room before', async () => {
+  service.get.mockResolvedValue(existing(0))
+  const { room, preferences } = await loaded()
+  const elsewhere = { instances: [...chairAt(0).instances, place('elsewhere')], positions: {} }
+  const preference = buildZuzoPreference('owl', elsewhere, 8)
+  service.update.mockImplementation(async () => {
+    service.get.mockResolvedValue({ exists: true, preference })
+    return { tokenBalance: 1 }
+  })
+  room.instances = [...room.instances, place('b')]
+  await preferences.saveZuzoPreference()
+  const ids = sent().map(({ totems }) => totems.instances.map(({ id }) => id))
+  expect(ids).toEqual([
+    ['a', 'b'],
+    ['a', 'b', 'elsewhere'],
+  ])
+})
 
 test('a change that the service refuses twice no longer stands in the way of others', async () => {
   service.get.mockResolvedValue(existing(0))
