@@ -110,6 +110,7 @@ export class BrowserWindow extends EventEmitter {
 export const dialog = strict<Electron.Dialog>('dialog', {
   showErrorBox: (title, text) => console.error(title, text),
 })
+export const clipboard = strict<Electron.Clipboard>('clipboard', {})
 export const globalShortcut = strict<Electron.GlobalShortcut>('globalShortcut', {})
 export const net = strict<Electron.Net>('net', {})
 export const screen = strict<Electron.Screen>('screen', {})

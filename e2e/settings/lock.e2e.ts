@@ -135,6 +135,33 @@ test('whoever works in a print preview for longer than the time of the auto-lock
   }
 })
 
+test('what was selected before the lock cannot be pasted into it', async ({ launch }) => {
+  test.skip(!canOpenDisplay(), 'Only a real window has a middle mouse button that pastes')
+  const display = await openDisplay()
+  try {
+    const app = await launch({
+      env: { DISPLAY: display.name, RIDEVA_HEADLESS: '0' },
+      settings: { passcode: DIGEST, timeout: 1 },
+    })
+    const { page } = app
+    await enterPasscode(page, '1234')
+    await seedEntries(page, [{ date: '2024-03-01', text: '<p>Marigold</p>' }])
+    await page.getByRole('option', { name: 'Marigold' }).click()
+    await viewerText(page)
+      .getByText('Marigold')
+      .dblclick({ position: { x: 9, y: 9 } })
+    const search = page.getByRole('textbox', { name: 'Search' })
+    await search.click({ button: 'middle' })
+    await expect(search).toHaveValue('Marigold')
+
+    await untilLocked(app)
+    await passcodeField(page).click({ button: 'middle' })
+    await expect(passcodeField(page)).toHaveValue(' ')
+  } finally {
+    display.close()
+  }
+})
+
 test.describe('with a passcode', () => {
   test.use({ appOptions: { settings: { passcode: DIGEST, timeout: 1 } } })
 

@@ -61,4 +61,6 @@ export interface AppWindow {
   toggleDevTools(): void
   /** Closes the print preview, for which the page stands still. */
   endPrint(): void
+  /** Linux gives the text that was selected last to the middle mouse button, of any program. */
+  clearSelection(): void
 }

@@ -12,6 +12,7 @@ export function createSignalHandler(context: HostContext, mainWindow: MainWindow
   const { app } = context.platform
   const relayAutoUpdates = createUpdateRelay(context)
   const reportPageView = createPageViewReporter(context)
+  let hasShownJournal = false
 
   const handlers: Record<SignalName, (payload: unknown) => void | Promise<void>> = {
     appReady() {
@@ -21,7 +22,12 @@ export function createSignalHandler(context: HostContext, mainWindow: MainWindow
       if (app.isPackaged) reportPageView().catch(console.error)
       mainWindow.postPendingAction()
     },
-    locked: (isLocked) => context.windowLock.set(Boolean(isLocked)),
+    locked(isLocked) {
+      // Otherwise a middle click would paste what was read last, even into the passcode's field.
+      if (isLocked && hasShownJournal && app.os === 'linux') mainWindow.current?.clearSelection()
+      hasShownJournal ||= !isLocked
+      context.windowLock.set(Boolean(isLocked))
+    },
     async manipulateWindow(action) {
       const window = mainWindow.current
       if (action === 'close') window?.close()

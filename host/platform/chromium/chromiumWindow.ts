@@ -169,6 +169,12 @@ export class ChromiumWindow implements AppWindow {
     this.command(this.session?.page.send('Input.dispatchKeyEvent', event))
   }
 
+  /** The browser tells the desktop of a selection only if a key or the mouse has made it. */
+  private async selectBlank(): Promise<void> {
+    await this.document?.call('selectBlankAtNextKey')
+    this.command(this.session?.page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown' }))
+  }
+
   post(channel: string, payload: unknown): void {
     void this.document?.call('deliver', channel, payload)
   }
@@ -207,6 +213,7 @@ export class ChromiumWindow implements AppWindow {
   setDocumentEdited = (edited: boolean) => void (this.edited = edited)
   show(): void {}
   endPrint = () => void this.closePreview()
+  clearSelection = () => void this.selectBlank()
   flashFrame(): void {}
   replaceMisspelling(): void {}
 }

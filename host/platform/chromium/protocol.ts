@@ -41,6 +41,7 @@ export interface PageAgent {
   update(state: PageState): void
   pointer(): Point | null
   inputHandled(): Promise<void>
+  selectBlankAtNextKey(): void
   /** The `File` of a "pathForFile" request. */
   fileOf(id: number): unknown
   showMenu(items: DrawnMenuItem[]): Promise<number | null>

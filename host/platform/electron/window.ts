@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url'
-import { BrowserWindow, screen } from 'electron'
+import { BrowserWindow, clipboard, screen } from 'electron'
 import type { AppWindow, WindowOptions } from '../window'
 import { IPC } from './ipc'
 import { isOwnPage } from './web'
@@ -82,5 +82,6 @@ export function driveWindow(window: BrowserWindow, options: WindowOptions): AppW
     toggleDevTools: () => webContents.toggleDevTools(),
     // The system's print dialog shows nothing of the page.
     endPrint() {},
+    clearSelection: () => clipboard.selection.clear(),
   }
 }

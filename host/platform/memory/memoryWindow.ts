@@ -12,6 +12,7 @@ export class MemoryWindow implements AppWindow {
   flashing = false
   devToolsOpen = false
   printEnded = false
+  selectionsCleared = 0
   overlay: TitleBarOverlay | null = null
   pointer: Point | null = null
   placement: 'normal' | 'minimized' | 'maximized' = 'normal'
@@ -36,6 +37,7 @@ export class MemoryWindow implements AppWindow {
   cursorPoint = async () => this.pointer
   replaceMisspelling = (word: string) => void this.replacements.push(word)
   endPrint = () => void (this.printEnded = true)
+  clearSelection = () => void this.selectionsCleared++
   toggleDevTools = () => void (this.devToolsOpen = !this.devToolsOpen)
 
   close(): void {

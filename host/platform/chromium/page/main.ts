@@ -5,6 +5,7 @@ import { askForPath, chooseFiles, closeDialog } from './dialogs'
 import { watchFrame, type FrameObserver } from './frame'
 import { createMenu } from './menu'
 import { codec, post, postNextPart } from './post'
+import { selectBlankAtNextKey } from './selection'
 import { createWindowState, inputHandled } from './windowState'
 
 const OBSERVER_KEY = Symbol.for('rideva.observer')
@@ -26,6 +27,7 @@ function startTopPage(): void {
     update: windowState.update,
     pointer: windowState.pointer,
     inputHandled,
+    selectBlankAtNextKey,
     showMenu: menu.show,
     chooseFiles: async (accept, multiple) =>
       Promise.all((await chooseFiles(accept, multiple)).map(bridge.pathForFile)),
