@@ -5,7 +5,8 @@ import { t } from '@window/services/i18n'
 import { callService, HttpClient, type ServiceCall } from '@window/services/remote/http'
 
 const catalogueClient = new HttpClient({ timeout: 15_000 })
-const userClient = new HttpClient()
+/** What is never answered would hold up the page, or every later change of the room. */
+const userClient = new HttpClient({ timeout: 30_000 })
 
 const addressOf = (path: string) => config.zuzoFunctionsBaseUrl + path
 
