@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, onScopeDispose } from 'vue'
+import { effectScope, onScopeDispose, type EffectScope } from 'vue'
 import { createScope } from '../core/scope'
 import type { Preferences } from '../preferences/usePreferences'
 import { useRoom } from '../room/useRoom'
@@ -22,7 +22,11 @@ const TEN_MIB = 10 * 1024 * 1024
 const place = vi.fn()
 const calls = () => postAsUser.mock.calls.map(([path]) => path.split('/').at(-1))
 
-async function pick(type: string, size: number, page = effectScope()) {
+async function pick(
+  type: string,
+  size: number,
+  { page = effectScope(), editor = new AbortController() } = {},
+) {
   const photoTotems = page.run(() => {
     const scope = createScope()
     onScopeDispose(scope.drive.next)
@@ -30,8 +34,9 @@ async function pick(type: string, size: number, page = effectScope()) {
   })
   const file = new File([new Uint8Array(size)], 'photo', { type })
   const instance = { id: 'frame', totemId: 'chair' }
+  const { signal } = editor
   await Promise.all([
-    photoTotems?.pickPhotoForTotem({ file, totem: sampleTotem(), instance, place }),
+    photoTotems?.pickPhotoForTotem({ file, totem: sampleTotem(), instance, signal, place }),
     vi.runAllTimersAsync(),
   ])
   expect(photoTotems?.processing).toBeUndefined()
@@ -44,6 +49,8 @@ beforeEach(() => {
   postAsUser.mockResolvedValue({ photoId: 'p', sourcePath: 'photos/p', status: 'processing' })
 })
 afterEach(() => void vi.useRealTimers())
+
+type Open = { page: EffectScope; editor: AbortController }
 
 test.each([
   ['image/jpeg', TEN_MIB + 1],
@@ -62,10 +69,16 @@ test('a photo that is never finished is given up and cancelled', async () => {
   expect(errorNotice).toHaveBeenCalledWith('zuzo.errors.photoTotemUploadFailed')
 })
 
-test('a photo that is unfinished when the page is left is cancelled without a word', async () => {
-  const page = effectScope()
-  setTimeout(() => page.stop(), 1500)
-  await pick('image/png', 1, page)
-  expect(calls()).toEqual(['initiate', 'status', 'status', 'cancel'])
-  expect(errorNotice).not.toHaveBeenCalled()
-})
+test.each([
+  ['page', (open: Open) => open.page.stop()],
+  ['editor', (open: Open) => open.editor.abort()],
+])(
+  'a photo that is unfinished when the %s is left is cancelled without a word',
+  async (_, leave) => {
+    const open = { page: effectScope(), editor: new AbortController() }
+    setTimeout(() => leave(open), 1500)
+    await pick('image/png', 1, open)
+    expect(calls()).toEqual(['initiate', 'status', 'status', 'cancel'])
+    expect(errorNotice).not.toHaveBeenCalled()
+  },
+)

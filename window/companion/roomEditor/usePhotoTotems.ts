@@ -29,6 +29,8 @@ interface PhotoRequest {
   file: File
   totem: Totem
   instance: TotemInstance
+  /** Aborted when the editor closes, which gives up the photo. */
+  signal: AbortSignal
   /** Answers whether the finished totem found a place; its photo is cancelled if not. */
   place: (instance: TotemInstance) => boolean
 }
@@ -40,9 +42,8 @@ export function usePhotoTotems(scope: Scope, room: Room, preferences: Preference
   const pause = usePause()
   const pageLeft = new Promise<void>((resolve) => onScopeDispose(resolve))
 
-  /** Also gives up when the page or the user changes, so that the photo is cancelled. */
-  async function waitForPhoto(photoId: string, isCurrent: IsCurrent) {
-    for (let read = 0; read < STATUS_READS && isCurrent(); read++) {
+  async function waitForPhoto(photoId: string, isWanted: IsCurrent) {
+    for (let read = 0; read < STATUS_READS && isWanted(); read++) {
       const reply = await call('status', { photoId })
       if (reply.status === 'ready') return photoSchema.parse(reply)
       if (reply.status === 'failed') throw new Error(textOf(reply.failure))
@@ -56,13 +57,15 @@ export function usePhotoTotems(scope: Scope, room: Room, preferences: Preference
     processing.value = undefined
   }
 
-  async function pickPhotoForTotem({ file, totem, instance, place }: PhotoRequest): Promise<void> {
+  async function pickPhotoForTotem(request: PhotoRequest): Promise<void> {
+    const { file, totem, instance, signal, place } = request
     const { type: contentType, size } = file
     if (processing.value) return
     if (!PHOTO_TYPES.includes(contentType) || size === 0 || size > MAX_PHOTO_BYTES) {
       return errorNotice(t('zuzo.errors.invalidPhotoTotemImage'))
     }
     const isCurrent = scope.drive.capture()
+    const isWanted = () => isCurrent() && !signal.aborted
     processing.value = { previewUrl: URL.createObjectURL(file), totem }
     let photoId: string | undefined
     try {
@@ -72,12 +75,12 @@ export function usePhotoTotems(scope: Scope, room: Room, preferences: Preference
       photoId = textOf(reply.photoId)
       if (!photoId || !sourcePath) throw new Error('The service named no place for the photo')
       await accountService.uploadMediaStorageBytes2(sourcePath, file, { contentType })
-      const photo = await waitForPhoto(photoId, isCurrent)
-      if (isCurrent() && place({ ...instance, photoId })) room.photos.set(photoId, photo)
+      const photo = await waitForPhoto(photoId, isWanted)
+      if (isWanted() && place({ ...instance, photoId })) room.photos.set(photoId, photo)
       else void cancelPhotoTotem(photoId)
     } catch {
       if (photoId) void cancelPhotoTotem(photoId)
-      if (isCurrent()) errorNotice(t('zuzo.errors.photoTotemUploadFailed'))
+      if (isWanted()) errorNotice(t('zuzo.errors.photoTotemUploadFailed'))
     } finally {
       endProcessing()
     }

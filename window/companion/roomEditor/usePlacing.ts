@@ -105,7 +105,8 @@ export function usePlacing(dependencies: Dependencies) {
       file,
       totem,
       instance: newTotemInstance(totem),
-      place: (instance) => !signal.aborted && placeTotem(totem, instance, origin),
+      signal,
+      place: (instance) => placeTotem(totem, instance, origin),
     })
   })
 
