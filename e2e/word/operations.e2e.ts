@@ -188,6 +188,16 @@ test('links, pictures and code blocks ask the host for their dialogs', async ({
   await expect(page.locator('pre code.language-chordpro')).toBeVisible()
 })
 
+test('a key on a tool in the text leaves the caret where it was', async ({ openWord, page }) => {
+  const word = await openWord(`<pre><code class="language-js">one</code></pre>${p('end')}`)
+  await caretAfter(word, 'one')
+  for (const key of ['F6', 'Tab', 'Enter']) await page.keyboard.press(key)
+  expect(await word.sent('open')).toEqual([{ what: 'lang', val: 'js', val2: '' }])
+  await word.call('update', 'codeblock', 'ts')
+  await page.keyboard.type('!')
+  expect(await stored(word)).toBe(`<pre><code class="language-ts">one!</code></pre>${p('end')}`)
+})
+
 test('the outline, the linter and the analyses answer', async ({ openWord, page }) => {
   const word = await openWord('<h1> The cat </h1><p>The cat was bitten.</p>')
   await word.call('requestOutline')

@@ -6,8 +6,10 @@ export function onTapOutside(editor: Editor | undefined, event: MouseEvent): voi
   const { view, commands } = editor
   // The commands give the focus only with the next picture, and keys may come before it.
   view.focus()
+  // Made by a key or a screen reader, on a tool in the text, a click has no place.
+  const isPointed = event.detail > 0
   const target = document.elementFromPoint(event.clientX, event.clientY)
-  if (!target?.matches('#text2Wrapper, #text2EditorContent')) {
+  if (!isPointed || !target?.matches('#text2Wrapper, #text2EditorContent')) {
     commands.focus(null, { scrollIntoView: false })
     return
   }
