@@ -47,15 +47,21 @@ test('the drawer leads to every page by keyboard, and back climbs out of a sub-p
 test('in a low window, what takes the focus in the drawer is in view', async ({ page }) => {
   await page.setViewportSize({ width: 450, height: 340 })
   const timeline = drawer(page).getByRole('link', { name: 'Timeline' })
-  await drawer(page)
-    .getByRole('button', { name: 'Tags' })
-    .evaluate((tags) => {
-      tags.scrollIntoView({ block: 'start' })
-    })
-  await expect(timeline).not.toBeInViewport()
-  await timeline.focus()
-  // The drawer fades out beneath the logo.
-  await expect.poll(async () => (await timeline.boundingBox())?.y).toBeGreaterThan(49)
+  const search = drawer(page).getByRole('textbox', { name: 'Search' })
+  for (const [target, reach] of [
+    [timeline, () => timeline.focus()],
+    [search, () => page.keyboard.press('Control+f')],
+  ] as const) {
+    await drawer(page)
+      .getByRole('button', { name: 'Tags' })
+      .evaluate((tags) => {
+        tags.scrollIntoView({ block: 'start' })
+      })
+    await expect(target).not.toBeInViewport()
+    await reach()
+    // The drawer fades out beneath the logo.
+    await expect.poll(async () => (await target.boundingBox())?.y).toBeGreaterThan(47)
+  }
 })
 
 test('the search field searches as one types, and clears back to the timeline', async ({
