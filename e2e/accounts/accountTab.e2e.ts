@@ -17,7 +17,15 @@ test('the name, the photo and the password change', async ({ app, page, standIns
   await profile.getByLabel('Display Name').fill('Ada King')
   const buffer = await samplePicture(800, 600).png().toBuffer()
   await profile.locator('[type=file]').setInputFiles({ name: 'a', mimeType: 'image/png', buffer })
-  await expect(page.locator('.cropper-crop-box')).toBeVisible()
+  const frame = page.locator('.cropper-crop-box')
+  await expect(frame).toBeVisible()
+  /** Its width, and how far it is from the left and from the top. */
+  const place = () =>
+    frame.evaluate(({ style }) => `${style.width} ${style.transform}`.match(/[\d.]+/g)!.map(Number))
+  const [width = 0, left = 0] = await place()
+  await page.getByRole('group', { name: 'Move and resize the square' }).focus()
+  for (const key of ['-', 'ArrowRight']) await page.keyboard.press(key)
+  expect(await place()).toEqual([width - 10, left + 15, 5])
   await button(page, 'Crop profile image').click()
 
   standIns.faults.refuse('/b/media/o', 'forbidden', { code: 403 })
