@@ -1,4 +1,5 @@
 import { isSecondGeneration } from '@shared/journal/generation'
+import { mayBeOnServer } from '@shared/journal/standing'
 import {
   entriesTable,
   entryIdOf,
@@ -54,14 +55,20 @@ export function keepFilesInDraft(addresses: Promise<string[]>): Promise<void> {
   return finishWhenLocked(kept)
 }
 
-/** The end may have come between a new entry's save and the host's hearing of it. */
+/**
+ * The end may have come between a new entry's save and the host's hearing of it. An entry that a sync has
+ * touched is another of the same date: its time is that of the server, and may be later than its save.
+ */
 async function savedId(journal: string, { details, since }: KeptEntry['unsaved']) {
   const date = new Date(details.entryDate)
   const dateOfJournal = isSecondGeneration(journal) ? date.toISOString() : date.getTime()
   const saved = await entriesTable(journal)
     .where({ dateOfJournal })
     .filter(
-      (row) => row.linkedAccountId === journal && new Date(row.dateModified) >= new Date(since),
+      (row) =>
+        row.linkedAccountId === journal &&
+        !mayBeOnServer(row) &&
+        new Date(row.dateModified) >= new Date(since),
     )
     .first()
   return saved ? entryIdOf(saved) : null

@@ -241,6 +241,22 @@ test.each(['', 'sync-a'])(
   },
 )
 
+test.each([
+  ['drive-a', 'entriesV1', { googleFId: 'file' }],
+  ['sync-a', 'entriesV2', { externalId: 'entry' }],
+])(
+  'a new entry of %s is not taken for one of the same date that was uploaded meanwhile',
+  async (journal, entries, uploaded) => {
+    const blank = blankEntry(journal)
+    const id = await storeEntry(journal, null, { ...blank.details, ...content }, files)
+    const kept = fromHost(useDraft(blank, files).snapshot(untouched))
+    const later = new Date(Date.now() + 1000)
+    const dateModified = journal === 'drive-a' ? later.getTime() : later.toISOString()
+    await db.table(entries).update(id, { ...uploaded, dateModified })
+    expect((await reopenEntry(kept)).id).toBeNull()
+  },
+)
+
 test('an entry that is missing, or whose text is not fetched yet, does not open', async () => {
   const { details } = blankEntry('sync-a')
   const id = await storeEntry('sync-a', null, details, files)
