@@ -26,7 +26,12 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
   await word.call('setupText', '', 'html')
   for (const key of 'busfp') await page.keyboard.press(`ControlOrMeta+${key}`)
   await page.keyboard.type('x')
-  expect(await stored(word)).toBe(p('<u><strong>x</strong></u>'))
+  // With Caps Lock, Shift gives the small letter.
+  const command = process.platform === 'darwin' ? 'metaKey' : 'ctrlKey'
+  const keys = { key: 's', keyCode: 83, shiftKey: true, [command]: true }
+  await page.locator('.ProseMirror').dispatchEvent('keydown', keys)
+  await page.keyboard.type('y')
+  expect(await stored(word)).toBe(p('<u><strong>x<s>y</s></strong></u>'))
   expect(await word.sent('key')).toEqual([{ val: 'mod-s' }, { val: 'mod-f' }, { val: 'mod-p' }])
 })
 

@@ -12,6 +12,8 @@ class KeyCommands extends GenericCommands {
 /** Saving, printing and finding are the host's business. */
 export const keyboardShortcuts = Extension.create({
   name: 'keyboardShortcuts',
+  // With Caps Lock, Mod-Shift-s would otherwise save before it strikes through.
+  priority: 50,
 
   addKeyboardShortcuts() {
     const bridge = new KeyCommands()
