@@ -130,6 +130,30 @@ test('what is typed before there is an editor, or after a Tab, is kept', async (
   await expect(page.getByRole('banner')).toBeFocused()
 })
 
+test('a word that an input method has begun before the editor has loaded stays one', async ({
+  app,
+  page,
+}) => {
+  const release = await holdEditor(page)
+  const inputMethod = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    inputMethod.send('Input.imeSetComposition', { text, selectionStart: 2, selectionEnd: 2 })
+  const editor = new EntryEditor(app)
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  const field = editor.dialog.getByRole('textbox', { name: 'Editor' })
+  await expect(field).toBeFocused()
+  await compose('にほ')
+  release()
+  await editor.text.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)))
+  await expect(field).toHaveValue('にほ')
+  await compose('日本')
+  await inputMethod.send('Input.insertText', { text: '日本' })
+
+  await editor.ready()
+  await editor.type('語')
+  await expect(editor.text).toHaveText('日本語')
+})
+
 test('reloading opens the entry again, with what is typed meanwhile', async ({ app, page }) => {
   await (await startEntry(app)).type('Dear')
   await expect.poll(() => existsSync(join(app.userData, 'draftFiles', 'entry.bin'))).toBe(true)

@@ -1,7 +1,10 @@
 import { ref } from 'vue'
 
-/** What is typed between the request for the editor and its screen. Null while no editor is awaited. */
-export const typedAhead = ref<string | null>(null)
+/** What is typed between the request for the editor and the time when its frame can take it. */
+export const typedAhead = ref('')
+
+/** Until the editor's screen has a field for it, the page has one. */
+export const screenAwaited = ref(false)
 
 /** What was pasted among it. Its plain text stands in the field until the editor can take it. */
 export interface PastedAhead {
@@ -15,13 +18,8 @@ let pastes: PastedAhead[] = []
 
 export function awaitEditor(typed = ''): void {
   typedAhead.value = typed
+  screenAwaited.value = true
   pastes = []
-}
-
-export function takeTypedAhead(): string {
-  const text = typedAhead.value ?? ''
-  typedAhead.value = null
-  return text
 }
 
 export function notePaste(paste: PastedAhead): void {

@@ -5,6 +5,7 @@ import {
   type WordMessages,
 } from '@shared/frames/word'
 import { computedAsync, until, useEventListener } from '@vueuse/core'
+import { composed } from '@window/kit/composition'
 import { contextMenu } from '@window/kit/contextMenu'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { useSecondPress } from '@window/kit/secondPress'
@@ -24,7 +25,7 @@ import { useTheme } from 'vuetify'
 import { resolveFontRule } from '../fonts/editorFonts'
 import type { EntryText, OpenedEntry } from '../storedEntry'
 import { configureEditorFrame } from './configureEditorFrame'
-import { splitAtPastes, takeTypedAhead } from './typedAhead'
+import { screenAwaited, splitAtPastes, typedAhead } from './typedAhead'
 
 export const EDITOR_FRAME_ADDRESS = '/ziduruve3/word/index.html?formatType=html'
 
@@ -57,8 +58,8 @@ export function useEditorFrame(
   let caret = unsaved?.caret ?? null
   /** Counts those since the last save. */
   const edits = ref(text === null ? 0 : 1)
-  /** What was typed before the frame could take it. */
-  const early = ref((unsaved?.early ?? '') + takeTypedAhead())
+  const early = typedAhead
+  early.value = (unsaved?.early ?? '') + early.value
   const dirty = computed(() => edits.value > 0 || early.value !== '')
   const page = shallowRef<Document>()
   const state = shallowReactive<FrameState>({
@@ -81,8 +82,15 @@ export function useEditorFrame(
     open: onOpen,
   })
 
+  const hasField = composed().then(() => {
+    screenAwaited.value = false
+    return nextTick()
+  })
+
   async function load(frame: WordFrameCommands, loading: Promise<void>): Promise<void> {
     await loading
+    await hasField
+    await composed()
     loaded.value = true
     frame.configureScrollMode('padding')
     // The user may be typing there since before the text came.
