@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto'
+import { Dexie, liveQuery } from 'dexie'
 import { expect, test } from 'vitest'
 import { createCodec } from '../structuredText'
 import { FollowedDatabase } from './followedDatabase'
@@ -41,4 +42,19 @@ test('the saved changes hold every row as the transactions left it', async () =>
   })
   expect(await numbered.toArray()).toEqual([rows.get('numbered 1'), rows.get('numbered 2')])
   expect(ids.at(-1)).toBe((await db.table('changes').toCollection().primaryKeys()).at(-1))
+})
+
+test('what a live query reads after it was given up is not kept', async () => {
+  const db = new FollowedDatabase('observed')
+  db.version(1).stores({ rows: 'id, group' })
+  await db.table('rows').bulkAdd([{ id: 1, group: 'a' }])
+  const read = await new Promise((resolve) => {
+    const subscription = liveQuery(async () => {
+      await db.table('rows').get(1)
+      subscription.unsubscribe()
+      resolve(await db.table('rows').where({ group: 'a' }).toArray())
+    }).subscribe(() => {})
+  })
+  expect(read).toHaveLength(1)
+  expect(Object.keys(Dexie.cache)).toEqual([])
 })

@@ -54,8 +54,9 @@ export class FollowedDatabase extends Dexie {
   onSaved: (change: SavedChange) => void = () => {}
 
   constructor(name: string) {
-    // A save is reported only once it is on disk.
-    super(name, { chromeTransactionDurability: 'strict' })
+    // A save is reported only once it is on disk. Dexie's cache would keep for good what a live query reads
+    // after it was given up, and with it the closed pages and editors that had asked.
+    super(name, { chromeTransactionDurability: 'strict', cache: 'disabled' })
     this.version(2)
       .stores({ [CHANGES]: '++id' })
       .upgrade(async (transaction) => {
