@@ -1,3 +1,4 @@
+import { compareTitles } from '@window/journal/compareTitles'
 import { tagsOfJournal, type SearchableTag } from '@window/journal/entries'
 import { useMainStore } from '@window/services/mainStore'
 import { useLiveQuery } from '@window/services/useLiveQuery'
@@ -8,7 +9,7 @@ export function useJournalTags() {
 
   async function loadDrawerTags(): Promise<SearchableTag[]> {
     const tags = await tagsOfJournal(store.selectedLinkedAccountId)
-    return tags.sort((one, other) => (one.name < other.name ? -1 : Number(one.name > other.name)))
+    return tags.sort((one, other) => compareTitles(one.name, other.name))
   }
 
   return useLiveQuery(loadDrawerTags, [], [() => store.selectedLinkedAccountId])
