@@ -93,17 +93,21 @@ test('a second-generation tag goes by its server id, or by its marked local one'
   expect(await search('sync-1', { tags: 'unknown' })).toEqual([])
 })
 
-test('the first answer is the head of the whole, whatever the order of the keys', async () => {
+test('what is found first is the head of the whole, also far below the newest entries', async () => {
   const days = Array.from({ length: 520 }, (_, index) => (index * 37) % 520)
-  const ids = await Promise.all(days.map((day) => saveEntryV2(db, 'sync-1', null, on(day), files)))
-  const newestFirst = days.map((_, rank) => ids[days.indexOf(519 - rank)])
+  const text = (day: number) => (day < 260 ? '<p>Tea</p>' : '<p>Coffee</p>')
+  const ids = await Promise.all(
+    days.map((day) => saveEntryV2(db, 'sync-1', null, on(day, { text: text(day) }), files)),
+  )
+  const newestFirst = Array.from({ length: 260 }, (_, rank) => ids[days.indexOf(259 - rank)])
   let first: unknown[] = []
 
   const all = await searchEntries('sync-1', parseCriteria({ query: 'tea' }), {
-    onFirst: (found) => (first = found),
+    onFound: (head) => (first = head),
   })
 
   expect(all).toEqual(newestFirst)
   expect(first.length).toBeGreaterThan(0)
+  expect(first.length).toBeLessThan(all.length)
   expect(first).toEqual(newestFirst.slice(0, first.length))
 })

@@ -5,7 +5,6 @@ import type { Entry, EntryId } from '@window/journal/entries'
 import { newestEntries } from '@window/journal/queries'
 import { timelineOrder } from '@window/journal/timelineOrder'
 import { db } from '@window/services/database'
-import { cmp, Dexie, type IndexableType } from 'dexie'
 import type { LocationQuery } from 'vue-router'
 import { phraseFinder } from './plainText'
 import { isTagAmong } from './searchAddress'
@@ -65,42 +64,9 @@ function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => 
 const asksOnlyForTags = ({ text, favourite, activities, sentiments }: SearchCriteria) =>
   !text && !favourite && activities.length + sentiments.length === 0
 
-async function visitEntries(
-  journal: string,
-  ids: EntryId[],
-  visit: (entry: Entry) => void,
-  signal?: AbortSignal,
-) {
-  for (let from = 0; from < ids.length && !signal?.aborted; from += BATCH) {
-    const rows = await entriesTable(journal).bulkGet(ids.slice(from, from + BATCH))
-    for (const entry of rows) if (entry) visit(entry)
-  }
-}
-
-/**
- * Visits the table's rows, some twice. Rows are far faster to read by their own keys than through
- * an index, and with a reader at each end the database works while a batch is being visited.
- */
-async function scanEntries(journal: string, visit: (entry: Entry) => void, signal?: AbortSignal) {
-  const edges: Record<'low' | 'high', IndexableType> = { low: Dexie.minKey, high: Dexie.maxKey }
-
-  async function readFrom(edge: keyof typeof edges): Promise<void> {
-    while (!signal?.aborted && cmp(edges.low, edges.high) < 0) {
-      const unread = entriesTable(journal).where(':id').between(edges.low, edges.high, false, false)
-      const rows = await (edge === 'low' ? unread : unread.reverse()).limit(BATCH).toArray()
-      const last = rows.at(-1)
-      if (!last) return
-      edges[edge] = entryIdOf(last)
-      rows.forEach(visit)
-    }
-  }
-
-  await Promise.all([readFrom('low'), readFrom('high')])
-}
-
 interface SearchOptions {
-  /** Gets the matches among the newest entries, which are the head of the whole answer. */
-  onFirst?: (ids: EntryId[]) => unknown
+  /** Gets the matches so far, which are the head of the whole answer, each time that they have doubled. */
+  onFound?: (ids: EntryId[]) => unknown
   signal?: AbortSignal
 }
 
@@ -108,25 +74,35 @@ interface SearchOptions {
 export async function searchEntries(
   journal: string,
   criteria: SearchCriteria,
-  { onFirst, signal }: SearchOptions = {},
-): Promise<EntryId[]> {
+  { onFound, signal }: SearchOptions = {},
+): Promise<readonly EntryId[]> {
   const tagIds = await localTagIds(journal, criteria.tags)
   const matches = matcher(criteria, tagIds)
-  if (onFirst) {
-    const first = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
-    if (first.length > 0) await onFirst(first.map(entryIdOf))
+  if (onFound) {
+    // The order of a whole journal may be yet to be read.
+    const newest = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
+    if (newest.length > 0) await onFound(newest.map(entryIdOf))
   }
 
-  const tagged = criteria.tags.length > 0 && (await idsWithTags(journal, tagIds))
-  const inOrder = async (found: Set<EntryId>) =>
-    (await timelineOrder.ask(journal)).filter((id) => found.has(id))
-  if (tagged && asksOnlyForTags(criteria)) return inOrder(new Set(tagged))
+  const tagged = criteria.tags.length > 0 && new Set(await idsWithTags(journal, tagIds))
+  const order = await timelineOrder.ask(journal)
+  const ids = tagged ? order.filter((id) => tagged.has(id)) : order
+  if (asksOnlyForTags(criteria)) return ids
 
-  const found = new Set<EntryId>()
-  const keepMatch = (entry: Entry) => {
-    if (entry.linkedAccountId === journal && matches(entry)) found.add(entryIdOf(entry))
+  const found: EntryId[] = []
+  let shown = 0
+  const read = (from: number) => entriesTable(journal).bulkGet(ids.slice(from, from + BATCH))
+  let reading = read(0)
+  for (let from = 0; from < ids.length && !signal?.aborted; from += BATCH) {
+    const rows = await reading
+    // The database works while this batch is looked through.
+    reading = read(from + BATCH)
+    const matching = rows.filter((entry) => entry !== undefined).filter(matches)
+    found.push(...matching.map(entryIdOf))
+    if (matching.length > 0 && found.length >= 2 * shown) {
+      shown = found.length
+      await onFound?.([...found])
+    }
   }
-  if (tagged) await visitEntries(journal, tagged, keepMatch, signal)
-  else await scanEntries(journal, keepMatch, signal)
-  return inOrder(found)
+  return found
 }

@@ -11,21 +11,23 @@ import { searchEntries, type SearchCriteria } from './searchEntries'
 const HEAD_START_MS = 1000
 
 /**
- * The live answer to a search; its newest matches are shown while the rest is still read. Not a
+ * The live answer to a search; its newest matches are shown while older entries are still read. Not a
  * live query, which would keep a copy of every row that it has read.
  */
 export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
   const store = useMainStore()
   const isReturning = useReturning('list')
-  const ids = shallowRef<EntryId[]>()
+  const ids = shallowRef<readonly EntryId[]>()
   const searching = ref(false)
   const listed = ref(false)
   let running: AbortController | undefined
   let isOutdated = false
 
-  async function showFirst(first: EntryId[], signal: AbortSignal): Promise<void> {
-    if (signal.aborted || ids.value) return
-    ids.value = first
+  async function showHead(head: EntryId[], signal: AbortSignal): Promise<void> {
+    if (signal.aborted) return
+    const isFirst = !ids.value
+    ids.value = head
+    if (!isFirst) return
     listed.value = false
     // Lets the list read the first matches before the search queues reads of the whole journal.
     await until(listed).toBe(true, { timeout: HEAD_START_MS })
@@ -37,10 +39,11 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     const { signal } = running
     isOutdated = false
     searching.value = true
+    // The reader's place may lie below the first matches, and a whole answer gives way only to the next.
+    const isWaitedFor = !ids.value && !isReturning()
     try {
       const found = await searchEntries(store.selectedLinkedAccountId, criteria.value, {
-        // The reader's place may lie below the first matches.
-        onFirst: isReturning() ? undefined : (first) => showFirst(first, signal),
+        onFound: isWaitedFor ? (head) => showHead(head, signal) : undefined,
         signal,
       })
       if (!signal.aborted) ids.value = found
