@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
+import { writeEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test } from '../harness'
 import { HostProcess } from '../harness/hostProcess'
 import { browserPid } from '../resilience/killing'
@@ -96,6 +97,15 @@ test('a crashed window ends the host with a failure', async ({ app, page }) => {
   const session = await page.context().newCDPSession(page)
   session.send('Page.crash').catch(() => {})
   expect(await app.host.exited).toBe(1)
+})
+
+test('the window goes on after the network process of the browser has ended', async ({ app }) => {
+  const pid = () => browserPid(app, 'network.mojom.NetworkService')
+  const ended = await pid()
+  process.kill(ended, 'SIGKILL')
+  await expect(async () => expect(await pid()).not.toBe(ended)).toPass()
+  await writeEntry(app, 'Later')
+  await expect(app.page.getByRole('option')).toContainText('Later')
 })
 
 test('a long folder name with blanks works; one too long for a database is refused', async ({

@@ -11,12 +11,12 @@ export interface KillPlan {
   random: () => number
 }
 
-export async function browserPid({ page }: App): Promise<number> {
+export async function browserPid({ page }: App, type = 'browser'): Promise<number> {
   const session = await page.context().browser()?.newBrowserCDPSession()
   const listed = await session?.send('SystemInfo.getProcessInfo')
-  const browser = listed?.processInfo.find(({ type }) => type === 'browser')
-  if (!browser) throw new Error('The browser does not tell its process')
-  return browser.id
+  const found = listed?.processInfo.find((each) => each.type === type)
+  if (!found) throw new Error(`The browser tells no process of the type ${type}`)
+  return found.id
 }
 
 /** A step is the start or the end of a write to the window's database, or a call of a service. */

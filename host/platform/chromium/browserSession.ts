@@ -11,6 +11,8 @@ export interface BrowserSession {
   page: CDPSession
   topFrameId: string
   windowId: number
+  /** The browser keeps the cookie in its network process, which may end before the window does. */
+  giveCookie(): Promise<unknown>
   toggleDevTools(): Promise<void>
   openPreview(): PrintPreview | undefined
 }
@@ -52,14 +54,17 @@ export async function takeOverWindow(
     openLink,
   })
 
-  await Promise.all([
+  const giveCookie = () =>
     page.send('Network.setCookie', {
       name: COOKIE_NAME,
       value: token,
       url: ORIGIN,
       httpOnly: true,
       sameSite: 'Strict',
-    }),
+    })
+
+  await Promise.all([
+    giveCookie(),
     routePageRequests(page, topFrameId),
     rewriter && rewriteHeaders(root, rewriter),
     ...PERMISSIONS.map((name) =>
@@ -68,5 +73,5 @@ export async function takeOverWindow(
         .catch((error) => console.warn(`Could not grant "${name}":`, error)),
     ),
   ])
-  return { page, topFrameId, windowId, toggleDevTools, openPreview }
+  return { page, topFrameId, windowId, giveCookie, toggleDevTools, openPreview }
 }

@@ -11,7 +11,7 @@ import type { BridgeHost, HeaderRewriter, PrivateScheme, SchemeHandler } from '.
 import type { WindowOptions } from '../window'
 import { createApplication } from './application'
 import { launchBrowser } from './browser'
-import { takeOverWindow } from './browserSession'
+import { takeOverWindow, type BrowserSession } from './browserSession'
 import { ChromiumWindow } from './chromiumWindow'
 import { popUpMenu } from './contextMenu'
 import { createDialogs } from './dialogs'
@@ -54,7 +54,8 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
     const onCrashed = () => void app.abort('The window has crashed')
 
     async function load(): Promise<void> {
-      const { port, token } = await startLoopbackServer(schemes)
+      let session: BrowserSession | undefined
+      const { port, token } = await startLoopbackServer(schemes, () => session?.giveCookie())
       const { userDataFolder } = app
       browser = await launchBrowser({
         userDataFolder,
@@ -62,7 +63,7 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
         size: options,
         settings,
       })
-      const session = await takeOverWindow(browser, {
+      session = await takeOverWindow(browser, {
         token,
         rewriter,
         isDevelopment: options.devTools,

@@ -35,6 +35,7 @@ function carriesToken({ headers }: IncomingMessage, token: string): boolean {
 /** Stands for the two private schemes, which a stock browser cannot be taught. */
 export async function startLoopbackServer(
   handlers: Map<PrivateScheme, SchemeHandler>,
+  giveCookie: () => Promise<unknown> | undefined,
 ): Promise<LoopbackServer> {
   const token = randomBytes(32).toString('hex')
   let isLaunched = false
@@ -47,6 +48,11 @@ export async function startLoopbackServer(
       // Someone has gone back before the history could be cleared.
       if (isTrusted) return outgoing.writeHead(302, { location: '/' }).end()
       if (!isLaunched) return outgoing.writeHead(200, LAUNCH_HEADERS).end(LAUNCH_PAGE)
+    }
+    // The window has lost the cookie. Whoever else says this gains nothing: it goes to the browser alone.
+    if (!isTrusted && headers['sec-fetch-site'] === 'same-origin') {
+      await giveCookie()
+      return outgoing.writeHead(307, { location: ORIGIN + url }).end()
     }
     const destination = String(headers['sec-fetch-dest'])
     // A remote page in a frame wants to lead the window elsewhere. Without an answer it stays.
