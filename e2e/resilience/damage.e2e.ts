@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { cpSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { watchNotices } from '../data/dataTab'
 import { editEntry, startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { seedEntries } from '../views/seed'
@@ -10,6 +11,8 @@ import { browserPid } from './killing'
 
 /** The window compares the journal with its copy some seconds after the start. */
 const SLOW = { timeout: 40_000 }
+
+const CANNOT_WRITE = 'It may be full or read-only.'
 
 const notice = (app: App) => app.page.getByRole('dialog', { name: 'Journal restored' })
 const texts = async (app: App) => (await localEntries(app.page)).map(({ text }) => text)
@@ -355,6 +358,28 @@ test('a database opens that this release has only made, and an earlier one fille
   rmSync(join(app.userData, 'journal/rows.mdb'))
   await app.start()
   expect(await texts(app)).toEqual(['Earlier'])
+})
+
+test('a copy that is damaged under way is made anew in silence, and one that cannot be written is told', async ({
+  app,
+}) => {
+  const copy = join(app.userData, 'journal/rows.mdb')
+  const notices = await watchNotices(app.page)
+  const place = { database: 'main', table: 'entriesV1' }
+  await add(app, 'Earlier')
+
+  process.kill(stopCopying(app), 'SIGKILL')
+  writeFileSync(copy, 'damaged')
+  await seedEntries(app.page, [{ date: Date.now(), text: 'Later' }])
+  const rows = () => app.invoke('renderer->main:readCopyDigests', place)
+  await expect.poll(async () => (await rows()).length, SLOW).toBe(2)
+  expect(await notices.shown()).not.toContain(CANNOT_WRITE)
+
+  process.kill(stopCopying(app), 'SIGKILL')
+  rmSync(copy)
+  mkdirSync(copy)
+  await seedEntries(app.page, [{ date: Date.now(), text: 'Last' }])
+  await notices.expectShown(CANNOT_WRITE)
 })
 
 const LOSSES: Record<string, (app: App) => void> = {

@@ -33,6 +33,7 @@ type Touched = Map<string, Set<RowKey>>
 
 /** So few that reading, comparing and copying them never holds up someone who types. */
 const COMPARED_AT_ONCE = 50
+const FIRST_WAIT_MS = 1000
 const LONGEST_WAIT_MS = 5 * 60_000
 
 const codec = createCodec()
@@ -49,7 +50,7 @@ interface CopierEvents {
   onLost(journal: RestoredJournal): void
   /** Neither side has some rows any more, which were written after this date. */
   onRowsLost(date: number): void
-  /** The host has not taken a copy. Told once until it takes one again. */
+  /** The host takes no copy, not even when it is asked again. Told once until it does. */
   onFailed(error: unknown): void
 }
 
@@ -68,7 +69,7 @@ export class RowCopier {
   /** The changes after that one. The browser may lose them with the database. */
   private uncopied: SavedChange[] = []
   private isFollowing = false
-  private hasFailed = false
+  private isRecovering = false
   private last: Promise<void> = Promise.resolve()
   private lastRepair: Promise<void> = Promise.resolve()
 
@@ -257,27 +258,28 @@ export class RowCopier {
         this.run = 0
         this.uncopied = []
       }
-      this.hasFailed = false
       return isKept
     } catch (error) {
-      if (!this.hasFailed) {
-        this.events.onFailed(error)
-        void this.recover()
-      }
-      this.hasFailed = true
+      void this.recover()
       throw error
     }
   }
 
   /** The disk may have room again, or the copy was damaged and begins anew. */
   private async recover(): Promise<void> {
-    for (let wait = 1000; ; wait = Math.min(wait * 4, LONGEST_WAIT_MS)) {
+    if (this.isRecovering) return
+    this.isRecovering = true
+    for (let wait = FIRST_WAIT_MS; ; wait = Math.min(wait * 4, LONGEST_WAIT_MS)) {
       await promiseTimeout(wait)
       try {
         await this.open()
-        return await this.compare()
+        await this.copyChanges()
+        await this.compare()
+        this.isRecovering = false
+        return
       } catch (error) {
         console.warn(error)
+        if (wait === FIRST_WAIT_MS) this.events.onFailed(error)
       }
     }
   }
