@@ -11,7 +11,7 @@ import type { BridgeHost, HeaderRewriter, PrivateScheme, SchemeHandler } from '.
 import type { WindowOptions } from '../window'
 import { createApplication } from './application'
 import { launchBrowser } from './browser'
-import { takeOverWindow, type BrowserSession } from './browserSession'
+import { takeOverWindow } from './browserSession'
 import { ChromiumWindow } from './chromiumWindow'
 import { popUpMenu } from './contextMenu'
 import { createDialogs } from './dialogs'
@@ -54,8 +54,8 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
     const onCrashed = () => void app.abort('The window has crashed')
 
     async function load(): Promise<void> {
-      let session: BrowserSession | undefined
-      const { port, token } = await startLoopbackServer(schemes, () => session?.giveCookie())
+      let giveCookie = async (): Promise<unknown> => undefined
+      const { port, token } = await startLoopbackServer(schemes, () => giveCookie())
       const { userDataFolder } = app
       browser = await launchBrowser({
         userDataFolder,
@@ -63,7 +63,7 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
         size: options,
         settings,
       })
-      session = await takeOverWindow(browser, {
+      const session = await takeOverWindow(browser, {
         token,
         rewriter,
         isDevelopment: options.devTools,
@@ -72,6 +72,7 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
         onClosed,
         onCrashed,
       })
+      giveCookie = session.giveCookie
       await opened.load(session, theme)
     }
 

@@ -35,7 +35,7 @@ function carriesToken({ headers }: IncomingMessage, token: string): boolean {
 /** Stands for the two private schemes, which a stock browser cannot be taught. */
 export async function startLoopbackServer(
   handlers: Map<PrivateScheme, SchemeHandler>,
-  giveCookie: () => Promise<unknown> | undefined,
+  giveCookie: () => Promise<unknown>,
 ): Promise<LoopbackServer> {
   const token = randomBytes(32).toString('hex')
   let isLaunched = false
