@@ -61,7 +61,8 @@ test('an entry is written, found everywhere after a restart, edited, starred and
   await test.step('gallery', async () => {
     await goTo(page, 'Media')
     await expect(listed).toHaveCount(0)
-    await page.locator('.mediaTile').first().click()
+    // The entry that is still open beside the gallery shows its photo, too.
+    await page.getByRole('group', { name: 'Media Files' }).getByRole('button').first().click()
     await expect(shownText(page)).toContainText('Dinner under the tower')
   })
 
