@@ -1,7 +1,8 @@
 import type { Locator } from '@playwright/test'
 import { enterThrice, walkTo } from '../harness/keys'
 import { expect, test } from '../standins'
-import { button, closeDialog, openDataTab, openDialog, userWithDrive } from './journalMenu'
+import { button, closeDialog, item, openDataTab, openDialog, settings } from './journalMenu'
+import { userWithDrive } from './journalMenu'
 
 test('of three Enters on what removes or sends something, only the first acts', async ({
   page,
@@ -47,4 +48,27 @@ test('of three Enters on what removes or sends something, only the first acts', 
   const backups = await openDialog(page, 'Backups')
   await expectOneEach('/backups/initiate', backups, /^New/)
   await closeDialog(backups)
+})
+
+test('the keys that follow at once are for the dialog, and not for what lies behind it', async ({
+  page,
+  standIns,
+}) => {
+  const { user, drive } = userWithDrive(standIns)
+  const legacy = { interval: 365, trusteeEmails: ['bo@example.com'] }
+  drive.legacy = legacy
+  await openDataTab(page, user)
+  const dialog = page.getByRole('dialog', { name: 'End-to-end encryption' })
+
+  // The first time its code is not here yet, and the second time only its animation is to come.
+  for (let time = 0; time < 2; time++) {
+    await item(page, 'End-to-end encryption').focus()
+    for (const key of ['Enter', 'Tab', 'Space']) await page.keyboard.press(key)
+    await expect(dialog).toBeVisible()
+    await page.keyboard.press('Tab')
+    await expect(dialog.locator(':focus')).toHaveCount(1)
+    await closeDialog(dialog, 'Cancel')
+  }
+  await expect(settings(page).getByRole('checkbox', { name: 'Set Up Legacy' })).toBeChecked()
+  expect(drive.legacy).toEqual(legacy)
 })

@@ -1,4 +1,5 @@
 import { h, nextTick, shallowRef, type Component, type FunctionalComponent } from 'vue'
+import { keepKeysFor } from './keptKeys'
 
 type Openable = new (...args: never[]) => { open(...args: never[]): unknown }
 
@@ -16,7 +17,7 @@ export function useOnDemandDialog() {
   const instance = shallowRef<InstanceType<Openable>>()
 
   const openDialog: OpenDialog = async (load, ...args) => {
-    const opening = { component: (await load()).default, key: Symbol() }
+    const opening = { component: (await keepKeysFor(load())).default, key: Symbol() }
     mounted.value = opening
     await nextTick()
     if (mounted.value === opening) await instance.value?.open(...args)

@@ -6,6 +6,6 @@ import type { Directive } from 'vue'
  */
 export const focused: Directive<HTMLElement, boolean | undefined> = {
   mounted(field, { value = true }) {
-    if (value) field.querySelector<HTMLElement>('input, textarea')?.focus()
+    if (value) (field.querySelector<HTMLElement>('input, textarea') ?? field).focus()
   },
 }

@@ -1,4 +1,5 @@
 import { until } from '@vueuse/core'
+import { keepKeysFor } from '@window/kit/dialogs/keptKeys'
 import { locked } from '@window/services/lock'
 import { nextTick, reactive, shallowReactive, type Component } from 'vue'
 import type { DialogArguments, DialogName, GlobalDialog } from './globalDialogs'
@@ -33,7 +34,11 @@ export function createDialogManager(
    */
   async function mount(name: DialogName): Promise<void> {
     await until(locked).toBe(false)
-    if (!mounted.has(name)) mounted.set(name, await load(name))
+    if (!mounted.has(name)) {
+      const loading = load(name)
+      // Nobody has asked for one that shows itself.
+      mounted.set(name, await (table[name].opens === 'itself' ? loading : keepKeysFor(loading)))
+    }
     await nextTick()
   }
 

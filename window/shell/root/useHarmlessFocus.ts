@@ -1,4 +1,5 @@
 import { useEventListener, useMutationObserver } from '@vueuse/core'
+import { isCovered } from '@window/kit/dialogs/isCovered'
 import { useSecondPress } from '@window/kit/secondPress'
 import { nextTick } from 'vue'
 
@@ -18,6 +19,7 @@ const PASSING = '[data-passing]'
 const PAGE = ['main [role="listbox"]', 'main']
 const LAYER = '.v-overlay__content'
 const OPEN_LAYER = `:is(.v-dialog, .v-menu).v-overlay--active > ${LAYER}`
+const DIALOG = `.v-dialog > ${LAYER}`
 
 const layerOf = (element: Element) => element.closest(LAYER) ?? document.body
 /** `depth` 1 asks for the one beneath. */
@@ -33,6 +35,15 @@ const takesFocus = (element?: Element | null): element is HTMLElement =>
 
 const isLost = (element: Element | null) =>
   !element || element === document.body || element.closest('[inert]') !== null
+
+const isClosing = ({ type, target }: MutationRecord) =>
+  type === 'attributes' && (target as HTMLElement).inert
+
+/** Also one that is asked for again while it closes. */
+const isOpening = ({ type, target, addedNodes }: MutationRecord) =>
+  type === 'attributes'
+    ? !(target as HTMLElement).inert
+    : [...addedNodes].some((node) => node instanceof Element && node.matches('.v-dialog'))
 
 /** A list or a page takes the focus only from here, and only until it moves on. */
 function rest(holder?: HTMLElement): void {
@@ -59,8 +70,10 @@ export function useHarmlessFocus(): void {
   const places = new WeakMap<Element, WeakRef<Element>[]>()
   let lastLayer: WeakRef<Element> | undefined
 
-  function remember({ target }: Event): void {
+  function remember({ target, relatedTarget }: FocusEvent): void {
     if (!(target instanceof Element) || target.matches(PASSING)) return
+    // The kit gives it to a dialog that is all there, though another has opened over it meanwhile.
+    if (target.matches(LAYER) && isCovered(target)) return (relatedTarget as HTMLElement)?.focus()
     const layer = layerOf(target)
     const place: WeakRef<Element>[] = []
     for (let at: Element | null = target; at && at !== layer; at = at.parentElement) {
@@ -87,6 +100,13 @@ export function useHarmlessFocus(): void {
     // The kit gives the focus to the button that opened a menu.
     const atOpener = activeElement?.matches('[aria-haspopup]:not([aria-expanded="true"])')
     if (isLost(activeElement) || (writing && atOpener)) recover(layer, writing)
+  }
+
+  /** The kit waits for the end of the animation, and until then the keys would act on what lies beneath. */
+  function onOpened(): void {
+    const layer = topLayer()
+    const isDialog = layer instanceof HTMLElement && layer.matches(DIALOG)
+    if (isDialog && !layer.contains(document.activeElement)) layer.focus({ preventScroll: true })
   }
 
   useEventListener(document, 'focusin', remember)
@@ -126,9 +146,10 @@ export function useHarmlessFocus(): void {
   useMutationObserver(
     document.body,
     (changes) => {
-      if (changes.some(({ target }) => (target as HTMLElement).inert)) onClosed()
+      if (changes.some(isClosing)) onClosed()
+      if (changes.some(isOpening)) onOpened()
     },
-    { subtree: true, attributeFilter: ['inert'] },
+    { subtree: true, childList: true, attributeFilter: ['inert'] },
   )
 
   useEventListener(

@@ -1,7 +1,17 @@
 import { useEventListener } from '@vueuse/core'
 
-const LIST = '.v-menu.v-overlay--active > .v-overlay__content .v-list:not([role="listbox"])'
+const MENU = '.v-menu.v-overlay--active > .v-overlay__content'
+const LIST = `${MENU} .v-list:not([role="listbox"])`
 const OPENER = '[aria-haspopup="menu"][aria-expanded="true"]'
+
+const last = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)].at(-1)
+
+/** The browser goes on from there, to the first control. The kit would come by the next one behind. */
+function goInto(menu?: HTMLElement): void {
+  if (!menu) return
+  menu.tabIndex = -1
+  menu.focus({ preventScroll: true })
+}
 
 /**
  * Tab leads into an open menu, and closes it as Escape does. The kit would lead to the page behind, even
@@ -13,10 +23,12 @@ export function useMenuTab(): void {
     'keydown',
     (event) => {
       const { activeElement } = document
-      const list = [...document.querySelectorAll<HTMLElement>(LIST)].at(-1)
-      if (event.key !== 'Tab' || !activeElement || !list) return
-      const isInside = list.contains(activeElement)
-      if (!isInside && !activeElement.matches(OPENER)) return
+      if (event.key !== 'Tab' || !activeElement) return
+      const isAtOpener = activeElement.matches(OPENER)
+      const list = last(LIST)
+      if (!list && isAtOpener && !event.shiftKey) return goInto(last(MENU))
+      const isInside = list?.contains(activeElement)
+      if (!list || (!isInside && !isAtOpener)) return
       event.preventDefault()
       event.stopImmediatePropagation()
       if (!isInside) list.focus()
