@@ -1,5 +1,5 @@
 import type { EditorFrameCommands } from '@shared/frames/editor'
-import type { Editor } from '@tiptap/core'
+import { resolveFocusPosition, type Editor } from '@tiptap/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { DOMParser as SchemaParser, type Fragment, Node } from '@tiptap/pm/model'
 import { nextTick } from 'vue'
@@ -97,7 +97,11 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
   }
 
   requestFocusAt(position: 'start' | 'end' | number, scroll = true): void {
-    this.editor.commands.focus(position, { scrollIntoView: scroll })
+    const { view } = this.editor
+    const selection = resolveFocusPosition(view.state.doc, position)
+    if (selection) view.dispatch(view.state.tr.setSelection(selection))
+    this.requestFocus()
+    if (scroll) this.scrollIntoView()
   }
 
   endSelection(): void {

@@ -89,10 +89,11 @@ export function useEditorFrame(
 
   async function load(frame: WordFrameCommands, loading: Promise<void>): Promise<void> {
     await loading
+    // The text can take the focus only some time after this.
+    frame.configureScrollMode('padding')
     await hasField
     await composed()
     loaded.value = true
-    frame.configureScrollMode('padding')
     // The user may be typing there since before the text came.
     if (!isCovered(element.value)) frame.requestFocusAt(caret ?? 'end', true)
     // The first reading of a long text would hold up the first keys.
