@@ -1,7 +1,19 @@
-import { expect, focusAt, stored, test } from '../frames/wordPage'
+import { expect, focusAt, stored, test, type WordFrame } from '../frames/wordPage'
 import { linesOnPage, RandomWriter } from './randomWriter'
 
 const STEPS = 20
+
+/** The text after each press of Undo, and then after each of Redo. */
+async function undoneAndRedone(word: WordFrame): Promise<string[]> {
+  const texts = [await word.call('draft')]
+  for (const key of ['undo', 'redo'] as const) {
+    for (let press = 0; press < 10; press++) {
+      await word.call('history', key)
+      texts.push(await word.call('draft'))
+    }
+  }
+  return texts
+}
 
 for (let seed = 1; seed <= 6; seed++) {
   test(`what is typed, dragged and pasted at random stays, seed ${seed}`, async ({
@@ -21,6 +33,14 @@ for (let seed = 1; seed <= 6; seed++) {
       // One fault must not hide the next.
       writer.lines = lines
     }
+
+    // With something to undo and something to redo.
+    for (let press = 0; press < 5; press++) await word.call('history', 'undo')
+    const [draft, history] = [await word.call('draft'), await word.call('editHistory')]
+    const texts = await undoneAndRedone(word)
+    await word.call('setupDraft', draft, history)
+    expect.soft(await undoneAndRedone(word), 'after the lock').toEqual(texts)
+    writer.lines = await linesOnPage(page)
 
     const saved = await stored(word)
     expect.soft(saved.match(/<(table|td|pre|blockquote)\b/g), 'torn in two').toHaveLength(5)

@@ -101,12 +101,27 @@ export interface WordMessages extends EditorMessages {
 
 export type WordMessage = MessageOf<WordMessages>
 
+/** What one press of Undo or Redo does, in the form of the editor's library. */
+export interface UndoneEdit {
+  steps: object[]
+  selection: object
+}
+
+/** What can be undone and redone in a document of that size, the next press first. */
+export interface EditHistory {
+  size: number
+  undone: UndoneEdit[]
+  redone: UndoneEdit[]
+}
+
 /** Keys are matched whatever their case; an unknown key does nothing. */
 export interface WordFrameCommands extends EditorFrameCommands {
   /** The document in the editor's own form, cheap enough to be asked for while someone types. */
   draft(): string
-  /** Loads what `draft` gave. */
-  setupDraft(html: string): Promise<void>
+  /** What can be undone and redone in the document that `draft` gives. */
+  editHistory(): EditHistory
+  /** Loads what `draft` and `editHistory` gave. */
+  setupDraft(html: string, history?: EditHistory | null): Promise<void>
   /** The caret's place in the document that `draft` gives; null where it stands in no text. */
   caret(): number | null
   /** Hears of each edit while it is made. On a busy computer, messages wait until the keys pause. */

@@ -1,3 +1,4 @@
+import type { EditHistory } from '@shared/frames/word'
 import { SyncState } from '@shared/journal/enums'
 import { isEntryV1, isSecondGeneration, measuredValue, placeOf } from '@shared/journal/generation'
 import type { MediaStore, SaveOptions } from '@shared/journal/mediaStore'
@@ -45,6 +46,8 @@ export interface UnsavedChanges {
   text: string | null
   /** Where the writer was in it; null for its end. */
   caret: number | null
+  /** Missing in the drafts of earlier releases. */
+  history?: EditHistory | null
   /** Typed before the editor could take it. */
   early: string
   details: EntryDetails

@@ -80,7 +80,9 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
   }
 
   /** All but the text, which lives in the frame. */
-  function snapshot(written: Pick<UnsavedChanges, 'text' | 'caret' | 'early'>): KeptEntry {
+  function snapshot(
+    written: Pick<UnsavedChanges, 'text' | 'caret' | 'history' | 'early'>,
+  ): KeptEntry {
     return {
       linkedAccountId: linkedAccountId.value,
       id: id.value,

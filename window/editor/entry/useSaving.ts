@@ -55,7 +55,7 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   const { keepNow, forget } = useKeptDraft('entry', {
     // A recorder that opens or closes changes what there is to be lost.
     changes: [frame.edits, frame.early, draft.changes, busy],
-    read: () => draft.snapshot(frame.readUnsaved()),
+    read: (isLeaving) => draft.snapshot(frame.readUnsaved(isLeaving)),
     isUnsaved: () => unsaved.value,
   })
 

@@ -56,6 +56,7 @@ export function useEditorFrame(
   /** The edited text as it was last read out of the frame; null while it is untouched. */
   let text = unsaved?.text ?? null
   let caret = unsaved?.caret ?? null
+  let history = unsaved?.history ?? null
   /** Counts those since the last save. */
   const edits = ref(text === null ? 0 : 1)
   const early = typedAhead
@@ -111,16 +112,22 @@ export function useEditorFrame(
     frame.configureEditable(false)
     await until(() => font.value !== undefined).toBe(true)
     if (text === null) await loadStored(frame, saved)
-    else await load(frame, frame.setupDraft(text))
+    else await load(frame, frame.setupDraft(text, history))
   }
 
-  /** What would be lost with the frame, and where in it the writer is. */
-  function readUnsaved() {
+  /**
+   * What would be lost with the frame, and where in it the writer is. What can be undone takes too long to
+   * read while someone types.
+   */
+  function readUnsaved(isLeaving: boolean) {
     if (loaded.value && commands.value) {
-      if (edits.value > 0) text = commands.value.draft()
+      if (edits.value > 0) {
+        text = commands.value.draft()
+        history = isLeaving ? commands.value.editHistory() : null
+      }
       caret = commands.value.caret()
     }
-    return { text, caret, early: early.value }
+    return { text, caret, history, early: early.value }
   }
 
   watchEffect(() => {
@@ -152,7 +159,7 @@ export function useEditorFrame(
       if (document.activeElement === document.body) focus()
     })
     document?.defaultView?.addEventListener('pagehide', () => {
-      readUnsaved()
+      readUnsaved(true)
       loaded.value = false
       commands.value = undefined
     })

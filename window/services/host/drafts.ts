@@ -69,7 +69,8 @@ export function amendDraft<Draft extends object>(
 interface DraftSource {
   /** Whatever changes with the draft. */
   changes: WatchSource[]
-  read: () => object
+  /** Is told whether the component or the window is about to go. */
+  read: (isLeaving: boolean) => object
   /** Whether something would be lost with it. */
   isUnsaved: () => boolean
 }
@@ -80,7 +81,7 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
   let due = 0
   let over = false
 
-  function keep(draft: () => object | null = read): void {
+  function keep(draft: () => object | null = () => read(false)): void {
     clearTimeout(timer)
     timer = undefined
     if (!over) keepDraft(name, draft())
@@ -97,14 +98,14 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
   }
 
   /** The user may be closing the window, and with it an editor in which nothing was written. */
-  const keepOpen = () => keep(() => (isUnsaved() ? read() : null))
+  const keepOpen = () => keep(() => (isUnsaved() ? read(true) : null))
 
   watch(changes, follow, { flush: 'sync' })
   useEventListener(window, 'pagehide', keepOpen)
   openDrafts.add(keepOpen)
   onScopeDispose(() => {
     openDrafts.delete(keepOpen)
-    keep()
+    keep(() => read(true))
     over = true
   })
 

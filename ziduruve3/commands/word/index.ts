@@ -1,4 +1,4 @@
-import type { OutlineEntry, WordDialog, WordFrameCommands } from '@shared/frames/word'
+import type { EditHistory, OutlineEntry, WordDialog, WordFrameCommands } from '@shared/frames/word'
 import { isDense } from '@shared/text/limitPieces'
 import { getHTMLFromFragment } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
@@ -15,6 +15,7 @@ import { type KeyValue, runKey } from '../keyTable'
 import { draftHtml } from './draftHtml'
 import { INSERTIONS, REMOVALS, TOGGLES, UPDATES } from './editingKeys'
 import { readData, writeFrontMatter } from './frontMatterText'
+import { readHistory, withHistory } from './keptHistory'
 import { readAnyText } from './reading/readAnyText'
 import type { ReadText } from './reading/readText'
 
@@ -63,9 +64,23 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     return draftHtml(this.editor)
   }
 
-  async setupDraft(html: string): Promise<void> {
+  editHistory(): EditHistory {
+    return readHistory(this.editor.state)
+  }
+
+  async setupDraft(html: string, history?: EditHistory | null): Promise<void> {
     limitSpellCheck(this.editor, html)
     await this.loadText(html)
+    const { view } = this.editor
+    if (history?.size !== view.state.doc.content.size) return
+    try {
+      view.updateState(withHistory(view.state, history))
+    } catch (error) {
+      // Another release may read the text in another way. It is there, and opens without.
+      console.error('Earlier edits cannot be undone:', error)
+    }
+    // The page hears of the history with the next transaction.
+    view.dispatch(view.state.tr)
   }
 
   caret(): number | null {
