@@ -1,5 +1,4 @@
 import { isSecondGeneration } from '@shared/journal/generation'
-import { mayBeOnServer } from '@shared/journal/standing'
 import {
   entriesTable,
   entryIdOf,
@@ -56,32 +55,33 @@ export function keepFilesInDraft(addresses: Promise<string[]>): Promise<void> {
 }
 
 /**
- * The end may have come between a new entry's save and the host's hearing of it. An entry that a sync has
- * touched is another of the same date: its time is that of the server, and may be later than its save.
+ * The end may have come between a new entry's save and the host's hearing of it. The next save would
+ * take that text for one from elsewhere, and keep both, if it did not start from it.
  */
-async function savedId(journal: string, { details, since }: KeptEntry['unsaved']) {
+async function savedUnheard(journal: string, { details, since, saving }: KeptEntry['unsaved']) {
+  if (!saving) return null
   const date = new Date(details.entryDate)
   const dateOfJournal = isSecondGeneration(journal) ? date.toISOString() : date.getTime()
-  const saved = await entriesTable(journal)
+  const row = await entriesTable(journal)
     .where({ dateOfJournal })
     .filter(
       (row) =>
         row.linkedAccountId === journal &&
-        !mayBeOnServer(row) &&
+        // Others of the same date may have come meanwhile.
+        row.text === saving.text &&
         new Date(row.dateModified) >= new Date(since),
     )
     .first()
-  return saved ? entryIdOf(saved) : null
+  return row ? { id: entryIdOf(row), content: saving } : null
 }
 
-export async function reopenEntry({ unsaved, ...entry }: KeptEntry): Promise<OpenedEntry> {
-  const journal = entry.linkedAccountId
-  const id = entry.id ?? (await savedId(journal, unsaved))
-  const files = id === null ? [] : await mediaWithId(journal, id)
+export async function reopenEntry({ unsaved, ...kept }: KeptEntry): Promise<OpenedEntry> {
+  const journal = kept.linkedAccountId
+  const entry = { ...kept, ...(kept.id === null && (await savedUnheard(journal, unsaved))) }
+  const files = entry.id === null ? [] : await mediaWithId(journal, entry.id)
   const names: unknown[] = files.map((file) => (isMediaFileV1(file) ? file.name : file.fileName))
   return {
     ...entry,
-    id,
     details: withDate(entry.details),
     files,
     unsaved: {

@@ -42,6 +42,8 @@ export interface EntryDetails extends Pick<EntryInput, 'music' | 'weather'> {
 export interface UnsavedChanges {
   /** When the editor opened, in milliseconds. */
   since: number
+  /** What the last save was to store. */
+  saving?: EntryText
   /** In the editor's own form; null while the text is untouched. */
   text: string | null
   /** Where the writer was in it; null for its end. */

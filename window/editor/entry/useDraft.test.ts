@@ -223,21 +223,30 @@ test.each(['drive-a', 'sync-a'])(
   },
 )
 
-test.each(['', 'sync-a'])(
+test.each([
+  ['', 'entriesV1', {}],
+  ['drive-a', 'entriesV1', { googleFId: 'file' }],
+  ['sync-a', 'entriesV2', { externalId: 'entry' }],
+])(
   'a new entry in %j whose save was not heard of is opened as saved, with its files',
-  async (journal) => {
+  async (journal, entries, uploaded) => {
     const draft = useDraft(blankEntry(journal), files)
     draft.newFiles.value.push('editor/a.jpg')
-    const steps = [fromHost(draft.snapshot(untouched))]
+    const steps: KeptEntry[] = []
     await draft.save(content, async () => void steps.push(fromHost(draft.snapshot(untouched))))
-    expect(steps).toHaveLength(3)
-    for (const kept of steps.slice(1)) expect(kept.id).toBe(draft.id.value)
+    expect(steps.map((kept) => kept.id)).toEqual([null, draft.id.value, draft.id.value])
+    await db.table(entries).update(draft.id.value, uploaded)
 
     for (const kept of [steps[0]!, steps[2]!]) {
       const again = useDraft(await reopenEntry(kept), files)
       expect(again.id.value).toBe(draft.id.value)
       expect(again.newFiles.value).toHaveLength(kept === steps[2] ? 0 : 1)
     }
+    await useDraft(await reopenEntry(steps[0]!), files).save({
+      ...content,
+      text: '<p>New, more</p>',
+    })
+    expect(await db.table(entries).toArray()).toMatchObject([{ text: '<p>New, more</p>' }])
   },
 )
 

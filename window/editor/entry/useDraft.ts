@@ -14,6 +14,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
   const { linkedAccountId, id, base, write } = createEntryWriter(entry)
   const { unsaved } = entry
   const since = unsaved?.since ?? Date.now()
+  let saving = unsaved?.saving
   const details = reactive(structuredClone(unsaved?.details ?? entry.details))
   const savedDetails = ref(JSON.stringify(entry.details))
 
@@ -69,6 +70,8 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
       },
     }
 
+    saving = content
+    if (id.value === null) await keep()
     // The text does not wait for the files, which take time and may fill the disk.
     await write(edited, files, { removed })
     await keep()
@@ -89,6 +92,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
       ...base(),
       unsaved: {
         since,
+        saving,
         ...written,
         details,
         removedFiles: removedFiles.value.map(mediaIdOf),
