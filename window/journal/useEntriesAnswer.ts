@@ -6,6 +6,10 @@ import { useEntryChanges } from './useEntryChanges'
 /** A database that was damaged may need a moment before it answers. */
 const RETRIED_AFTER_MS = 1000
 
+/** A sync writes several times a second, and has to wait while the database answers. */
+const PAUSE_PER_ANSWER = 4
+const LONGEST_PAUSE_MS = 1000
+
 /**
  * The latest answer of the selected journal, which is asked again after each change of an entry. For long
  * answers, of which a live query would remember every row.
@@ -18,6 +22,8 @@ export function useEntriesAnswer<T>(
   const latest = shallowRef<T>()
   let [asked, shown] = [0, 0]
   let isOver = false
+  let isDue = false
+  let pause: Promise<unknown> = Promise.resolve()
 
   async function follow(): Promise<void> {
     const turn = ++asked
@@ -34,8 +40,20 @@ export function useEntriesAnswer<T>(
     }
   }
 
+  /** At once, unless there has just been an answer. */
+  async function followChange(): Promise<void> {
+    if (isDue) return
+    isDue = true
+    await pause
+    isDue = false
+    const start = performance.now()
+    const pauseAfterAnswer = () =>
+      promiseTimeout(Math.min(PAUSE_PER_ANSWER * (performance.now() - start), LONGEST_PAUSE_MS))
+    pause = follow().then(pauseAfterAnswer)
+  }
+
   watch([() => store.selectedLinkedAccountId, ...sources], follow, { immediate: true })
-  useEntryChanges(() => void follow())
+  useEntryChanges(() => void followChange())
   onScopeDispose(() => (isOver = true))
   return latest
 }
