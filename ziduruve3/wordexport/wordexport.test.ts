@@ -134,6 +134,26 @@ test('spans keep every cell in its column, even when they overlap or overhang', 
   expect(layout.map((row) => row.join(''))).toEqual(['abcc', 'd^e.', '.^..'])
 })
 
+test('a table has no more columns than Word can read, and keeps every word', async () => {
+  const row = (count: number) =>
+    `<tr>${Array.from({ length: count }, (_, index) => `<td>${index}`).join('')}`
+  const { body } = await exported(
+    `<table>${row(200)}<tr><td>a<td colspan="99999999999">b<td>c${row(62)}</table>`,
+  )
+  const widths = body
+    .split('<w:tr>')
+    .slice(1)
+    .map((written) =>
+      written
+        .split('<w:tc>')
+        .slice(1)
+        .reduce((sum, cell) => sum + Number(/gridSpan w:val="(\d+)"/.exec(cell)?.[1] ?? 1), 0),
+    )
+  expect(widths).toEqual([63, 63, 63])
+  const words = valuesOf(body, />(\w+)<\/w:t>/g)
+  expect(words).toEqual([...Array(200).keys(), 'a', 'b', 'c', ...Array(62).keys()].map(String))
+})
+
 test('runs keep their look and links, and hostile ones cannot spoil the file', async () => {
   const { body, parts } = await exported(
     `<p><span style="color: rgb(255, 0, 0); background-color: #0f0">a\u0008&lt;</span>

@@ -3,7 +3,7 @@ import { isTag } from '../../formats/html/tree'
 import type { Block, DocxTable, DocxTableCell, DocxTableRow } from '../model'
 import { countIn } from './elements'
 
-/** Word's limit. */
+/** Word refuses a file with a wider table. */
 const MAX_COLUMNS = 63
 
 type CellReader = (cell: Element) => Block[]
@@ -13,7 +13,7 @@ function convertTableRowNode(row: Element, header: boolean, readCell: CellReader
     .filter((child) => isTag(child, 'td', 'th'))
     .map((cell) => ({
       header: cell.tagName === 'th',
-      columnSpan: Math.min(countIn(cell, 'colSpan') || 1, MAX_COLUMNS),
+      columnSpan: countIn(cell, 'colSpan') || 1,
       rowSpan: countIn(cell, 'rowSpan') || 1,
       paras: readCell(cell),
     }))
@@ -27,24 +27,35 @@ function rowsOf(parent: Element, readCell: CellReader): DocxTableRow[] {
   })
 }
 
-/** HTML allows ragged rows and spans that overlap or overhang; Word needs a full grid. */
+/**
+ * HTML allows ragged rows and spans that overlap or overhang; Word needs a full grid. What stands in
+ * columns beyond its last joins the cell before.
+ */
 function completeGrid(rows: DocxTableRow[]): number {
   const takenColumns = rows.map(() => new Set<number>())
   let columnCount = 0
+  let lastCell: DocxTableCell | undefined
 
   rows.forEach((row, rowIndex) => {
     const taken = takenColumns[rowIndex]!
     let column = 0
-    for (const cell of row.cells) {
+    row.cells = row.cells.filter((cell) => {
       while (taken.has(column)) column++
+      if (column >= MAX_COLUMNS) {
+        lastCell?.paras.push(...cell.paras)
+        return false
+      }
       cell.rowSpan = Math.min(cell.rowSpan, rows.length - rowIndex)
       const spannedRows = takenColumns.slice(rowIndex, rowIndex + cell.rowSpan)
       const first = column
-      for (; column < first + cell.columnSpan && !taken.has(column); column++) {
+      const end = Math.min(first + cell.columnSpan, MAX_COLUMNS)
+      for (; column < end && !taken.has(column); column++) {
         for (const spanned of spannedRows) spanned.add(column)
       }
       cell.columnSpan = column - first
-    }
+      lastCell = cell
+      return true
+    })
     columnCount = Math.max(columnCount, column)
   })
 
