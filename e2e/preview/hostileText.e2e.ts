@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { hugePicture, samplePicture } from '@host/media/testing/samples'
 import type { PreviewFrameCommands } from '@shared/frames/preview'
 import type { WordFrameCommands } from '@shared/frames/word'
+import { OWN_DIRECTION } from '@window/services/ownDirection'
 import { expect, test } from '../frames/fixture'
 
 const run = "console.error('BREACH')"
@@ -133,10 +134,47 @@ test('of some thousand short rows, the later ones are shown as their words', asy
   }
 })
 
-test('a right-to-left paragraph of 100,000 characters is shown', async ({ openFrame, page }) => {
+test('a right-to-left paragraph of 100,000 characters is shown in parts, and as it was', async ({
+  openFrame,
+  page,
+}) => {
   const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
-  await preview.call('setupText', `<p>${'שלום עולם '.repeat(10_000)}</p><p>Last</p>`, 'html')
+  const [words, word] = ['שלום עולם '.repeat(10_000), 'a'.repeat(2500)]
+  await preview.call('setupText', `<p>${words}${word}</p><p>Last</p>`, 'html')
   await expect(page.getByText('Last')).toBeVisible({ timeout: 20_000 })
+  const paragraph = page.locator('p').first()
+  const parts = await paragraph.evaluate((element) =>
+    [...element.childNodes].map((node) => node.textContent ?? ''),
+  )
+  expect(parts.join('') === words + word).toBe(true)
+  // For each of its lines, the browser goes through a whole part.
+  expect(Math.max(...parts.map((part) => part.length))).toBeLessThan(10_000)
+  // Where there is no blank, a line may end only inside the word that is wider than a page.
+  await expect(paragraph.locator('wbr')).toHaveCount(2)
+})
+
+// The browser takes time by the square of their length for those whose lines have each their own.
+test('only a very long paragraph has one direction for all its lines', async ({
+  openFrame,
+  page,
+}) => {
+  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+  await preview.call('injectCssRules', OWN_DIRECTION)
+  const [hebrew, english] = ['<b>שלום</b> '.repeat(12_000), 'some words '.repeat(6000)]
+  const lines = `${'some words '.repeat(2000)}<br>`.repeat(5)
+  const text = [hebrew, english, lines].map((words) => `<p>${words}</p>`).join('')
+  await preview.call('setupText', text, 'html')
+  const looks = page.locator('p').evaluateAll((paragraphs) =>
+    paragraphs.map((paragraph) => {
+      const { direction, unicodeBidi } = getComputedStyle(paragraph)
+      return [direction, unicodeBidi]
+    }),
+  )
+  expect(await looks).toEqual([
+    ['rtl', 'isolate'],
+    ['ltr', 'isolate'],
+    ['ltr', 'plaintext'],
+  ])
 })
 
 for (const [markup, count] of [

@@ -7,7 +7,8 @@ import { directBlocks } from '../../ui/directBlocks'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { prepareTableMask } from '../../ui/tableMask'
 import { useFrameLook } from '../../ui/useFrameLook'
-import { breakLongWords } from './breakLongWords'
+import { breakLongTexts } from './breakLongTexts'
+import { directLongParagraphs } from './directLongParagraphs'
 import { dropHugePictures } from './dropHugePictures'
 import { replaceDiagramBlocks } from './embedFrames'
 
@@ -70,7 +71,8 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     content.innerHTML = sanitizeHtml(html)
     dropLayoutBlanks(content)
     directBlocks(content)
-    breakLongWords(content)
+    breakLongTexts(content)
+    directLongParagraphs(content)
     await dropHugePictures(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     return content

@@ -1,0 +1,33 @@
+import { beginsRightToLeft } from '../../formats/textDirection'
+
+const BLOCKS = 'p, li, h1, h2, h3, h4, h5, h6, div, blockquote, td, th'
+const LONGEST = 50_000
+
+/**
+ * Gives one direction to each paragraph that goes on for longer than any page without a line end. Where
+ * each line has its own, the browser reads the paragraph from its beginning for every line.
+ */
+export function directLongParagraphs(content: Element): void {
+  const nodes = document.createTreeWalker(content, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT)
+  const long = new Set<HTMLElement>()
+  let block: HTMLElement | null = null
+  let length = 0
+  while (nodes.nextNode()) {
+    const node = nodes.currentNode
+    if (!(node instanceof Text)) {
+      if (node.nodeName === 'BR') length = 0
+      continue
+    }
+    const around = node.parentElement?.closest<HTMLElement>(BLOCKS) ?? null
+    if (around !== block) length = 0
+    block = around
+    for (const [index, line] of node.data.split('\n').entries()) {
+      length = (index > 0 ? 0 : length) + line.length
+      if (block && length > LONGEST) long.add(block)
+    }
+  }
+  for (const paragraph of long) {
+    paragraph.dir ||= beginsRightToLeft(paragraph.textContent) ? 'rtl' : 'ltr'
+    paragraph.style.unicodeBidi = 'isolate'
+  }
+}
