@@ -142,8 +142,15 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   await expect(editor.text).toHaveText('cell, then a mail')
   await expect(editor.text.locator('img')).toHaveCount(0)
 
-  await editor.done()
-  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(4)
+  // The save key follows before the picture has been stored.
+  await editor.text.evaluate((text, bytes) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([new Uint8Array(bytes)], 'image.png', { type: 'image/jpeg' }))
+    text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+  }, picture)
+  await page.keyboard.press('ControlOrMeta+s')
+  await editor.gone()
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(5)
 })
 
 test('files are dropped, refused by type and count, and removed', async ({ app, page }) => {

@@ -30,6 +30,9 @@ interface SavingOptions {
 const CLOSE: Departure = { postAction: 'saveAndClose' }
 const EXIT: Departure = { postAction: 'saveAndExit' }
 
+/** In milliseconds. Later, an editor that closes would surprise whoever has gone on writing. */
+const PATIENCE = 5000
+
 const isBlank = ({ text }: EntryText) => text.replace(/<\/?(?:p|br)\b[^>]*>/g, '').trim() === ''
 
 function reasonFor(error: unknown): string {
@@ -118,13 +121,14 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     else await leave(departure)
   }
 
-  /** A line is written, and the key pressed, sooner than the frame is there. */
-  async function saveOnceLoaded(): Promise<void> {
+  /** A line is written, or a picture pasted, and the key pressed, sooner than either is there. */
+  async function saveByKey(): Promise<void> {
     await until(() => frame.loaded.value && frame.early.value === '').toBe(true)
+    await until(busy).toBe(false, { timeout: PATIENCE })
     await save()
   }
 
-  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void saveOnceLoaded())
+  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void saveByKey())
   useHostMessage('main->renderer:closeRefused', () => void requestLeave(EXIT))
 
   return { saving, left, canSave, question, save, leave, requestLeave }
