@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { constants } from 'node:os'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { expect, test } from 'vitest'
 import { safeSegment } from './safeSegment'
 import { temporaryFolder } from './testing/temporaryFolder'
+import { startFailureText } from './unwritable'
 import { removeStaleDrafts, writeAtomically } from './writeAtomically'
 
 test.each(['', '.', '..', 'a/b', 'a\\b', 'a\0'])('refuses the segment %j', (segment) => {
@@ -40,4 +42,13 @@ test('a file large enough to be flushed on its way arrives whole', async () => {
   const chunks = [1, 2, 3, 4].map((byte) => Buffer.alloc(9 * 1024 * 1024, byte))
   await writeAtomically(target, Readable.from(chunks))
   expect(readFileSync(target).equals(Buffer.concat(chunks))).toBe(true)
+})
+
+test('a quota that is used up is told as a full disk', () => {
+  const errno = -constants.errno.EDQUOT
+  const error = Object.assign(new Error('mkdtemp'), {
+    errno,
+    code: `Unknown system error ${errno}`,
+  })
+  expect(startFailureText(error, 'the folder')).toContain('It may be full')
 })

@@ -7,7 +7,10 @@ export async function withScratchFolder<T>(
   work: (folder: string) => Promise<T>,
 ): Promise<T> {
   const parent = join(userDataFolder, 'cachedFiles')
-  await mkdir(parent, { recursive: true })
+  // With `recursive`, Node takes a quota that is used up for a missing folder.
+  await mkdir(parent).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error
+  })
   const folder = await mkdtemp(join(parent, 'scratch-'))
   try {
     return await work(folder)

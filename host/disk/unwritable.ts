@@ -1,16 +1,22 @@
 import { randomBytes } from 'node:crypto'
 import { statfs, writeFile } from 'node:fs/promises'
+import { constants } from 'node:os'
 import { join } from 'node:path'
 import { withScratchFolder } from './scratchFolder'
 
-const FULL_CODES = ['ENOSPC', 'EDQUOT']
-const CODES = [...FULL_CODES, 'EROFS', 'EACCES', 'EPERM']
+const READ_ONLY_CODES = ['EROFS', 'EACCES', 'EPERM']
 
 const PROBE_BYTES = 256 * 1024
 
+/** Also of a quota that is used up, for which Node has a number but no code. */
+function isFull({ code, errno }: NodeJS.ErrnoException): boolean {
+  return code === 'ENOSPC' || errno === -constants.errno.EDQUOT
+}
+
 /** Whether a write failed because the disk is full or the folder is read-only. */
 export function isUnwritable(error: unknown): boolean {
-  return CODES.includes((error as NodeJS.ErrnoException).code ?? '')
+  const failure = error as NodeJS.ErrnoException
+  return isFull(failure) || READ_ONLY_CODES.includes(failure.code ?? '')
 }
 
 /**
@@ -21,7 +27,7 @@ export async function requireRoom(userDataFolder: string): Promise<void> {
   await withScratchFolder(userDataFolder, (folder) =>
     writeFile(join(folder, 'probe'), randomBytes(PROBE_BYTES)),
   ).catch((error: NodeJS.ErrnoException) => {
-    if (FULL_CODES.includes(error.code ?? '')) throw error
+    if (isFull(error)) throw error
   })
 }
 

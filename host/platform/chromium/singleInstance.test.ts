@@ -1,10 +1,10 @@
 import { once } from 'node:events'
 import { mkdtempSync, renameSync, rmSync } from 'node:fs'
-import { createServer } from 'node:net'
+import { createServer, Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { requestSingleInstance } from './singleInstance'
 
 const STARTS = ['one', 'two', 'three', 'four']
@@ -37,5 +37,24 @@ test.skipIf(process.platform === 'win32')(
       expect(granted.filter(Boolean)).toHaveLength(1)
       expect(handed.sort()).toEqual(STARTS.filter((_, index) => !granted[index]).sort())
     }
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'a folder on a disk that holds files but no sockets is refused with the reason',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'rideva-'))
+    const listen = vi.spyOn(Server.prototype, 'listen').mockImplementation(function (this: Server) {
+      const error = new Error('listen EPERM: operation not permitted')
+      process.nextTick(() => this.emit('error', Object.assign(error, { code: 'EPERM' })))
+      return this
+    })
+    onTestFinished(() => {
+      listen.mockRestore()
+      rmSync(folder, { recursive: true })
+    })
+    await expect(requestSingleInstance(folder, [], () => true)).rejects.toThrow(
+      `${folder} lies on a disk that cannot hold a journal`,
+    )
   },
 )

@@ -8,6 +8,7 @@ import { basename, dirname, join } from 'node:path'
 import { json, text } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
 import { z } from 'zod'
+import { withScratchFolder } from '../../disk/scratchFolder'
 
 const LONGEST_SOCKET_PATH = 100
 
@@ -43,6 +44,17 @@ async function canListen(server: Server, path: string): Promise<boolean> {
     if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return false
     throw error
   }
+}
+
+/** The error of a socket seldom tells why it could not be made. */
+async function explainRefusal(error: Error, userDataFolder: string): Promise<never> {
+  // There it is a pipe, which lies on no disk.
+  if (process.platform === 'win32') throw error
+  await withScratchFolder(userDataFolder, async () => {})
+  throw new Error(
+    `${userDataFolder} lies on a disk that cannot hold a journal, such as one formatted with FAT or exFAT. ` +
+      `(${error.message})`,
+  )
 }
 
 type Answer = 'taken' | 'ended' | 'nobody'
@@ -98,7 +110,10 @@ export async function requestSingleInstance(
   })
 
   async function request(): Promise<Answer | 'granted'> {
-    if (await withShortPath(path, (short) => canListen(server, short))) return 'granted'
+    const isGranted = await withShortPath(path, (short) => canListen(server, short)).catch(
+      (error: Error) => explainRefusal(error, userDataFolder),
+    )
+    if (isGranted) return 'granted'
     const answer = await withShortPath(path, (short) => handOver(short, args))
     // A process that has crashed leaves its socket behind.
     if (answer === 'nobody') await rm(path, { force: true })
