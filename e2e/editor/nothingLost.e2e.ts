@@ -340,3 +340,16 @@ test('a Markdown entry of hardly anything but marks opens for the next words', a
   const lines = entry?.text.match(/<strong>a<\/strong> <code>b<\/code> <a href="d">c<\/a>/g)
   expect(lines).toHaveLength(1300)
 })
+
+test('a text that was not touched is not converted to save the rest of its entry', async ({
+  app,
+  page,
+}) => {
+  const text = `Old notes\n${'*a*\n'.repeat(4000)}`
+  await seedEntries(page, [{ date: '2020-02-02T10:00Z', text, type: 'markdown' }])
+  const editor = await editEntry(app, 'Old notes')
+  await editor.addTag('kept')
+  await page.route('**/text.worker*', (route) => route.abort())
+  await editor.done()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([{ text, tagWordIds: [1] }])
+})

@@ -185,12 +185,13 @@ export function useEditorFrame(
 
   /** A text that was not touched stays as it is stored, so that Markdown remains Markdown. */
   async function readContent(postAction: string): Promise<EntryText> {
+    if (!dirty.value) return saved
     const text = await new Promise<string>((resolve, reject) => {
       receiveContent = resolve
       if (!commands.value) throw new Error('The editor frame is gone')
       commands.value.content(postAction, 'html').catch(reject)
     })
-    return dirty.value ? { text, type: 'html' } : saved
+    return { text, type: 'html' }
   }
 
   function markSaved(content: EntryText): void {
