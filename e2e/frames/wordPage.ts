@@ -11,12 +11,6 @@ export interface WordTestCommands extends WordFrameCommands {
 export type WordFrame = FramePage<WordTestCommands>
 type Format = 'html' | 'md'
 
-/** Takes the focus, which the editor does only with the next frame. */
-export async function focusAt(frame: WordFrame, position: 'start' | 'end' | number) {
-  await frame.call('requestFocusAt', position)
-  await frame.page.evaluate(() => new Promise(requestAnimationFrame))
-}
-
 /** The document as a host would store it. */
 export async function stored(frame: WordFrame, format: Format = 'html'): Promise<string> {
   await frame.call('content', 'save', format)
@@ -31,7 +25,7 @@ export const test = base.extend<{
     use(async (text = '', format = 'html') => {
       const frame = await openFrame<WordTestCommands>(`word/index.html?formatType=${format}`)
       await frame.call('setupText', text, format)
-      await focusAt(frame, 'end')
+      await frame.call('requestFocusAt', 'end')
       return frame
     }),
 })

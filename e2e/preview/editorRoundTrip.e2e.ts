@@ -1,7 +1,7 @@
 import { convert as saveHtml } from '@ziduruve/formats/html/editorHtmlToHtml'
 import { convert as saveMarkdown } from '@ziduruve/formats/markdown/editorHtmlToMarkdown'
 import { RandomDocument } from '@ziduruve/formats/randomDocument'
-import { expect, focusAt, pasteHtml, stored, test } from '../frames/wordPage'
+import { expect, pasteHtml, stored, test } from '../frames/wordPage'
 
 const formats = [
   ['html', saveHtml],
@@ -41,7 +41,7 @@ test('no word of markup from elsewhere is lost by an edit or a paste', async ({
     const wordsOf = (text: string) => text.match(/w\d+z/g) ?? []
 
     await editor.call('setupText', html, 'html')
-    await focusAt(editor, 'end')
+    await editor.call('requestFocusAt', 'end')
     await page.keyboard.type('!')
     const edited = await stored(editor)
     expect.soft(wordsOf(edited), `seed ${seed}, edited`).toEqual(words)

@@ -1,4 +1,4 @@
-import { expect, focusAt, stored, test } from '../frames/wordPage'
+import { expect, stored, test } from '../frames/wordPage'
 
 test('a formula is typed, typeset and edited', async ({ openWord, page }) => {
   const word = await openWord('', 'md')
@@ -27,7 +27,7 @@ test('"@" offers the bibliography, and neighbouring citations join', async ({ op
   await page.keyboard.press('Enter')
   await page.keyboard.type('@b')
   await offered.getByText('b2').click()
-  await focusAt(word, 'start')
+  await word.call('requestFocusAt', 'start')
   await page.keyboard.type('@0')
   await page.keyboard.press('Enter')
   await expect(offered).toHaveCount(0)

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { caretAfter, expect, focusAt, p, stored, test } from '../frames/wordPage'
+import { caretAfter, expect, p, stored, test } from '../frames/wordPage'
 
 const caretTop = (page: Page) =>
   page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().top)
@@ -49,7 +49,7 @@ test('a paragraph of thousands of line breaks is told its direction, which would
   await expect(page.getByText('Short')).toHaveAttribute('dir', 'auto')
   await expect(page.getByText('שלום')).toHaveAttribute('dir', 'rtl')
   expect((await stored(word)) === text).toBe(true)
-  await focusAt(word, 10)
+  await word.call('requestFocusAt', 10)
   await page.keyboard.type('a')
   await expect(page.getByText('שלום')).toHaveAttribute('dir', 'ltr')
 })
@@ -108,7 +108,7 @@ test('a selection is dragged into the margin, and past the edge of the page', as
   page,
 }) => {
   const word = await openWord(`<p>one</p><p>two</p>${LINES}`)
-  await focusAt(word, 'start')
+  await word.call('requestFocusAt', 'start')
   const [one, two] = [
     page.getByText('one', { exact: true }),
     page.getByText('two', { exact: true }),

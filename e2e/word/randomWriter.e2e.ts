@@ -1,4 +1,4 @@
-import { expect, focusAt, stored, test, type WordFrame } from '../frames/wordPage'
+import { expect, stored, test, type WordFrame } from '../frames/wordPage'
 import { linesOnPage, RandomWriter } from './randomWriter'
 
 const STEPS = 20
@@ -24,7 +24,7 @@ for (let seed = 1; seed <= 6; seed++) {
     const writer = new RandomWriter(seed, page)
     const word = await openWord(writer.start)
     await word.call('configureScrollMode', 'padding')
-    await focusAt(word, 'start')
+    await word.call('requestFocusAt', 'start')
 
     for (let step = 1; step <= STEPS; step++) {
       const said = `step ${step}: ${await writer.step()}`

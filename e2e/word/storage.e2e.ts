@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import {
   expect,
-  focusAt,
   p,
   paste,
   pasteHtml,
@@ -94,7 +93,7 @@ test('a text that would take too long to draw is edited and saved as its source'
   // The entry editor takes Markdown, too, but saves HTML.
   const word = await openWord()
   await word.call('setupText', table, 'md')
-  await focusAt(word, 3)
+  await word.call('requestFocusAt', 3)
   await page.keyboard.type('c')
   await word.call('setupDraft', await word.call('draft'))
   const saved = await stored(word)

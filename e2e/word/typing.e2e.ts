@@ -1,5 +1,5 @@
 import type { WordActiveStates } from '@shared/frames/word'
-import { caretAfter, expect, focusAt, p, paste, select, stored, test } from '../frames/wordPage'
+import { caretAfter, expect, p, paste, select, stored, test } from '../frames/wordPage'
 
 test('typing rules and shortcuts shape the text', async ({ openWord, page }) => {
   const word = await openWord()
@@ -145,7 +145,7 @@ test('edits are reported, and a load is neither dirty nor undoable', async ({ op
   await expect.poll(() => word.last('wordCharCount')).toEqual({ wordCount: 2, charCount: 13 })
   expect([await word.sent('dirty'), await word.sent('history')]).toEqual([[], []])
 
-  await focusAt(word, 'end')
+  await word.call('requestFocusAt', 'end')
   await page.keyboard.type('more')
   await expect.poll(() => word.last('wordCharCount')).toEqual({ wordCount: 3, charCount: 17 })
   expect(await word.sent('history')).toEqual([{ canUndo: true, canRedo: false }])
@@ -230,7 +230,7 @@ test('the selection can be read, wrapped and restored', async ({ openWord, page 
 
   await select(word, 'word')
   await word.call('saveFocus')
-  await focusAt(word, 'end')
+  await word.call('requestFocusAt', 'end')
   await word.call('restoreAndRequestFocus')
   await word.call('wrapText', '«', '»')
   expect(await stored(word)).toBe(p('a «word»') + p('b'))
