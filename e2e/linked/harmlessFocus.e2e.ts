@@ -72,3 +72,27 @@ test('the keys that follow at once are for the dialog, and not for what lies beh
   await expect(settings(page).getByRole('checkbox', { name: 'Set Up Legacy' })).toBeChecked()
   expect(drive.legacy).toEqual(legacy)
 })
+
+test('neither a second Enter nor a held one makes a journal of the name that the form proposes', async ({
+  page,
+  standIns,
+}) => {
+  const { user } = userWithDrive(standIns)
+  await openDataTab(page, user)
+  const form = page.getByRole('dialog', { name: 'Create a Rideva Sync Drive' })
+  const name = form.getByLabel('Display Name')
+
+  for (const isHeld of [false, true]) {
+    await item(page, 'Add Cloud Service').click()
+    await page.getByRole('button', { name: /^Rideva Sync Drive/ }).focus()
+    await page.keyboard.down('Enter')
+    if (!isHeld) await page.keyboard.up('Enter')
+    // At once: an Enter that comes two seconds later is meant.
+    await page.waitForFunction(() => document.activeElement?.matches('.v-dialog form input'))
+    await page.keyboard.down('Enter')
+    await page.keyboard.up('Enter')
+    await expect(name).toBeEditable()
+    await closeDialog(form, 'Cancel')
+  }
+  expect(standIns.sync.drives.size).toBe(1)
+})

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { useSecondPress } from './secondPress'
 
-test('Enter acts again two seconds after a button had it, unless it has been held since', () => {
+test('Enter acts elsewhere two seconds after the focus has moved or where it does no harm, but never while it is held', () => {
   const now = vi.spyOn(performance, 'now')
-  const [button, text] = [new EventTarget(), new EventTarget()]
+  const [button, other, text] = [new EventTarget(), new EventTarget(), new EventTarget()]
   useSecondPress(button, () => false)
+  useSecondPress(other, () => false)
   useSecondPress(text, () => true)
   const acts = (target: EventTarget, seconds: number, repeat = false) => {
     now.mockReturnValue(seconds * 1000)
@@ -14,6 +15,17 @@ test('Enter acts again two seconds after a button had it, unless it has been hel
 
   expect(acts(button, 10)).toBe(true)
   expect([10.2, 11, 11.9, 12.1].map((at) => acts(text, at))).toEqual([false, false, false, true])
+
+  expect(acts(button, 14)).toBe(true)
+  now.mockReturnValue(17_000)
+  text.dispatchEvent(new Event('focusin'))
+  expect([18, 20].map((at) => acts(text, at))).toEqual([false, true])
+
   expect(acts(button, 20)).toBe(true)
   expect([20.5, 21.5, 22.5].map((at) => acts(text, at, true))).toEqual([false, false, false])
+  expect([acts(other, 23, true), acts(button, 23, true), acts(other, 23)]).toEqual([
+    false,
+    true,
+    true,
+  ])
 })

@@ -1,28 +1,37 @@
 import { useEventListener } from '@vueuse/core'
 
-/** By then whoever presses has seen where the focus is. */
+/** By then whoever presses has seen where the focus went. */
 const SEEN_AFTER_MS = 2000
 
-/** What Enter or the space bar pressed last, and when. Any other key, a click or a typed word ends that. */
+/**
+ * What Enter or the space bar pressed last, and when, or when it last moved the focus. Any other key, a
+ * click or a typed word ends that.
+ */
 let pressed: EventTarget | null = null
 let pressedAt = 0
 
 /**
  * Whoever is not sure that a press was taken presses again, and by then a text may have the focus. There
  * each further press is dropped, if it `harms`, but only for a while: one that comes later is meant.
+ * What a key repeats while it is held is never meant for what has the focus by then.
  */
 export function useSecondPress(
   target: Parameters<typeof useEventListener>[0],
   harms: (second: KeyboardEvent, first: EventTarget) => boolean,
 ): void {
+  // On a slow computer a form or a text takes the focus long after the press.
+  function follow(): void {
+    pressedAt = performance.now()
+  }
+
   function check(event: Event): void {
     const { key, repeat } = event as KeyboardEvent
     const isPress = event.type === 'keydown' && [' ', 'Enter'].includes(key)
     // An event's own time counts from the beginning of its frame.
     const now = performance.now()
-    const isSoon = repeat || now - pressedAt < SEEN_AFTER_MS
-    const isSecond = isPress && isSoon && pressed !== null && pressed !== event.target
-    if (isSecond && harms(event as KeyboardEvent, pressed!)) {
+    const isSecond = isPress && pressed !== null && pressed !== event.target
+    const isSoon = now - pressedAt < SEEN_AFTER_MS
+    if (isSecond && (repeat || (isSoon && harms(event as KeyboardEvent, pressed!)))) {
       event.preventDefault()
       event.stopImmediatePropagation()
     } else {
@@ -30,5 +39,6 @@ export function useSecondPress(
       pressedAt = now
     }
   }
+  useEventListener(target, 'focusin', follow, { capture: true })
   useEventListener(target, ['keydown', 'pointerdown', 'input'], check, { capture: true })
 }

@@ -8,7 +8,7 @@ const UNUSABLE = '[aria-disabled="true"], button[aria-busy="true"]'
 const TEXT = ':read-write'
 /** What a screen names as the place where its user writes. */
 const WRITING = ':is(iframe, textarea)[data-writing], [data-writing] input'
-/** Where Enter sends what is written. */
+/** Where Enter sends what is written, or what is there before anything is. */
 const SENDING = '[data-sending]'
 /** Enter does nothing there. The kit's lists are none of these: they pass the focus to a row. */
 const HOLDER =
@@ -130,7 +130,8 @@ export function useHarmlessFocus(): void {
     recover(layer, writing)
   })
 
-  // A closed dialog gives the focus to a message that may be half written.
+  // A closed dialog gives the focus to a message that may be half written, and a form that opens, to a name
+  // that it proposes.
   useSecondPress(window, ({ key, target }, first) => {
     const sending = key === 'Enter' && (target as Element).closest(SENDING)
     return !!sending && !sending.contains(first as Node)
