@@ -1,9 +1,11 @@
-import { photoFromParis, writeEntry } from '../editor/entryEditor'
+import { createDriveKeys } from '@window/accounts/keys/driveKeys'
+import { rowsOf } from '../data/dataTab'
+import { photoFromParis, startEntry, writeEntry } from '../editor/entryEditor'
 import { accessibilityFaults } from '../harness/accessibility'
 import { fillForm } from '../harness/fillForm'
 import { expect, test } from '../standins'
 import { addCloud, button, openSyncView, selectedJournal, syncAll } from './accountScreens'
-import { signIn, signInWithDrive } from './signedIn'
+import { signIn, signInWithDrive, unlock } from './signedIn'
 
 test.slow()
 
@@ -94,4 +96,28 @@ test('unsent writing outlives the removal from a shared drive', async ({ app, st
   await expect(selectedJournal(app.page, 'My Journal')).toBeHidden()
   const entry = app.page.getByRole('option').filter({ hasText: 'Only here' })
   await expect(entry.locator('img[src*="mediaFilesV1"]')).toHaveJSProperty('naturalWidth', 320)
+})
+
+test('a question that opens by itself takes no word of an entry', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { drive } = await signInWithDrive(app, standIns)
+  const editor = await startEntry(app)
+  await editor.type('Soup, ')
+
+  // As another computer does with the same drive.
+  const keys = (await createDriveKeys('open sesame'))!
+  drive.encryption = keys
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
+  const { publicKey } = keys
+  await expect.poll(() => rowsOf(page, 'linkedAccounts')).toMatchObject([{ publicKey }])
+
+  await editor.type('bread and wine')
+  await expect(editor.text).toHaveText('Soup, bread and wine')
+  await editor.done()
+  await unlock(page, 'open sesame')
+  await expect(page.getByRole('option')).toContainText('Soup, bread and wine')
 })

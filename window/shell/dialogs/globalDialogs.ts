@@ -44,7 +44,7 @@ export interface GlobalDialog {
   opens: 'method' | 'model' | 'itself'
   load: () => Promise<{ default: Component }>
   /** Which of the root view's values it takes as properties. */
-  props?: ('showSystemBar' | 'isSyncing' | 'selectedLinkedAccount')[]
+  props?: ('showSystemBar' | 'isSyncing' | 'selectedLinkedAccount' | 'isWriting')[]
 }
 
 export const globalDialogs: Record<DialogName, GlobalDialog> = {
@@ -76,6 +76,7 @@ export const globalDialogs: Record<DialogName, GlobalDialog> = {
   verifyEmail: {
     opens: 'itself',
     load: () => import('@window/accounts/signIn/VerifyEmailDialog.vue'),
+    props: ['isWriting'],
   },
   cloudPicker: {
     opens: 'method',
@@ -105,6 +106,6 @@ export const globalDialogs: Record<DialogName, GlobalDialog> = {
   decryptCloud: {
     opens: 'itself',
     load: () => import('@window/accounts/journals/DecryptRidevaCloudDialog.vue'),
-    props: ['selectedLinkedAccount'],
+    props: ['selectedLinkedAccount', 'isWriting'],
   },
 }

@@ -1,4 +1,4 @@
-import { promiseTimeout, useEventListener, whenever } from '@vueuse/core'
+import { promiseTimeout, useActiveElement, useEventListener, whenever } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
 import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { openTextFieldMenu } from '@window/kit/contextMenu'
@@ -6,7 +6,7 @@ import { useSecondClick } from '@window/kit/secondClick'
 import { awaitEditor } from '@window/editor/frame/typedAhead'
 import { retrieveKeptEntry } from '@window/editor/keptEntry'
 import { AppEvent, bus } from '@window/services/bus'
-import { keepCopies, restoredJournal } from '@window/services/copy/keepCopies'
+import { isRestoring, keepCopies, restoredJournal } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { retrieve } from '@window/services/host/retrieve'
@@ -14,7 +14,7 @@ import { detectLocale, t } from '@window/services/i18n'
 import { locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { useLiveQuery } from '@window/services/useLiveQuery'
-import { nextTick, onMounted, ref } from 'vue'
+import { computed, nextTick, onMounted, ref } from 'vue'
 import type { DialogManager } from '../dialogs/dialogManager'
 import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
@@ -36,6 +36,11 @@ export function useRoot(dialogs: DialogManager) {
   const booted = ref(false)
   /** No page is even created before the start-up is over and its lock has been opened. */
   const journalVisible = ref(false)
+  const focused = useActiveElement()
+  /** What opens by itself waits for the end: it would take the next words. */
+  const isWriting = computed(
+    () => dialogs.isShown('editor') || !!focused.value?.matches(':read-write'),
+  )
 
   const { applyAppearance } = useAppearance()
 
@@ -118,7 +123,7 @@ export function useRoot(dialogs: DialogManager) {
     () => void showJournal(),
   )
   whenever(
-    () => journalVisible.value && restoredJournal.value,
+    () => journalVisible.value && (isRestoring.value || !isWriting.value) && restoredJournal.value,
     (journal) => void dialogs.open('restoredJournal', journal),
     { once: true },
   )
@@ -130,5 +135,5 @@ export function useRoot(dialogs: DialogManager) {
     dialogs.mountSelfOpening,
   )
 
-  return { linkedAccounts, journalVisible }
+  return { linkedAccounts, journalVisible, isWriting }
 }
