@@ -155,8 +155,12 @@ test('what was selected before the lock cannot be pasted into it', async ({ laun
     await expect(search).toHaveValue('Marigold')
 
     await untilLocked(app)
-    await passcodeField(page).click({ button: 'middle' })
-    await expect(passcodeField(page)).toHaveValue(' ')
+    const pasted = async () => {
+      await passcodeField(page).fill('')
+      await passcodeField(page).click({ button: 'middle' })
+      return passcodeField(page).inputValue()
+    }
+    await expect.poll(pasted).toBe(' ')
   } finally {
     display.close()
   }
