@@ -39,7 +39,9 @@ for (const [name, end] of Object.entries(ENDS)) {
     await editor.type('today')
     await editor.attach(await photoFromParis(app.files))
     await editor.choose('Activity', 'Cycling')
-    await editor.text.press('Home')
+    // The menu gives it back, and sets the caret where it was.
+    await expect(editor.text).toBeFocused()
+    await app.page.keyboard.press('Home')
     await editor.type('Dear diary, ')
     await editor.button('Tags').click()
     await app.page.getByLabel('Add a tag').pressSequentially('half-typed')
