@@ -14,7 +14,7 @@ import { detectLocale, t } from '@window/services/i18n'
 import { locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { useLiveQuery } from '@window/services/useLiveQuery'
-import { computed, nextTick, onMounted, ref } from 'vue'
+import { computed, nextTick, onMounted, ref, shallowRef } from 'vue'
 import type { DialogManager } from '../dialogs/dialogManager'
 import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
@@ -37,9 +37,11 @@ export function useRoot(dialogs: DialogManager) {
   /** No page is even created before the start-up is over and its lock has been opened. */
   const journalVisible = ref(false)
   const focused = useActiveElement()
+  const written = shallowRef<EventTarget | null>()
+  useEventListener('input', ({ target }) => (written.value = target))
   /** What opens by itself waits for the end: it would take the next words. */
   const isWriting = computed(
-    () => dialogs.isShown('editor') || !!focused.value?.matches(':read-write'),
+    () => dialogs.isShown('editor') || (!!focused.value && focused.value === written.value),
   )
 
   const { applyAppearance } = useAppearance()
