@@ -236,6 +236,18 @@ test('the selection can be read, wrapped and restored', async ({ openWord, page 
   expect(await stored(word)).toBe(p('a «word»') + p('b'))
 })
 
+test('Home, pressed as soon as the text has the focus, leads to its start', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('<p>a word</p>')
+  await page.locator('.text2').evaluate((surface) => (surface as HTMLElement).blur())
+  await word.call('requestFocus')
+  await page.keyboard.press('Home')
+  await page.keyboard.type('just ')
+  await expect(page.locator('.text2')).toHaveText('just a word')
+})
+
 test('all of thousands of pasted addresses are kept', async ({ openWord, page }) => {
   const word = await openWord()
   const addresses = 'http://a.b '.repeat(1100)

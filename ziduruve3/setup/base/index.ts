@@ -5,6 +5,7 @@ import { chosen } from './chosenDefaults'
 import { deleteBeforeList } from './deleteBeforeList'
 import { fittedPastes } from './fittedPastes'
 import { keyboardShortcuts } from './keyboardShortcuts'
+import { keyedCaret } from './keyedCaret'
 import { leaveWholeSelection } from './leaveWholeSelection'
 import { lineBreaks } from './lineBreaks'
 import { longWords } from './longWords'
@@ -27,6 +28,7 @@ export const baseExtensions: AnyExtension[] = [
   fittedPastes,
   cellPastes,
   deleteBeforeList,
+  keyedCaret,
   lineBreaks,
   longWords,
   middleClick,
