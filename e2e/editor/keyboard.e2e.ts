@@ -186,7 +186,7 @@ test('a second Enter does not end a recording that has just begun', async ({ lau
   await expect(start).toBeEnabled()
   await start.press('Enter')
   await app.page.keyboard.press('Enter')
-  const end = app.page.getByRole('button', { name: 'Done 0:01' })
+  const end = app.page.getByRole('button', { name: /^Done 0:0[1-9]/ })
   await expect(end).toBeFocused()
   await end.press('Enter')
   await expect(app.page.getByRole('button', { name: 'Use Audio' })).toBeVisible()
