@@ -264,6 +264,44 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(editor.text).toHaveText(/End!!\?$/)
 })
 
+test('the keys that added a photo add the next one, and remove none', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const photo = await photoFromParis(app.files)
+  const source = page.getByRole('button', { name: 'Select from File' })
+  await editor.type('Paris')
+  for (const count of [1, 2, 3]) {
+    const copy = join(app.files, `${count}.jpg`)
+    await copyFile(photo, copy)
+    await app.answerDialog(copy)
+    for (const key of ['F6', 'Tab', 'Enter']) await page.keyboard.press(key)
+    await expect(source).toBeVisible()
+    for (const key of ['Tab', 'Enter']) await page.keyboard.press(key)
+    await expect(editor.tiles).toHaveCount(count)
+    await expect(editor.text).toBeFocused()
+  }
+})
+
+test('Tab ends a tag, and what is typed on another one begins the next', async ({ app, page }) => {
+  await writeEntry(app, 'Monday', { tags: ['seaside'] })
+  const editor = await startEntry(app)
+  const { keyboard } = page
+  const field = page.getByLabel('Add a tag')
+  await editor.button('Tags').click()
+  await expect(field).toBeFocused()
+  for (const title of ['lake', 'new york']) {
+    await keyboard.type(title)
+    await keyboard.press('Tab')
+  }
+  await walkTo(page.getByRole('button', { name: 'Remove lake' }))
+  await keyboard.type('old town\n')
+  // Tab still leads to the suggestions.
+  await keyboard.type('sea')
+  await keyboard.press('Tab')
+  await expect(page.locator('.suggestion')).toBeFocused()
+  await keyboard.type('my hill\n')
+  await expect(editor.button('Tags: lake, new york, old town, sea, my hill')).toBeVisible()
+})
+
 test('the next tag can be typed after one was removed', async ({ app, page }) => {
   const editor = await startEntry(app)
   const { keyboard } = page
@@ -328,6 +366,18 @@ test('a new entry has no empty line from an Enter too many on its button', async
   await expect(editor.text.locator('p')).toHaveCount(1)
 })
 
+test('the text has the keys after a first letter that came at once', async ({ app, page }) => {
+  // The first time, the editor's frame takes longer than the hands rest.
+  await writeEntry(app, 'Monday')
+  await page.getByRole('button', { name: 'New Entry' }).first().focus()
+  await Promise.all(['Enter', 'I'].map((key) => page.keyboard.press(key)))
+  const editor = await new EntryEditor(app).ready()
+  // The kit looks for the focus a picture later.
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await editor.type(' wrote')
+  await expect(editor.text).toHaveText('I wrote')
+})
+
 test('Enter on a button never goes on to do what another one does', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('Kept')
@@ -344,7 +394,7 @@ test('Enter on a button never goes on to do what another one does', async ({ app
   const copies = ['b.jpg', 'c.jpg', 'd.jpg'].map((name) => join(app.files, name))
   for (const copy of copies) await copyFile(photo, copy)
   await editor.attach(photo, ...copies)
-  await walkTo(editor.tiles.last())
+  await walkTo(editor.tiles.last(), 'Shift+Tab')
   await enterThrice(editor.tiles.first())
   await expect(editor.tiles).toHaveCount(3)
   await walkTo(editor.tiles.last())
@@ -352,7 +402,7 @@ test('Enter on a button never goes on to do what another one does', async ({ app
   await expect(editor.dialog.getByRole('list', { name: 'Media' })).toBeFocused()
 
   for (const left of [1, 0]) {
-    await walkTo(editor.tiles.first())
+    await walkTo(editor.tiles.first(), 'Shift+Tab')
     await page.keyboard.press('Enter')
     await expect(editor.tiles).toHaveCount(left)
     await page.keyboard.type(` ${left} left`)
