@@ -235,16 +235,25 @@ test.describe('with a passcode', () => {
     await expect(page.getByRole('dialog')).toHaveCount(0)
   })
 
-  test('a search comes back with its words', async ({ app, page }) => {
+  test('a search comes back with its words, and an entry where it was read', async ({
+    app,
+    page,
+  }) => {
     await enterPasscode(page, '1234')
-    await seedEntries(page, [{ date: '2024-03-01', text: '<p>Marigold</p>' }])
+    const text = `<p>Marigold</p>${'<p>And so on.</p>'.repeat(200)}<p>Good night.</p>`
+    await seedEntries(page, [{ date: '2024-03-01', text }])
     const field = page.getByRole('textbox', { name: 'Search' })
     await field.click()
     await page.keyboard.type('mari\n')
     await expect(page.getByRole('heading', { name: 'Search Results' })).toBeVisible()
+    const match = page.getByRole('option', { name: 'Marigold' })
+    await match.click()
+    const end = viewerText(page).getByText('Good night.')
+    await end.scrollIntoViewIfNeeded()
     await untilLocked(app)
     await enterPasscode(page, '1234')
-    await expect(page.getByRole('option', { name: 'Marigold' })).toBeVisible()
+    await expect(end).toBeInViewport()
+    await expect(match).toBeVisible()
     await expect(field).toHaveValue('mari')
     await field.press('End')
     await page.keyboard.type('gold\n')

@@ -2,8 +2,15 @@ import type { EntryId } from '@window/journal/entries'
 import { AppEvent, bus } from '@window/services/bus'
 import { shallowRef, watch, type Ref } from 'vue'
 
+interface ViewedEntry {
+  entryId: EntryId
+  mediaFileId?: EntryId | null
+  /** How far it was scrolled when the reader left it. */
+  scrollTop?: number
+}
+
 /** What the viewer pane shows. The pane writes it on `OPEN_TIMELINE`; the lists mark it. */
-export const viewedEntry = shallowRef<{ entryId: EntryId; mediaFileId?: EntryId | null }>()
+export const viewedEntry = shallowRef<ViewedEntry>()
 
 /** The entry that the pane's confirmation was last asked for. */
 export const deletionRequest = shallowRef<[linkedAccountId: string, entryId: EntryId]>()
