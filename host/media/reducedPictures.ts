@@ -12,19 +12,26 @@ const REDUCIBLE = /\.(jpe?g|png)$/i
 /** Reduced copies of photos for the window. Each is made once and kept in the store until its photo goes. */
 export class ReducedPictures {
   private readonly making = new KeyedQueue(2)
+  /** Not tried again before the next start: one may have kept all others waiting for a minute. */
+  private readonly undrawable = new Set<string>()
 
   constructor(private readonly store: MediaStore) {}
 
   /** The path of the plain copy; null for a file that cannot be reduced. */
   async find(tree: EncryptedTree, segments: string[], size: ReducedSize): Promise<string | null> {
     if (!REDUCIBLE.test(segments.at(-1) ?? '')) return null
+    const photo = segments.join('/')
     const target = reducedSegments(segments, size)
     const stored = () => this.store.plainCopy('thumbnailFiles', target)
 
     const make = async () => {
-      const bytes = await this.store.read(tree, segments)
+      const bytes = this.undrawable.has(photo) ? null : await this.store.read(tree, segments)
       if (!bytes) return null
-      const picture = await drawPicture('reduced', await buffer(bytes), REDUCED_SIDES[size])
+      const drawn = drawPicture('reduced', await buffer(bytes), REDUCED_SIDES[size])
+      const picture = await drawn.catch((error: unknown) => {
+        this.undrawable.add(photo)
+        throw error
+      })
       await this.store.write('thumbnailFiles', target, Readable.from([picture]))
       // The photo may have been deleted meanwhile.
       if (!(await this.store.has(tree, segments))) await this.store.delete('thumbnailFiles', target)

@@ -10,7 +10,7 @@ vi.mock('node:child_process', { spy: true })
 const started = () => vi.mocked(fork).mock.results.map(({ value }) => value as ChildProcess)
 
 test('a crash fails only the pictures being drawn, and an idle process ends', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const picture = await samplePicture().png().toBuffer()
   await expect(drawPicture('png', Buffer.from('no picture'))).rejects.toThrow('unsupported')
 
@@ -27,6 +27,23 @@ test('a crash fails only the pictures being drawn, and an idle process ends', as
   vi.advanceTimersByTime(5 * 60_000)
   expect(await ended).toEqual([null, 'SIGKILL'])
   expect(await drawPicture('png', picture)).toEqual(picture)
+})
+
+test('a picture that is drawn without end fails, and those behind it are drawn', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const blurred = '<rect width="4000" height="9000" filter="url(#blur)"/>'.repeat(500)
+  const endless = `<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="9000">
+    <filter id="blur"><feGaussianBlur stdDeviation="500"/></filter>${blurred}</svg>`
+  const picture = await samplePicture().png().toBuffer()
+  const drawn = Promise.allSettled([
+    drawPicture('png', Buffer.from(endless)),
+    ...[1, 2, 3].map(() => drawPicture('png', picture)),
+  ])
+  vi.advanceTimersByTime(60_000)
+  const whole = { status: 'fulfilled', value: picture }
+  const late = { reason: { message: 'The helper process took too long' } }
+  expect(await drawn).toMatchObject([late, whole, whole, whole])
+  await expect(drawPicture('reduced', Buffer.from(endless), 4)).rejects.toThrow('no photo')
 })
 
 test('reduces a picture of more pixels than the library takes by default', async () => {

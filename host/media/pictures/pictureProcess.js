@@ -15,10 +15,11 @@ const drawings = {
     const picture = sharp(bytes, { limitInputPixels: false })
       .autoOrient()
       .resize(side, side, { fit: 'outside', withoutEnlargement: true })
+    const { format, hasAlpha } = await picture.metadata()
+    // A drawing can ask for hours of work, and the window shows none that is named as a photo.
+    if (format === 'svg') throw new Error('This is no photo')
     // Browsers tell a picture's format by its bytes, whatever its name says.
-    return (
-      (await picture.metadata()).hasAlpha ? picture.png() : picture.jpeg({ quality })
-    ).toBuffer()
+    return (hasAlpha ? picture.png() : picture.jpeg({ quality })).toBuffer()
   },
 
   /**

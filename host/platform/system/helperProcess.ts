@@ -16,6 +16,9 @@ interface Waiting {
 /** The calls that a process was answering when it ended are rejected with this. */
 export class HelperEnded extends Error {}
 
+/** Another call kept the process busy for too long: this one can be made again. */
+export class HelperGivenUp extends Error {}
+
 /** One run of a script that calls `answerCalls`: what crashes there does not take the host along. */
 export class HelperProcess {
   /** Resolves once the process is gone, and with it its hold on any file. */
@@ -66,5 +69,13 @@ export class HelperProcess {
 
   end(): void {
     this.child.kill('SIGKILL')
+  }
+
+  /** Ends it because of the call that has waited longest, and rejects the others with `HelperGivenUp`. */
+  giveUp(): void {
+    const [longest, ...others] = this.waiting.values()
+    longest?.reject(new Error('The helper process took too long'))
+    for (const { reject } of others) reject(new HelperGivenUp())
+    this.end()
   }
 }
