@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
@@ -6,7 +7,12 @@ import { join } from 'node:path'
 import { samplePicture, sampleVideo } from '@host/media/testing/samples'
 import type { Page } from '@playwright/test'
 import type { PersistRequest } from '@shared/channels/media'
-import { mediaAddress, mediaThumbnailAddress, type StoredMedia } from '@shared/fileAddresses'
+import {
+  mediaAddress,
+  mediaThumbnailAddress,
+  reducedPictureAddress,
+  type StoredMedia,
+} from '@shared/fileAddresses'
 import { expect, test } from '../harness'
 
 const clip: StoredMedia = {
@@ -88,6 +94,31 @@ test('a picked photo brings its date, and leaves no plain copy after quitting', 
   expect(await pictureWidth(app.page, String(picked && picked.filePaths[0]))).toBe(40)
   await app.quit()
   expect(existsSync(join(app.userData, 'cachedFiles'))).toBe(false)
+})
+
+test('pictures that take long to draw hold up nothing else', async ({ app, page }) => {
+  const source = join(app.files, 'photo.jpg')
+  await samplePicture(2000, 1500).toFile(source)
+  const picked = await app.invoke('renderer->main:pickedFiles', {
+    filePaths: [source],
+    filesCount: 0,
+  })
+  const reduced = (size: 'small' | 'medium') => reducedPictureAddress(picked.filePaths[0]!, size)
+  expect(await pictureWidth(page, reduced('medium'))).toBeGreaterThan(0)
+
+  const children = ['-P', String(app.host.pid), '-f', 'pictureProcess']
+  const pictureProcess = Number(execFileSync('pgrep', children, { encoding: 'utf8' }))
+  process.kill(pictureProcess, 'SIGSTOP')
+  const pictures = await page.evaluateHandle(async (address) => {
+    // The browser sends no more than six requests at once to one server.
+    const asked = [1, 2, 3, 4, 5, 6, 7].map((each) =>
+      Object.assign(new Image(), { src: `${address}&${each}` }),
+    )
+    for (let loads = 0; loads < 20; loads++) await fetch('/')
+    return asked
+  }, reduced('small'))
+  process.kill(pictureProcess, 'SIGCONT')
+  await pictures.evaluate((asked) => Promise.all(asked.map((picture) => picture.decode())))
 })
 
 test('what the browser records is converted into a file it can play', async ({ launch }) => {

@@ -110,9 +110,13 @@ export function filesSchemeHandler(store: MediaStore, thumbnails: Thumbnails): S
     const { name, segments, query } = parseAddress(request.url)
     const route = routes.get(name)
     if (route?.segments !== segments.length) return notFound()
+    const isPreparing = request.method === 'HEAD'
+    // Nothing is kept of these, so they would be made twice.
+    if (isPreparing && query.get('size') === 'page') return new Response()
     try {
       const found = await route.find(segments, query)
       if (!found) return notFound()
+      if (isPreparing) return new Response()
       if (typeof found !== 'string') return pictureResponse(found)
       return await fileResponse(found, request.headers.get('Range'))
     } catch (error) {

@@ -1,6 +1,9 @@
 export type PrivateScheme = 'rideva-assets' | 'rideva-files'
 
-/** `request.url` is always the scheme's own address, with the page's `Range` header if any. */
+/**
+ * `request.url` is always the scheme's own address, with the page's `Range` header if any. The method `HEAD`
+ * asks to make ready what `GET` will be answered with.
+ */
 export type SchemeHandler = (request: Request) => Promise<Response>
 
 export type HeaderList = Record<string, string | string[]>

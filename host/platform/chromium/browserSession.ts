@@ -22,6 +22,8 @@ interface SessionOptions {
   rewriter: HeaderRewriter | null
   isDevelopment: boolean
   openLink(url: string): void
+  /** False when there is no such file. */
+  prepareFile(url: string): Promise<boolean>
   onFocusChanged(focused: boolean): void
   onClosed(): void
   onCrashed(): void
@@ -30,8 +32,9 @@ interface SessionOptions {
 /** Takes over the browser's one window, and sees to it that there is never another. */
 export async function takeOverWindow(
   browser: Browser,
-  { token, rewriter, isDevelopment, openLink, onFocusChanged, onClosed, onCrashed }: SessionOptions,
+  { token, rewriter, isDevelopment, openLink, prepareFile, ...events }: SessionOptions,
 ): Promise<BrowserSession> {
+  const { onFocusChanged, onClosed, onCrashed } = events
   const target = await browser.waitForTarget((each) => each.url() === ORIGIN + LAUNCH_PATH)
   const [page, root] = await Promise.all([
     target.createCDPSession(),
@@ -65,7 +68,7 @@ export async function takeOverWindow(
 
   await Promise.all([
     giveCookie(),
-    routePageRequests(page, topFrameId),
+    routePageRequests(page, topFrameId, prepareFile),
     rewriter && rewriteHeaders(root, rewriter),
     ...PERMISSIONS.map((name) =>
       root

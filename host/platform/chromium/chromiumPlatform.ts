@@ -68,6 +68,10 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
         rewriter,
         isDevelopment: options.devTools,
         openLink,
+        async prepareFile(url) {
+          const answer = await schemes.get('rideva-files')?.(new Request(url, { method: 'HEAD' }))
+          return !!answer?.ok
+        },
         onFocusChanged,
         onClosed,
         onCrashed,

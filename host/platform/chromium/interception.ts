@@ -28,15 +28,27 @@ async function intercept(
   await session.send('Fetch.enable', { patterns })
 }
 
-/** Leads `rideva-files://` to the loopback server, and keeps the top frame on its own origin. */
-export function routePageRequests(page: CDPSession, topFrameId: string): Promise<void> {
+/**
+ * Leads `rideva-files://` to the loopback server, and keeps the top frame on its own origin. A file is prepared
+ * first: the browser asks one server for six things at once, so six slow pictures would hold up all else.
+ */
+export function routePageRequests(
+  page: CDPSession,
+  topFrameId: string,
+  prepareFile: (url: string) => Promise<boolean>,
+): Promise<void> {
   const patterns = [{ urlPattern: `${FILES_SCHEME}*` }, { resourceType: 'Document' as const }]
-  return intercept(page, patterns, ({ requestId, request: { url }, resourceType, frameId }) => {
+  return intercept(page, patterns, async (paused) => {
+    const { requestId, request, resourceType, frameId } = paused
+    const { url } = request
     const isTopNavigation = resourceType === 'Document' && frameId === topFrameId
     if (isTopNavigation && (!isOwn(url) || url.startsWith(ORIGIN + FILES_PATH))) {
       return page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
     if (!url.startsWith(FILES_SCHEME)) return page.send('Fetch.continueRequest', { requestId })
+    if (!(await prepareFile(url))) {
+      return page.send('Fetch.fulfillRequest', { requestId, responseCode: 404 })
+    }
     return page.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: 307,
