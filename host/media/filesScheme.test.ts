@@ -146,6 +146,15 @@ test('shows a picked sound by its JPEG cover, and other picked files as they are
   }
 })
 
+test('gives up a damaged sound whose tags would be read for hours', async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal)
+  vi.spyOn(AbortSignal, 'timeout').mockImplementationOnce(() => timeout(100))
+  const host = await startMediaHost()
+  const damaged = Buffer.alloc(2_000_000, 0xff)
+  await host.pick('a.mp3', damaged)
+  expect(damaged.equals(await bytesOf(await host.get('editor/a.mp3')))).toBe(true)
+})
+
 test('paper gets an upright photo no larger than a page, of which nothing is kept', async () => {
   const host = await startMediaHost()
   const photo = await samplePicture(3200, 2400).withMetadata({ orientation: 6 }).jpeg().toBuffer()

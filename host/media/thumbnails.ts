@@ -1,3 +1,4 @@
+import { createReadStream } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
@@ -6,6 +7,9 @@ import { withScratchFolder } from '@host/disk/scratchFolder'
 import { convert } from './ffmpeg'
 import { KeyedQueue } from './keyedQueue'
 import { thumbnailSegments, type MediaStore } from './mediaStore'
+
+/** A damaged file can keep the reader of its tags busy for hours. */
+const TAGS_LIMIT_MS = 10_000
 
 const JPEG_TYPES = ['image/jpeg', 'image/jpg', 'jpg', 'jpeg']
 
@@ -17,8 +21,9 @@ export interface ThumbnailSource {
 }
 
 async function jpegCover(mp3: string): Promise<Uint8Array | undefined> {
-  const { parseFile } = await import('music-metadata')
-  const { picture = [] } = (await parseFile(mp3)).common
+  const { parseStream } = await import('music-metadata')
+  const file = createReadStream(mp3, { signal: AbortSignal.timeout(TAGS_LIMIT_MS) })
+  const { picture = [] } = (await parseStream(file, 'audio/mpeg')).common
   return picture.find(({ format }) => JPEG_TYPES.includes(format.toLowerCase()))?.data
 }
 
