@@ -138,6 +138,15 @@ test.each([
   expect(await db.mediaFilesV1.count()).toBe(mediaRows)
 })
 
+test('an entry and its photos are gone at once, however long their files take', async () => {
+  const { db, files } = emptyJournal()
+  const jId = await saveEntryV1(db, '', null, input(), files, { added: ['a.png', 'b.png'] })
+  const deleteStored = () => new Promise<boolean>(() => {})
+  void deleteEntryV1(db, '', jId, { ...files, deleteStored }, { media: true })
+  await expect.poll(() => db.entriesV1.count()).toBe(0)
+  expect(await db.mediaFilesV1.count()).toBe(0)
+})
+
 test("a copy gets a new id and the target journal's own tags", async () => {
   const { db, files } = emptyJournal()
   await saveEntryV1(db, '', null, FULL_INPUT, files)

@@ -7,7 +7,13 @@ import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, MediaFileV1 } from '../records'
 import { changedHere, lastSeen, mayBeOnServer, NEVER_SEEN, NEW_HERE } from '../standing'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '../tags'
-import { deleteMediaFileV1, mediaFilesOfEntryV1, storeMediaFilesV1 } from './media'
+import {
+  deleteMediaContentV1,
+  deleteMediaFileV1,
+  deleteMediaRowV1,
+  mediaFilesOfEntryV1,
+  storeMediaFilesV1,
+} from './media'
 
 const NEW_ENTRY = { googleFId: '', version: -1, favourite: false, label: '', folder: '' }
 
@@ -146,6 +152,7 @@ export async function setFavouriteV1(
   })
 }
 
+/** Its rows go all at once: whoever quits meanwhile does not find the entry again, without its photos. */
 export async function deleteEntryV1(
   db: JournalDatabase,
   linkedAccountId: string,
@@ -153,15 +160,12 @@ export async function deleteEntryV1(
   files: MediaStore,
   { trash, media }: DeleteOptions = {},
 ): Promise<void> {
-  const read = () => db.entriesV1.get({ linkedAccountId, jId })
-  if (media && (await read())) {
-    for (const file of await mediaFilesOfEntryV1(db, linkedAccountId, jId)) {
-      await deleteMediaFileV1(db, linkedAccountId, file, files, { trash })
-    }
-  }
-  await db.transaction('rw', db.entriesV1, db.tagWordsV1, db.trashesV1, async () => {
-    const entry = await read()
-    if (!entry) return
+  const tables = [db.entriesV1, db.tagWordsV1, db.trashesV1, db.mediaFilesV1]
+  const deleted = await db.transaction('rw', tables, async () => {
+    const entry = await db.entriesV1.get({ linkedAccountId, jId })
+    if (!entry) return []
+    const attached = media ? await mediaFilesOfEntryV1(db, linkedAccountId, jId) : []
+    for (const file of attached) await deleteMediaRowV1(db, file, trash)
     if (trash && mayBeOnServer(entry)) {
       const { googleFId } = entry
       const base = lastSeen(entry, await tagTitlesV1(db, entry))
@@ -169,5 +173,7 @@ export async function deleteEntryV1(
     }
     await db.entriesV1.delete(jId)
     await deleteUnusedTags(db, 'V1', entry.tagWordIds)
+    return attached
   })
+  await Promise.all(deleted.map((file) => deleteMediaContentV1(file, files)))
 }

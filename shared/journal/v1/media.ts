@@ -54,6 +54,24 @@ export function deletePersistedMediaFileV1(file: MediaFileV1, files: MediaStore)
   return files.deleteStored(folderOf(file.linkedAccountId), file.name)
 }
 
+/** Part of a transaction. The files themselves go once it has ended. */
+export async function deleteMediaRowV1(
+  db: JournalDatabase,
+  row: MediaFileV1,
+  trash = false,
+): Promise<void> {
+  const { mId, linkedAccountId, googleFId, name, offered } = row
+  await db.mediaFilesV1.delete(mId)
+  if (trash && (googleFId || offered)) {
+    await db.trashesV1.add({ jId: '', linkedAccountId, googleFId, name })
+  }
+}
+
+export async function deleteMediaContentV1(file: MediaFileV1, files: MediaStore): Promise<void> {
+  await deletePersistedMediaFileV1(file, files)
+  await files.deleteIncoming(folderOf(file.linkedAccountId), file.name)
+}
+
 /** The row goes first: a crash may leave a file without a row, but never a row without its file. */
 export async function deleteMediaFileV1(
   db: JournalDatabase,
@@ -65,13 +83,7 @@ export async function deleteMediaFileV1(
   await db.transaction('rw', db.mediaFilesV1, db.trashesV1, async () => {
     // Read again: the sync may have uploaded the file since the caller read its row.
     const row = await db.mediaFilesV1.get({ linkedAccountId, mId: file.mId })
-    if (!row) return
-    await db.mediaFilesV1.delete(row.mId)
-    const { googleFId, name, offered } = row
-    if (trash && (googleFId || offered)) {
-      await db.trashesV1.add({ jId: '', linkedAccountId, googleFId, name })
-    }
+    if (row) await deleteMediaRowV1(db, row, trash)
   })
-  await deletePersistedMediaFileV1(file, files)
-  await files.deleteIncoming(folderOf(file.linkedAccountId), file.name)
+  await deleteMediaContentV1(file, files)
 }

@@ -88,6 +88,15 @@ test('new files follow the highest position, and a failed move is reported', asy
   expect(await db.trashesV2.count()).toBe(0)
 })
 
+test('an entry and its photos are gone at once, however long their files take', async () => {
+  const { db, files } = emptyJournal()
+  const id = await saveEntryV2(db, DRIVE, null, input(), files, { added: ['a.png', 'b.png'] })
+  const findVariant = () => new Promise<undefined>(() => {})
+  void deleteEntryV2(db, DRIVE, id, { ...files, findVariant }, { media: true })
+  await expect.poll(() => db.entriesV2.count()).toBe(0)
+  expect(await db.mediaFilesV2.count()).toBe(0)
+})
+
 test('deleting leaves trash rows for what the server knows, and no files or tags', async () => {
   const { db, files, requests } = emptyJournal()
   const id = await saveEntryV2(db, DRIVE, null, FULL_INPUT, files, { added: ['a.png'] })

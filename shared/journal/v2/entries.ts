@@ -8,7 +8,14 @@ import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, EntryV2, MediaFileV2 } from '../records'
 import { changedHere, lastSeen, mayBeOnServer, NEW_HERE } from '../standing'
 import { deleteUnusedTags, tagIdsOfEach, tagIdsV2, tagTitlesV1, tagTitlesV2 } from '../tags'
-import { addMediaFilesV2, deleteMediaFileV2, mediaFilesOfEntryV2, storeMediaFilesV2 } from './media'
+import {
+  addMediaFilesV2,
+  deleteMediaContentV2,
+  deleteMediaFileV2,
+  deleteMediaRowV2,
+  mediaFilesOfEntryV2,
+  storeMediaFilesV2,
+} from './media'
 
 const newEntry = () => ({
   ...NEW_HERE,
@@ -146,6 +153,7 @@ export async function setFavouriteV2(
   })
 }
 
+/** Its rows go all at once: whoever quits meanwhile does not find the entry again, without its photos. */
 export async function deleteEntryV2(
   db: JournalDatabase,
   linkedAccountId: string,
@@ -153,15 +161,12 @@ export async function deleteEntryV2(
   files: MediaStore,
   { trash, media }: DeleteOptions = {},
 ): Promise<void> {
-  const read = () => db.entriesV2.get({ linkedAccountId, id })
-  if (media && (await read())) {
-    for (const file of await mediaFilesOfEntryV2(db, linkedAccountId, id)) {
-      await deleteMediaFileV2(db, linkedAccountId, file, files, { trash })
-    }
-  }
-  await db.transaction('rw', db.entriesV2, db.tagWordsV2, db.trashesV2, async () => {
-    const entry = await read()
-    if (!entry) return
+  const tables = [db.entriesV2, db.tagWordsV2, db.trashesV2, db.mediaFilesV2]
+  const deleted = await db.transaction('rw', tables, async () => {
+    const entry = await db.entriesV2.get({ linkedAccountId, id })
+    if (!entry) return []
+    const attached = media ? await mediaFilesOfEntryV2(db, linkedAccountId, id) : []
+    for (const file of attached) await deleteMediaRowV2(db, file, trash)
     if (trash && mayBeOnServer(entry)) {
       const { externalId = '', alias } = entry
       const base = lastSeen(entry, await tagTitlesV2(db, entry))
@@ -172,5 +177,7 @@ export async function deleteEntryV2(
     }
     await db.entriesV2.delete(id)
     await deleteUnusedTags(db, 'V2', entry.tagWordIds)
+    return attached
   })
+  await Promise.all(deleted.map((file) => deleteMediaContentV2(file, files)))
 }

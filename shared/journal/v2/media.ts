@@ -87,6 +87,24 @@ export async function deleteMediaFileV2Variants(
   return deleted
 }
 
+/** Part of a transaction. The files themselves go once it has ended. */
+export async function deleteMediaRowV2(
+  db: JournalDatabase,
+  row: MediaFileV2,
+  trash = false,
+): Promise<void> {
+  const { id, jId, linkedAccountId, externalId, alias, offered } = row
+  await db.mediaFilesV2.delete(id)
+  if (trash && (externalId || offered)) {
+    await db.trashesV2.add({ jId, linkedAccountId, externalId, alias, type: 'file' })
+  }
+}
+
+export async function deleteMediaContentV2(file: MediaFileV2, files: MediaStore): Promise<void> {
+  await deleteMediaFileV2Variants(file, files)
+  await files.deleteIncoming(folderOf(file.linkedAccountId), file.fileName)
+}
+
 /** The row goes first: a crash may leave a file without a row, but never a row without its file. */
 export async function deleteMediaFileV2(
   db: JournalDatabase,
@@ -98,13 +116,7 @@ export async function deleteMediaFileV2(
   await db.transaction('rw', db.mediaFilesV2, db.trashesV2, async () => {
     // Read again: the sync may have uploaded the file since the caller read its row.
     const row = await db.mediaFilesV2.get(file.id)
-    if (!row) return
-    const { id, jId, externalId, alias, offered } = row
-    await db.mediaFilesV2.delete(id)
-    if (trash && (externalId || offered)) {
-      await db.trashesV2.add({ jId, linkedAccountId, externalId, alias, type: 'file' })
-    }
+    if (row) await deleteMediaRowV2(db, row, trash)
   })
-  await deleteMediaFileV2Variants(file, files)
-  await files.deleteIncoming(folderOf(file.linkedAccountId), file.fileName)
+  await deleteMediaContentV2(file, files)
 }
