@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { openItem } from '../data/dataTab'
-import { startEntry, writeEntry } from '../editor/entryEditor'
+import { EntryEditor, startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, test } from '../harness'
 import { canMountSmallDisk, moveToSmallDisk, obeyPermissions, setWritable } from './disks'
 import { localEntries, photoFiles } from './journalContents'
@@ -45,6 +45,36 @@ test('a full disk is reported, in the editor and at the start, and nothing is lo
     await app.answerDialog(...(await photoFiles(app, ['river'])))
     await openItem(app.page, 'Import')
     await expect(app.page.getByText(CANNOT_WRITE)).toBeVisible()
+  } finally {
+    await app.quit()
+    disk.release()
+  }
+})
+
+test('what is written and recorded on a full disk is open again at the next start', async ({
+  launch,
+}) => {
+  test.skip(!canMountSmallDisk(), 'This system gives its users no mount namespace')
+  const app = await launch({ fakeMedia: true })
+  const disk = await moveToSmallDisk(app)
+  try {
+    const editor = await startEntry(app)
+    await editor.type('Earlier')
+    await disk.fill()
+    await editor.type(' and later')
+    await editor.addMedia('Record Audio Note')
+    const button = (name: string | RegExp) => app.page.getByRole('button', { name })
+    await button('Start audio recording').click()
+    await button(/^Done 0:0[3-9]$/).click()
+    await button('Use Audio').click()
+    await expect(editor.tiles).toHaveCount(1)
+    await app.quit()
+
+    await disk.makeRoom()
+    await app.start()
+    const reopened = await new EntryEditor(app).ready()
+    await expect(reopened.text).toHaveText('Earlier and later')
+    await expect(reopened.tiles).toHaveCount(1)
   } finally {
     await app.quit()
     disk.release()

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { PublicConfig, Settings } from '@shared/config/publicConfig'
 import { z } from 'zod'
+import { keepSpareRoom } from '../disk/spareRoom'
 import { requireRoom } from '../disk/unwritable'
 import type { DesktopPlatform } from '../platform/desktopPlatform'
 import { Channels } from './channels'
@@ -126,6 +127,7 @@ export async function startHost({ platform, config, settings, features }: HostOp
 
   // After the features, which have cleared away the plain copies of a crash.
   await requireRoom(userDataFolder)
+  keepSpareRoom(userDataFolder).catch(console.error)
   await app.whenReady()
   mainWindow.applyStoredTheme()
   buildApplicationMenu(context)

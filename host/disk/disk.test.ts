@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { constants } from 'node:os'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { expect, test } from 'vitest'
 import { safeSegment } from './safeSegment'
+import { inSpareRoom, keepSpareRoom } from './spareRoom'
 import { temporaryFolder } from './testing/temporaryFolder'
 import { startFailureText } from './unwritable'
 import { removeStaleDrafts, writeAtomically } from './writeAtomically'
@@ -51,4 +52,22 @@ test('a quota that is used up is told as a full disk', () => {
     code: `Unknown system error ${errno}`,
   })
   expect(startFailureText(error, 'the folder')).toContain('It may be full')
+})
+
+test('on a full disk, what is being written takes the room set aside for it, bit by bit', async () => {
+  const folder = temporaryFolder()
+  const spareBytes = () => statSync(join(folder, 'spareRoom')).size
+  await keepSpareRoom(folder)
+  const setAside = spareBytes()
+  const full = Object.assign(new Error('write'), { code: 'ENOSPC' })
+  const needing = (bytes: number) => async () => {
+    if (setAside - spareBytes() < bytes) throw full
+  }
+  await expect(inSpareRoom(folder, () => Promise.reject(new Error('lost')))).rejects.toThrow('lost')
+  expect(spareBytes()).toBe(setAside)
+  await inSpareRoom(folder, needing(setAside / 4))
+  expect(spareBytes()).toBeGreaterThan(setAside / 2)
+  await expect(inSpareRoom(folder, needing(setAside + 1))).rejects.toBe(full)
+  await keepSpareRoom(folder)
+  expect(spareBytes()).toBe(setAside)
 })

@@ -9,14 +9,14 @@ const READ_ONLY_CODES = ['EROFS', 'EACCES', 'EPERM']
 const PROBE_BYTES = 256 * 1024
 
 /** Also of a quota that is used up, for which Node has a number but no code. */
-function isFull({ code, errno }: NodeJS.ErrnoException): boolean {
+export function isFull(error: unknown): boolean {
+  const { code, errno } = error as NodeJS.ErrnoException
   return code === 'ENOSPC' || errno === -constants.errno.EDQUOT
 }
 
 /** Whether a write failed because the disk is full or the folder is read-only. */
 export function isUnwritable(error: unknown): boolean {
-  const failure = error as NodeJS.ErrnoException
-  return isFull(failure) || READ_ONLY_CODES.includes(failure.code ?? '')
+  return isFull(error) || READ_ONLY_CODES.includes((error as NodeJS.ErrnoException).code ?? '')
 }
 
 /**

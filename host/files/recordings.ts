@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { HostContext } from '@host/app/context'
 import { withScratchFolder } from '@host/disk/scratchFolder'
+import { inSpareRoom } from '@host/disk/spareRoom'
 import { fileBytes } from '@host/media/byteStreams'
 import { convert } from '@host/media/ffmpeg'
 import { editorSegments, exists } from '@host/media/folders'
@@ -77,6 +78,7 @@ export function registerRecordingChannels(context: HostContext, store: MediaStor
   const argument = z.object({ arrayBuffer, type: z.string() })
   const part = z.object({ arrayBuffer, kind: z.enum(['audio', 'video']), position: z.int().min(0) })
   const dropParts = () => store.removeTrees(['draftFiles'], PARTS)
+  const keep = <T>(write: () => Promise<T>) => inSpareRoom(context.userDataFolder, write)
 
   context.channels.handle(
     'renderer->main:saveRecordedFile',
@@ -86,9 +88,11 @@ export function registerRecordingChannels(context: HostContext, store: MediaStor
       if (!subtype) return ''
       const bytes = arrayBuffer instanceof Uint8Array ? arrayBuffer : new Uint8Array(arrayBuffer)
       try {
-        const name = await (kind === 'video' || kind === 'audio'
-          ? saveConverted(context, store, bytes, subtype, kind)
-          : savePhoto(store, bytes, subtype))
+        const name = await keep(() =>
+          kind === 'video' || kind === 'audio'
+            ? saveConverted(context, store, bytes, subtype, kind)
+            : savePhoto(store, bytes, subtype),
+        )
         return editorFileAddress(name)
       } catch (error) {
         console.error(`Save ${kind} failed: `, error)
@@ -103,8 +107,8 @@ export function registerRecordingChannels(context: HostContext, store: MediaStor
       if (position === 0) await dropParts()
       // Names of one length, so that their order is that of the parts.
       const name = `${String(position).padStart(8, '0')}.${kind}`
-      const bytes = Readable.from([new Uint8Array(arrayBuffer)])
-      await store.write('draftFiles', [...PARTS, name], bytes)
+      const bytes = new Uint8Array(arrayBuffer)
+      await keep(() => store.write('draftFiles', [...PARTS, name], Readable.from([bytes])))
     },
   )
   context.channels.handle(
@@ -118,7 +122,8 @@ export function registerRecordingChannels(context: HostContext, store: MediaStor
     async () => {
       if (!(await exists(store.path('draftFiles', PARTS)))) return ''
       const { bytes, kind } = await joinParts(store)
-      return editorFileAddress(await saveConverted(context, store, bytes, 'webm', kind))
+      const name = await keep(() => saveConverted(context, store, bytes, 'webm', kind))
+      return editorFileAddress(name)
     },
   )
 }

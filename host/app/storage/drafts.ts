@@ -3,6 +3,7 @@ import { appendFile, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DRAFT_NAMES, type DraftName } from '@shared/channels/app'
 import { z } from 'zod'
+import { inSpareRoom } from '../../disk/spareRoom'
 import type { HostContext } from '../context'
 import { SealedFile } from './sealedFile'
 
@@ -79,7 +80,8 @@ export function registerDraftChannels(context: HostContext): void {
     async ({ name, text }) => {
       if (isClosed) return
       latest.set(name, text)
-      await files.get(name)?.write(() => latest.get(name) ?? null)
+      const write = async () => files.get(name)?.write(() => latest.get(name) ?? null)
+      await inSpareRoom(userDataFolder, write)
       if (name !== 'entry') return
       stopWaiting()
       await rm(openings, { force: true })
