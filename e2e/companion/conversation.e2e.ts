@@ -298,7 +298,10 @@ test('what is typed outlasts the page, every reset, a crash and the network', as
   await expect(composer(page)).toHaveValue('A long thought', OPENING)
   await button(page, 'Remove lake.jpg').click()
 
-  await composer(page).fill('A longer thought')
+  await composer(page).fill('A longer ')
+  const inputMethod = await page.context().newCDPSession(page)
+  const unconfirmed = { text: 'thought', selectionStart: 7, selectionEnd: 7 }
+  await inputMethod.send('Input.imeSetComposition', unconfirmed)
   await delay(1000)
   await app.quit('SIGKILL')
   const reopened = await app.start()
