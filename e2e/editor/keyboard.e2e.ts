@@ -434,6 +434,10 @@ test('words typed on a tool that keeps the focus are written, and press nothing'
   await keyboard.press('Enter')
   await keyboard.type('Four of four')
   await expect(editor.text).toHaveText(/Four of four$/)
+  await walkTo(editor.button('Media'))
+  await editor.button('Undo').click()
+  await keyboard.type('Five')
+  await expect(editor.text).toHaveText(/Five$/)
 })
 
 test('the text has the keys again after a click past an open menu', async ({ app, page }) => {
