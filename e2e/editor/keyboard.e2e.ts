@@ -178,18 +178,26 @@ test('what is typed as soon as a field was opened arrives whole', async ({ app, 
   await expect(page.getByRole('dialog', { name: 'Insert link' })).toHaveCount(0)
 })
 
-test('a second Enter does not end a recording that has just begun', async ({ launch }) => {
+test('neither a second Enter nor a held one ends the recording that it has begun', async ({
+  launch,
+}) => {
   const app = await launch({ fakeMedia: true })
+  const { keyboard } = app.page
+  const button = (name: string | RegExp) => app.page.getByRole('button', { name })
   const editor = await startEntry(app)
   await editor.addMedia('Record Audio Note')
-  const start = app.page.getByRole('button', { name: 'Start audio recording' })
-  await expect(start).toBeEnabled()
-  await start.press('Enter')
-  await app.page.keyboard.press('Enter')
-  const end = app.page.getByRole('button', { name: /^Done 0:0[1-9]/ })
-  await expect(end).toBeFocused()
-  await end.press('Enter')
-  await expect(app.page.getByRole('button', { name: 'Use Audio' })).toBeVisible()
+  for (const isHeld of [false, true]) {
+    await expect(button('Start audio recording')).toBeEnabled()
+    await button('Start audio recording').focus()
+    await keyboard.down('Enter')
+    if (isHeld) await expect(button(/^Done 0:/)).toBeFocused()
+    else await keyboard.up('Enter')
+    await keyboard.down('Enter')
+    await keyboard.up('Enter')
+    await expect(button(/^Done 0:(0[2-9]|1)/)).toBeFocused()
+    await keyboard.press('Enter')
+    await button('Retake').click()
+  }
 })
 
 test('an address typed too early leaves the words alone that are to become a link', async ({

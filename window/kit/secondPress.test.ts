@@ -1,9 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { useSecondPress } from './secondPress'
 
-test('Enter acts elsewhere two seconds after the focus has moved or where it does no harm, but never while it is held', () => {
+const element = (isPressed: boolean) =>
+  Object.assign(new EventTarget(), { matches: () => isPressed })
+
+test('Enter acts elsewhere two seconds after the focus has moved or where it does no harm, and goes on only in a text', () => {
   const now = vi.spyOn(performance, 'now')
-  const [button, other, text] = [new EventTarget(), new EventTarget(), new EventTarget()]
+  const [button, other, text] = [element(true), element(true), element(false)]
   useSecondPress(button, () => false)
   useSecondPress(other, () => false)
   useSecondPress(text, () => true)
@@ -25,7 +28,9 @@ test('Enter acts elsewhere two seconds after the focus has moved or where it doe
   expect([20.5, 21.5, 22.5].map((at) => acts(text, at, true))).toEqual([false, false, false])
   expect([acts(other, 23, true), acts(button, 23, true), acts(other, 23)]).toEqual([
     false,
-    true,
+    false,
     true,
   ])
+
+  expect([acts(text, 26), acts(text, 26.5, true)]).toEqual([true, true])
 })

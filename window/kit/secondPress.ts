@@ -2,6 +2,8 @@ import { useEventListener } from '@vueuse/core'
 
 /** By then whoever presses has seen where the focus went. */
 const SEEN_AFTER_MS = 2000
+/** What the browser or the kit presses by these keys. */
+const PRESSED = 'a, button, .v-list-item, .v-chip'
 
 /**
  * What Enter or the space bar pressed last, and when, or when it last moved the focus. Any other key, a
@@ -13,7 +15,8 @@ let pressedAt = 0
 /**
  * Whoever is not sure that a press was taken presses again, and by then a text may have the focus. There
  * each further press is dropped, if it `harms`, but only for a while: one that comes later is meant.
- * What a key repeats while it is held is never meant for what has the focus by then.
+ * What a key repeats while it is held is never meant for what has the focus by then, nor for a button, which
+ * may already stop what it has started. It goes on only in a text.
  */
 export function useSecondPress(
   target: Parameters<typeof useEventListener>[0],
@@ -24,14 +27,18 @@ export function useSecondPress(
     pressedAt = performance.now()
   }
 
+  function isStray(press: KeyboardEvent, now: number): boolean {
+    const isElsewhere = pressed !== null && pressed !== press.target
+    if (press.repeat) return isElsewhere || (press.target as Element).matches(PRESSED)
+    return isElsewhere && now - pressedAt < SEEN_AFTER_MS && harms(press, pressed!)
+  }
+
   function check(event: Event): void {
-    const { key, repeat } = event as KeyboardEvent
-    const isPress = event.type === 'keydown' && [' ', 'Enter'].includes(key)
+    const press = event as KeyboardEvent
+    const isPress = event.type === 'keydown' && [' ', 'Enter'].includes(press.key)
     // An event's own time counts from the beginning of its frame.
     const now = performance.now()
-    const isSecond = isPress && pressed !== null && pressed !== event.target
-    const isSoon = now - pressedAt < SEEN_AFTER_MS
-    if (isSecond && (repeat || (isSoon && harms(event as KeyboardEvent, pressed!)))) {
+    if (isPress && isStray(press, now)) {
       event.preventDefault()
       event.stopImmediatePropagation()
     } else {
