@@ -21,6 +21,16 @@ test('the calendar leads to a day, by the keyboard too, and back to its month', 
   await expect(viewerText(page)).toHaveText('Noon')
   await page.getByRole('button', { name: 'Back' }).click()
   await expect(page.getByRole('heading', { name: 'March 2024' })).toBeVisible()
+
+  // An unsteady hand slips while it clicks.
+  const box = await page.getByRole('link', { name: 'March 1, 2024' }).boundingBox()
+  if (!box) throw new Error('The day is not shown')
+  await page.mouse.move(box.x + 30, box.y + 30)
+  await page.mouse.down()
+  await page.mouse.move(box.x + 38, box.y + 34, { steps: 4 })
+  await page.mouse.up()
+  await expect(page).toHaveURL(`${ORIGIN}/calendar/2024-03-01`)
+  await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Select Date' }).click()
   await page.getByRole('button', { name: /^Jul/ }).click()
   await expect(page.getByRole('heading', { name: 'July 2024' })).toBeVisible()

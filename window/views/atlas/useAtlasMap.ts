@@ -25,6 +25,9 @@ const WORLD_PIXELS = 512
 /** A pin this far outside the map is out of sight. */
 const PIN_PIXELS = 40
 
+/** A click on a pin may slip this far before it moves the map. */
+const CLICK_PIXELS = 8
+
 /** So that going back from an area finds the map as it was left. */
 const cameras = new Map<string, { center: LngLatLike; zoom: number }>()
 
@@ -93,6 +96,7 @@ export function useAtlasMap(
         center: [10, 25],
         zoom: 1,
         renderWorldCopies: false,
+        clickTolerance: CLICK_PIXELS,
         dragRotate: false,
         attributionControl: store.secretKeys.mapTiler ? { compact: true } : false,
       })
