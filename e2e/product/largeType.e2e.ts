@@ -85,6 +85,16 @@ test('at 200 % in the smallest window, what was refused or is missing is in view
   await dialog.getByLabel('Password').fill(user.password)
   await page.keyboard.press('Enter')
   await expect(dialog).toBeHidden()
+  await page.getByRole('button', { name: 'Cloud Services' }).click()
+  const journals = page.getByRole('dialog', { name: 'Cloud Services' })
+  await journals.getByText('Local', { exact: true }).scrollIntoViewIfNeeded()
+  for (const shown of [
+    journals.getByText('Local', { exact: true }),
+    journals.getByText('Sync All'),
+  ])
+    await expect(shown).toBeInViewport({ ratio: 1 })
+  await page.keyboard.press('Escape')
+
   await page.getByRole('link', { name: 'Zuzo' }).click()
   await expect(page.getByRole('button', { name: 'Add Rideva Sync Drive' })).toBeVisible()
   const title = page.getByRole('main').getByRole('heading', { level: 1 })
