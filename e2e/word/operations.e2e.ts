@@ -215,7 +215,7 @@ test('the outline, the linter and the analyses answer', async ({ openWord, page 
   expect(await word.sent('dirty')).toEqual([])
 })
 
-test('the keys go from one check box to the next, tick them and write nothing', async ({
+test('the keys go from one check box to the next, tick them, and words go to the caret', async ({
   openWord,
   page,
 }) => {
@@ -230,4 +230,6 @@ test('the keys go from one check box to the next, tick them and write nothing', 
   await expect(boxes.nth(1)).toBeFocused()
   const ticked = '<li data-checked="true">one</li><li data-checked="true">two</li>'
   expect(await stored(word)).toBe(`<ul class="task">${ticked}<li>three</li></ul>`)
+  await page.keyboard.type(', or four')
+  expect(await stored(word)).toBe(`<ul class="task">${ticked}<li>three, or four</li></ul>`)
 })

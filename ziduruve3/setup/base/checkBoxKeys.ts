@@ -1,8 +1,9 @@
 import type { EditorView } from '@tiptap/pm/view'
 
 /**
- * A check box in the text keeps the keys that would write at the caret; shortcuts, such as undoing,
- * still reach the text. True for a key that the editor must not heed.
+ * A check box in the text keeps the blank and the keys that would change the text at the caret; shortcuts,
+ * such as undoing, still reach the text. A letter begins words that are meant for it, whose blanks would tick
+ * the box. True for a key that the editor must not heed.
  */
 export function isForCheckBox(view: EditorView, event: KeyboardEvent): boolean {
   const { target, key, ctrlKey, metaKey } = event
@@ -12,7 +13,7 @@ export function isForCheckBox(view: EditorView, event: KeyboardEvent): boolean {
     // Ticked by the browser, it would give the focus to the text, and the next space would write.
     event.preventDefault()
     if (!event.repeat) tick(view, box)
-  }
+  } else if (key.length === 1) view.focus()
   return true
 }
 
