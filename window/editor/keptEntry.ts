@@ -18,10 +18,10 @@ export interface KeptEntry extends Omit<OpenedEntry, 'files' | 'unsaved'> {
   unsaved: Omit<UnsavedChanges, 'removedFiles'> & { removedFiles: EntryId[] }
 }
 
-const withDate = (details: EntryDetails): EntryDetails => ({
-  ...details,
-  entryDate: new Date(details.entryDate),
-})
+function withDate<Details extends Partial<EntryDetails>>(details: Details): Details {
+  const { entryDate } = details
+  return entryDate ? { ...details, entryDate: new Date(entryDate) } : details
+}
 
 const retrieve = () => retrieveDraft('entry') as Promise<KeptEntry | null>
 
@@ -87,6 +87,7 @@ export async function reopenEntry({ unsaved, ...kept }: KeptEntry): Promise<Open
     unsaved: {
       ...unsaved,
       details: withDate(unsaved.details),
+      offer: withDate(unsaved.offer ?? {}),
       newFiles: unsaved.newFiles.filter((address) => !names.includes(unsaved.storedAs[address])),
       removedFiles: files.filter((file) => unsaved.removedFiles.includes(mediaIdOf(file))),
     },

@@ -53,6 +53,8 @@ export interface UnsavedChanges {
   /** Typed before the editor could take it. */
   early: string
   details: EntryDetails
+  /** A photo's date and place, until the user answers. Drafts of earlier releases lack it. */
+  offer?: Partial<EntryDetails>
   removedFiles: MediaFile[]
   /** Addresses of the working copies that the next save moves into the store. */
   newFiles: string[]

@@ -206,6 +206,7 @@ test.each(['drive-a', 'sync-a'])(
     })
     const opened = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
     opened.details.tags.push('mine')
+    opened.offer.value = { entryDate: new Date('2021-07-04T16:30:05Z') }
     opened.newFiles.value.push('editor/c.jpg')
     opened.removeStoredFile(opened.keptFiles.value[0]!)
     const kept = fromHost(opened.snapshot(untouched))
@@ -214,6 +215,7 @@ test.each(['drive-a', 'sync-a'])(
 
     const draft = useDraft(await reopenEntry(kept), files)
     expect([draft.changed.value, draft.filesCount.value]).toEqual([true, 2])
+    expect(draft.offer.value).toEqual(opened.offer.value)
     await draft.save({ text: 'Old', type: 'html' })
     expect(await loadEntry(journal, id)).toMatchObject({
       content: { text: 'Theirs' },

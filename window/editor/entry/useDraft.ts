@@ -4,7 +4,7 @@ import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { hostMediaStore } from '@window/services/host/mediaStore'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { KeptEntry } from '../keptEntry'
-import type { EntryText, OpenedEntry, UnsavedChanges } from '../storedEntry'
+import type { EntryDetails, EntryText, OpenedEntry, UnsavedChanges } from '../storedEntry'
 import { createEntryWriter } from './entryWriter'
 
 export type Draft = ReturnType<typeof useDraft>
@@ -17,6 +17,8 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
   let saving = unsaved?.saving
   const details = reactive(structuredClone(unsaved?.details ?? entry.details))
   const savedDetails = ref(JSON.stringify(entry.details))
+  /** The date and place of a photo, which the user is asked about. */
+  const offer = shallowRef<Partial<EntryDetails>>(unsaved?.offer ?? {})
 
   const storedFiles = shallowRef(entry.files)
   const removedFiles = shallowRef<MediaFile[]>(unsaved?.removedFiles ?? [])
@@ -27,7 +29,9 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
   const newFiles = ref<string[]>(unsaved?.newFiles ?? [])
   const filesCount = computed(() => keptFiles.value.length + newFiles.value.length)
 
-  const changes = computed(() => JSON.stringify([details, removedFiles.value, newFiles.value]))
+  const changes = computed(() =>
+    JSON.stringify([details, offer.value, removedFiles.value, newFiles.value]),
+  )
   const changed = computed(
     () =>
       JSON.stringify(details) !== savedDetails.value ||
@@ -95,6 +99,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
         saving,
         ...written,
         details,
+        offer: offer.value,
         removedFiles: removedFiles.value.map(mediaIdOf),
         newFiles: newFiles.value,
         storedAs: Object.fromEntries([...storedAt].map(([address, { name }]) => [address, name])),
@@ -107,6 +112,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     linkedAccountId,
     id,
     details,
+    offer,
     keptFiles,
     newFiles,
     filesCount,
