@@ -198,7 +198,9 @@ test('a message that arrives without an answer leaves the next one alone', async
   standIns.faults.clear()
   await button(page, 'Send message').click()
   await expect(messageList(page)).toContainText('Second thought')
-  expect(repliesSent(standIns)[1]).toMatchObject({ message: 'Second thought', attachmentCount: 0 })
+  // It is shown before it has arrived.
+  const second = { message: 'Second thought', attachmentCount: 0 }
+  await expect.poll(() => repliesSent(standIns)[1]).toMatchObject(second)
 })
 
 test('one message after another goes with Enter, slowly or in a hurry', async ({
