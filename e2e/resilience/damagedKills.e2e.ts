@@ -91,12 +91,11 @@ test('no kill with damage of any kind takes an entry that was saved for two seco
       const due = [...kept, ...safe.map(([text]) => text)]
       const texts = async () => (await localEntries(app.page)).map(({ text }) => text)
       // A table cannot be read as a whole before the last of its unreadable rows is mended.
-      const found = () => texts().catch(() => [])
-      await expect.poll(async () => missing(due, await found()), SLOW).toEqual([])
+      const read = async () => (kept = await texts().catch(() => []))
+      await expect.poll(async () => missing(due, await read()), SLOW).toEqual([])
       // Until a damaged copy has been made anew, the database is all there is.
       const links = join(app.userData, 'journal/links')
       if (damage.includes('copy')) await expect.poll(() => existsSync(links), SLOW).toBe(false)
-      kept = await texts()
       expect(new Set(kept).size).toBe(kept.length)
     })
   }

@@ -78,7 +78,12 @@ export class RowCopier {
     private readonly events: CopierEvents,
   ) {
     // Nothing can use the database before this is through, whenever it is opened.
-    db.on('ready', () => this.open(), true)
+    const open = async () => {
+      await this.open()
+      // Dexie would take it for open all the same, and hang the window once it is opened again.
+      if (!db.isOpen()) throw new Dexie.DatabaseClosedError('The browser has closed it meanwhile')
+    }
+    db.on('ready', open, true)
     db.onSaved = (change) => {
       // The sync worker's word can come after the copy, which may have a later state by then.
       if (change.id > this.copied) this.uncopied.push(change)
