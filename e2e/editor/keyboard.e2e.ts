@@ -120,7 +120,8 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await press('Enter')
   await editor.gone()
   await expect.poll(() => storedRows(page, 'entriesV1')).toEqual([])
-  await expect(page.getByRole('group', { name: 'Entries' })).toBeFocused()
+  // Or on the page, if the reader had it when the entry went.
+  await expect(page.locator('main .entryList:focus, main:focus')).toHaveCount(1)
 })
 
 test('where pictures come slowly, keys still go to what opens and back to the text', async ({

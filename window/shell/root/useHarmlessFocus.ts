@@ -16,7 +16,7 @@ const HOLDER =
 /** A field that takes the keys only until another one can. */
 const PASSING = '[data-passing]'
 /** For what is left of a page: its entries. */
-const PAGE = ['main .entryList', 'main']
+const PAGE = ['main [role="listbox"]', 'main']
 const LAYER = '.v-overlay__content'
 const OPEN_LAYER = `:is(.v-dialog, .v-menu).v-overlay--active > ${LAYER}`
 const DIALOG = `.v-dialog > ${LAYER}`
