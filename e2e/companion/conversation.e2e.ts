@@ -379,6 +379,7 @@ test('a reaction is answered, and reporting the answer resets the conversation',
   await button(page, 'Chat options').click()
   await expect(page.getByText('49,900 tokens left today')).toBeVisible()
   await page.getByRole('menuitem', { name: 'Report inappropriate reply' }).click()
+  await expect(page.getByRole('dialog')).toContainText('This clears the chat')
   await page.getByRole('dialog').getByRole('button', { name: 'Report' }).click()
   await expect(messageList(page)).not.toContainText('Too tight!')
   expect(standIns.server.received('/conversations/report')[0]?.json().reply).toBe('Too tight!')

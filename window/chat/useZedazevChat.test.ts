@@ -79,6 +79,10 @@ test('a failure keeps the memory and the question, rows have ids of their own, a
   expect(post.mock.lastCall?.[1]).toMatchObject({ pastQueries: 'm', pastQueriesHash: 'h' })
   expect(chat.canAsk).toBe(true)
 
+  post.mockRejectedValueOnce(new Error('offline'))
+  await chat.reportZedazevConversation()
+  expect([chat.reporting, chat.messages.at(-1)?.message]).toEqual([false, 'Yes'])
+
   await ask('Four')
   expect(new Set(chat.messages.map(({ id }) => id)).size).toBe(10)
   expect(chat.canAsk).toBe(false)

@@ -131,10 +131,12 @@ export function createZedazevChat() {
         type: 'error',
         messageKey: 'zedazev.reportInappropriateReplySent',
       })
+      if (isCurrent()) resetZedazevConversation()
     } catch (error) {
       logFailure(error)
+      bus.emit(AppEvent.SHOW_APP_WHISPER, { messageKey: 'zedazev.errorGeneric' })
+      if (isCurrent()) state.reporting = false
     }
-    if (isCurrent()) resetZedazevConversation()
   }
 
   function forget(): void {
