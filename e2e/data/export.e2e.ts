@@ -148,7 +148,10 @@ test('a Word file that cannot be written is reported, and a cancelled one is not
   await expect(next(dialog)).toBeEnabled()
 })
 
-test('printing waits for pictures and diagrams, and keeps highlights', async ({ app, page }) => {
+test('printing waits for pictures and diagrams, and colours only what is highlighted', async ({
+  app,
+  page,
+}) => {
   const diagram = '```text renderAs=mermaid\ngraph TD; Dawn-->Dusk\n```'
   await seedEntries(page, [
     {
@@ -172,9 +175,11 @@ test('printing waits for pictures and diagrams, and keeps highlights', async ({ 
           diagram: document.querySelector('iframe')?.contentDocument?.body.innerText,
           highlight: getComputedStyle(document.querySelector('[style^=background-color]')!)
             .printColorAdjust,
+          behindPhoto: getComputedStyle(document.images[0]!).backgroundColor,
         },
       })
   })
+  await page.emulateMedia({ media: 'print' })
   const dialog = await openItem(page, 'Export to PDF')
   await next(dialog).click()
   await expect(dialog).toBeHidden({ timeout: 60_000 })
@@ -184,6 +189,7 @@ test('printing waits for pictures and diagrams, and keeps highlights', async ({ 
     pictures: [true],
     diagram: expect.stringContaining('Dusk'),
     highlight: 'exact',
+    behindPhoto: 'rgba(0, 0, 0, 0)',
   })
 })
 

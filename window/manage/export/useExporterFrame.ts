@@ -18,7 +18,6 @@ ${OWN_DIRECTION}
     max-height: 60vh !important;
     max-width: 100% !important;
     width: auto !important;
-    background: red;
   }
 }`
 
