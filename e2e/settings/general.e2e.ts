@@ -48,7 +48,7 @@ test('features and help open in the system browser; Escape closes nothing', asyn
   expect(app.openedLinks()).toHaveLength(1)
   await expect(page.getByText(/^Version \d+\.\d+\.\d+ \[\w+\]$/)).toBeVisible()
   await button(page, 'Live Chat').click()
-  await expect(page.getByRole('dialog', { name: 'Live Chat' })).toContainText('Please login')
+  await expect(page.getByRole('dialog', { name: 'Live Chat' })).toContainText('Please sign in')
 })
 
 for (const [name, theme] of [
