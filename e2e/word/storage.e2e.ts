@@ -188,6 +188,10 @@ test('what pages draw or only lay out is pasted as words', async ({ openWord }) 
     ],
     ['<img class="emoji" alt="12" src="/a.png">', p('<img src="/a.png" alt="12">')],
     [
+      '<video src="https://a.example/b"></video>',
+      p('<a href="https://a.example/b">https://a.example/b</a>'),
+    ],
+    [
       '<div style="display: flex"><span>a</span><b>b</b>\n<i>c</i></div>',
       p('a <strong>b</strong> <em>c</em>'),
     ],

@@ -20,10 +20,10 @@ export async function convert(
   schema: Schema = 'md',
 ): Promise<Conversion<{ tocs: TocEntry[] }>> {
   const tree = parseHtml(html)
-  linkPlayers(tree, mode === 'edit')
   if (mode === 'edit') {
     repairTree(tree)
   } else {
+    linkPlayers(tree)
     adoptFormulas(tree)
     adoptTaskLists(tree)
   }

@@ -8,8 +8,8 @@ const MOST_PLAYERS = 200
  * Makes links of videos and sounds that are not played: those beyond a number that nobody writes, and all in
  * the editor, which has no players and would drop them with their addresses.
  */
-export function linkPlayers(tree: Root, isEdited: boolean): void {
-  let left = isEdited ? 0 : MOST_PLAYERS
+export function linkPlayers(tree: Root, played = MOST_PLAYERS): void {
+  let left = played
   rewriteElements(tree, (node) => {
     if (!isTag(node, 'video', 'audio') || left-- > 0) return
     Object.assign(node, element('span', {}, [...linkTo(node), ...node.children]))

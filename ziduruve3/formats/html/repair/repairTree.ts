@@ -1,5 +1,6 @@
 import type { Element, ElementContent, Root } from 'hast'
 import { adoptFormulas } from '../formulas'
+import { linkPlayers } from '../players'
 import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
 import { presentTaskItem, presentTaskList } from '../taskLists'
 import { attribute, classesOf, element, isBlank, isTag, rewriteElements, text } from '../tree'
@@ -16,6 +17,7 @@ import { fitGrid } from './tableGrid'
  * no place for, or tear apart what surrounds it. What the editor wrote itself stays as it is.
  */
 export function repairTree(tree: Root): void {
+  linkPlayers(tree, 0)
   adoptFormulas(tree)
   separateItems(tree)
   rewriteElements(tree, cleanAttributes)
