@@ -56,6 +56,18 @@ async function countEntries(): Promise<number> {
   return count
 }
 
+/** Nothing is stored before `storeEntries` is called in the page. */
+function holdEntries() {
+  const opening = indexedDB.open('main')
+  opening.onsuccess = () => {
+    const store = opening.result.transaction('entriesV1', 'readwrite').objectStore('entriesV1')
+    let held = true
+    Object.assign(window, { storeEntries: () => (held = false) })
+    const hold = () => (held ? (store.count().onsuccess = hold) : opening.result.close())
+    hold()
+  }
+}
+
 /** All that a find bar, a saved page or a reader of the screen could come by. */
 async function contentOf(page: Page) {
   const documents = await Promise.all(page.frames().map((frame) => frame.content()))
@@ -286,6 +298,27 @@ test.describe('with a passcode', () => {
     await expect(reopened.text).toHaveText('Half a thought, and more')
     await reopened.done()
     expect(await storedRows(restarted, 'entriesV1')).toHaveLength(1)
+  })
+
+  test('who is back before a save has ended finds the entry saved', async ({ app, page }) => {
+    await enterPasscode(page, '1234')
+    const picture = join(app.files, 'picture.png')
+    await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } }).toFile(picture)
+    const editor = await startEntry(app)
+    await editor.type('Marigold')
+    await editor.attach(picture)
+    await page.evaluate(holdEntries)
+    await editor.button('Done').click()
+    await expect(editor.button('Saving…')).toBeVisible()
+    await stayAwayForAMinute(app)
+    await app.setFocused(true)
+    await enterPasscode(page, '1234')
+    await expect(page.getByRole('status').filter({ hasText: 'Saving…' })).toBeVisible()
+    await page.evaluate('storeEntries()')
+    await expect(page.getByRole('option', { name: 'Marigold' })).toBeVisible()
+    await expect(editor.dialog).toHaveCount(0)
+    expect(await storedRows(page, 'entriesV1')).toHaveLength(1)
+    expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(1)
   })
 
   test('a recording goes on behind the lock, until the speaker is back', async ({ launch }) => {

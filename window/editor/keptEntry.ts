@@ -1,4 +1,5 @@
 import { isSecondGeneration } from '@shared/journal/generation'
+import { until } from '@vueuse/core'
 import {
   entriesTable,
   entryIdOf,
@@ -10,6 +11,7 @@ import { isMediaFileV1 } from '@window/journal/tiles/mediaSources'
 import { bridge } from '@window/services/host/bridge'
 import { amendDraft, retrieveDraft } from '@window/services/host/drafts'
 import { finishWhenLocked } from '@window/services/lock'
+import { ref } from 'vue'
 import type { EntryDetails, OpenedEntry, UnsavedChanges } from './storedEntry'
 import { dropRecordedParts, storeRecording } from './storeRecording'
 
@@ -17,6 +19,9 @@ import { dropRecordedParts, storeRecording } from './storeRecording'
 export interface KeptEntry extends Omit<OpenedEntry, 'files' | 'unsaved'> {
   unsaved: Omit<UnsavedChanges, 'removedFiles'> & { removedFiles: EntryId[] }
 }
+
+/** The lock takes the editor away, but not its save: only at the end is it known what is left of the draft. */
+export const savingEntry = ref(false)
 
 function withDate<Details extends Partial<EntryDetails>>(details: Details): Details {
   const { entryDate } = details
@@ -27,6 +32,7 @@ const retrieve = () => retrieveDraft('entry') as Promise<KeptEntry | null>
 
 /** Null when no entry was open. With it comes what was being recorded when the window ended. */
 export async function retrieveKeptEntry(): Promise<KeptEntry | null> {
+  await until(savingEntry).toBe(false)
   const kept = await retrieve()
   const recording = kept && (await bridge.invoke('renderer->main:saveRecordedParts', undefined))
   if (!recording) return kept

@@ -8,6 +8,7 @@ import { finishWhenLocked } from '@window/services/lock'
 import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import type { EditorFrame } from '../frame/useEditorFrame'
+import { savingEntry as saving } from '../keptEntry'
 import type { EntryText } from '../storedEntry'
 import { useCloseGuard } from './useCloseGuard'
 import type { Draft } from './useDraft'
@@ -44,7 +45,6 @@ function reasonFor(error: unknown): string {
 
 /** The ways out of the editor. None of them drops a change that the user has not given up. */
 export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOptions) {
-  const saving = ref(false)
   const left = ref(false)
   /** The departure that waits for the user to choose between saving and discarding. */
   const question = shallowRef<Departure | null>(null)

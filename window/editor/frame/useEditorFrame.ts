@@ -188,7 +188,10 @@ export function useEditorFrame(
     if (!dirty.value) return saved
     const text = await new Promise<string>((resolve, reject) => {
       receiveContent = resolve
-      if (!commands.value) throw new Error('The editor frame is gone')
+      const fail = () => reject(new Error('The editor frame is gone'))
+      if (!commands.value) return fail()
+      // The lock may take it away, or its user reload it, before it answers.
+      page.value?.defaultView?.addEventListener('pagehide', fail, { once: true })
       commands.value.content(postAction, 'html').catch(reject)
     })
     return { text, type: 'html' }

@@ -106,10 +106,9 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
   onScopeDispose(() => {
     openDrafts.delete(keepOpen)
     keep(() => read(true))
-    over = true
   })
 
-  /** Resolves once the host has the draft of this moment. */
+  /** Resolves once the host has the draft of this moment. A save calls it also when its editor is gone. */
   async function keepNow(): Promise<void> {
     keep()
     await written
