@@ -313,7 +313,7 @@ test.describe('with a passcode', () => {
     await stayAwayForAMinute(app)
     await app.setFocused(true)
     await enterPasscode(page, '1234')
-    await expect(page.getByRole('status').filter({ hasText: 'Saving…' })).toBeVisible()
+    await expect(page.getByRole('progressbar', { name: 'Loading…' })).toBeVisible()
     await page.evaluate('storeEntries()')
     await expect(page.getByRole('option', { name: 'Marigold' })).toBeVisible()
     await expect(editor.dialog).toHaveCount(0)
