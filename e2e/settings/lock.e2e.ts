@@ -321,6 +321,26 @@ test.describe('with a passcode', () => {
     expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(1)
   })
 
+  test('an entry whose text the lock takes away from its save is open again', async ({
+    app,
+    page,
+  }) => {
+    await enterPasscode(page, '1234')
+    const editor = await startEntry(app)
+    await editor.type('Marigold')
+    await editor.text.evaluate(() => {
+      const { commands } = window as unknown as { commands: { content: () => Promise<void> } }
+      commands.content = async () => {}
+    })
+    await editor.button('Done').click()
+    await expect(editor.button('Saving…')).toBeVisible()
+    await untilLocked(app)
+    await enterPasscode(page, '1234')
+    await editor.ready()
+    await editor.done()
+    await expect(page.getByRole('option', { name: 'Marigold' })).toBeVisible()
+  })
+
   test('a recording goes on behind the lock, until the speaker is back', async ({ launch }) => {
     const app = await launch({ fakeMedia: true, settings: { passcode: DIGEST, timeout: 1 } })
     await enterPasscode(app.page, '1234')
