@@ -126,6 +126,20 @@ test('filters are chosen one after another with their menu open', async ({ page 
   await expect(page.getByRole('menu')).toBeHidden()
 })
 
+test('Tab leads from a chosen filter to the next one, past the menu that removes it', async ({
+  page,
+}) => {
+  await searchField(page).press('ArrowDown')
+  const filter = (name: string) => page.getByRole('button', { name, exact: true })
+  await filter('Walking').press('Space')
+  await expect(page.getByRole('menuitem', { name: 'Walking' })).toBeVisible()
+  await page.keyboard.press('Tab')
+  await expect(filter('Running')).toBeFocused()
+  await expect(page.getByRole('menu')).toBeHidden()
+  await page.keyboard.press('Space')
+  await expect(page.getByRole('menuitem')).toHaveText(['Walking', 'Running', 'Clear All', 'Search'])
+})
+
 test('the width of the viewer is set by keyboard and by dragging, and is remembered', async ({
   app,
   page,

@@ -1,4 +1,5 @@
 import { useEventListener } from '@vueuse/core'
+import { isCovered } from '@window/kit/dialogs/isCovered'
 
 const MENU = '.v-menu.v-overlay--active > .v-overlay__content'
 const LIST = `${MENU} .v-list:not([role="listbox"])`
@@ -13,9 +14,13 @@ function goInto(menu?: HTMLElement): void {
   menu.focus({ preventScroll: true })
 }
 
+const close = (from: Element) =>
+  from.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+
 /**
  * Tab leads into an open menu, and closes it as Escape does. The kit would lead to the page behind, even
- * behind a dialog, where the next words are lost.
+ * behind a dialog, where the next words are lost. From elsewhere, it closes one that opened by
+ * itself, and goes on: the focus could come to lie beneath it.
  */
 export function useMenuTab(): void {
   useEventListener(
@@ -27,13 +32,14 @@ export function useMenuTab(): void {
       const isAtOpener = activeElement.matches(OPENER)
       const list = last(LIST)
       if (!list && isAtOpener && !event.shiftKey) return goInto(last(MENU))
-      const isInside = list?.contains(activeElement)
-      if (!list || (!isInside && !isAtOpener)) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      if (!isInside) list.focus()
-      else
-        activeElement.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+      if (!list || isCovered(list)) return
+      const isInside = list.contains(activeElement)
+      if (isInside || isAtOpener) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+      }
+      if (isAtOpener && !isInside) list.focus()
+      else close(activeElement)
     },
     { capture: true },
   )
