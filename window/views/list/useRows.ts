@@ -133,5 +133,16 @@ export function useRows({ keys, rowHeight, viewport, headerHeight }: RowsOptions
     else list.scrollToIndex(index, { onSettled })
   }
 
-  return { virtualizer, scrollToRow }
+  /** The last row within one screen below or, with -1, above another, so that none is passed unseen. */
+  function rowAPageFrom(index: number, direction: 1 | -1): number {
+    const list = virtualizer.value
+    const page = (list.scrollRect?.height ?? 0) - APP_BAR_CLEARANCE
+    const offset = (list.measurementsCache[index]?.start ?? 0) + direction * page
+    const { index: found = index, start = 0 } = list.getVirtualItemForOffset(offset) ?? {}
+    const reached = direction < 0 && start < offset ? found + 1 : found
+    // One that fills the screen holds nobody.
+    return reached === index ? index + direction : reached
+  }
+
+  return { virtualizer, scrollToRow, rowAPageFrom }
 }
