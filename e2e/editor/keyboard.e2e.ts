@@ -40,6 +40,7 @@ test('an entry with every detail is written, changed and deleted by keyboard', a
   await walkTo(button('New Entry'))
   await press('Enter')
   await editor.ready()
+  await expect(editor.text).toHaveAccessibleName('Editor')
   await type('Written without a mouse')
 
   await openMenu(button('Tags'), field('Add a tag'))

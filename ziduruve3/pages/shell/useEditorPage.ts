@@ -112,7 +112,7 @@ function createEditorPage(documentClass: string) {
       editorProps: {
         attributes: {
           class: getEditorClasses(),
-          'aria-label': window.frameElement?.getAttribute('title') ?? document.title,
+          'aria-label': window.frameElement?.ariaLabel ?? document.title,
         },
         handleScrollToSelection: holdsStill,
       },
