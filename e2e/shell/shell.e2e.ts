@@ -138,6 +138,11 @@ test('Tab leads from a chosen filter to the next one, past the menu that removes
   await expect(page.getByRole('menu')).toBeHidden()
   await page.keyboard.press('Space')
   await expect(page.getByRole('menuitem')).toHaveText(['Walking', 'Running', 'Clear All', 'Search'])
+
+  await page.keyboard.press('Tab')
+  await page.getByRole('button', { name: 'Filters' }).press('Enter')
+  await expect(page.getByRole('menuitem')).toHaveCount(4)
+  await expect(page).toHaveURL(`${ORIGIN}/search`)
 })
 
 test('the width of the viewer is set by keyboard and by dragging, and is remembered', async ({
