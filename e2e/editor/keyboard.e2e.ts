@@ -336,6 +336,22 @@ test("the next tag can be typed after the journal's only other one", async ({ ap
   await expect(editor.button('Tags: sea, lake')).toBeVisible()
 })
 
+test('a word that an input method takes back leaves the menu open', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const inputMethod = await page.context().newCDPSession(page)
+  const compose = (text: string, end: number) =>
+    inputMethod.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })
+  await editor.button('Tags').click()
+  await expect(page.getByLabel('Add a tag')).toBeFocused()
+  await compose('うみ', 2)
+  // On macOS, the keys that an input method takes keep their names.
+  const escape = { key: 'Escape', code: 'Escape', windowsVirtualKeyCode: 229 }
+  await inputMethod.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...escape })
+  await compose('', 0)
+  await page.keyboard.type('sea\n')
+  await expect(editor.button('Tags: sea')).toBeVisible()
+})
+
 test('the next words are written after the place was removed', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.button('Location').click()

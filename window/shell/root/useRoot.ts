@@ -69,6 +69,10 @@ export function useRoot(dialogs: DialogManager) {
     void accountService.refreshIdTokenIfExpired()
   })
   useEventListener('contextmenu', openTextFieldMenu)
+  // The kit would close a menu or dialog by the Escape that only takes a half-written word back.
+  useEventListener(document, 'keydown', (event) => {
+    if (event.isComposing) event.stopPropagation()
+  })
   useHostMessage('main->renderer:handleContextMenu', (payload) => {
     if (payload.startsWith('delete:')) bus.emit(AppEvent.HANDLE_CONTEXT_MENU, { payload })
   })
