@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
+import { openSignIn } from '../accounts/signedIn'
 import { chooseImport, openItem, watchNotices } from '../data/dataTab'
 import { openCompanion, OPENING } from '../companion/companionPage'
 import { EntryEditor, startEntry } from '../editor/entryEditor'
@@ -394,6 +395,27 @@ test.describe('with a passcode', () => {
     const recording = app.page.getByRole('button', { name: 'Remove zuzo-recording-' })
     await expect(recording).toBeVisible(OPENING)
     expect(conversation.messages).toEqual({})
+    await standIns.server.close()
+  })
+
+  test('a sign-in goes on after the lock that falls while its user is in the browser', async ({
+    launch,
+  }) => {
+    const standIns = await startStandIns()
+    const settings = { passcode: DIGEST, timeout: 1 }
+    const app = await launch({ settings, env: standIns.env })
+    await enterPasscode(app.page, '1234')
+    await openSignIn(app.page)
+    await button(app.page, 'Sign in with Google').click()
+    await expect.poll(() => app.openedLinks()).toHaveLength(1)
+    const redirect = new URL(app.openedLinks()[0] ?? '').searchParams.get('redirect') ?? ''
+    await untilLocked(app)
+    await fetch(standIns.identity.returnLink(redirect, standIns.users.add({ displayName: 'Ada' })))
+    await enterPasscode(app.page, '1234')
+    await expect(
+      app.page.getByRole('navigation').getByRole('button', { name: 'Ada' }),
+    ).toBeVisible()
+    await expect(app.page.getByRole('dialog')).toHaveCount(0)
     await standIns.server.close()
   })
 

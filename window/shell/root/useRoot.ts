@@ -1,5 +1,6 @@
 import { promiseTimeout, useActiveElement, useEventListener, whenever } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
+import { isAwaitingBrowser, listenForSignInReturn } from '@window/accounts/signIn/useBrowserSignIn'
 import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { openTextFieldMenu } from '@window/kit/contextMenu'
 import { useSecondClick } from '@window/kit/secondClick'
@@ -88,6 +89,7 @@ export function useRoot(dialogs: DialogManager) {
     store.httpPort = httpPort ?? null
     store.bootLocalStorage()
     accountService.start()
+    listenForSignInReturn()
     await detectLocale()
 
     lockAtStart()
@@ -132,6 +134,11 @@ export function useRoot(dialogs: DialogManager) {
     () => journalVisible.value && (isRestoring.value || !isWriting.value) && restoredJournal.value,
     (journal) => void dialogs.open('restoredJournal', journal),
     { once: true },
+  )
+  // The lock has closed the dialog that waits for the browser.
+  whenever(
+    () => journalVisible.value && !isWriting.value,
+    () => isAwaitingBrowser() && void dialogs.open('signIn'),
   )
   // A quick writer would type into the gap while the editor's code loads.
   whenever(journalVisible, () => requestIdleCallback(() => dialogs.load('editor')))
