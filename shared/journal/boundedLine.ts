@@ -1,4 +1,4 @@
-const LONGEST = 1000
+export const LONGEST_LINE = 1000
 
 /**
  * For a tag, an address or a name, which every list draws in full to find out where to cut it. The
@@ -6,5 +6,7 @@ const LONGEST = 1000
  */
 export function boundedLine(text: string): string {
   // Half of a character would be none.
-  return text.length > LONGEST ? text.slice(0, LONGEST).replace(/[\uD800-\uDBFF]$/, '') : text
+  return text.length > LONGEST_LINE
+    ? text.slice(0, LONGEST_LINE).replace(/[\uD800-\uDBFF]$/, '')
+    : text
 }

@@ -19,6 +19,9 @@ const LAUNCH_HEADERS = { 'content-type': 'text/html', 'cache-control': 'no-store
 const MEDIA_HEADERS = { 'content-security-policy': 'sandbox', 'x-content-type-options': 'nosniff' }
 const CODE_DESTINATIONS = /script|worker|worklet/
 
+/** For the longest address that the browser knows: one refused would leave the window on an error page. */
+const MAX_HEADER_BYTES = 4 * 1024 * 1024
+
 export interface LoopbackServer {
   port: number
   token: string
@@ -76,7 +79,7 @@ export async function startLoopbackServer(
     return response.body ? pipeline(response.body, outgoing) : outgoing.end()
   }
 
-  const server = createServer((incoming, outgoing) => {
+  const server = createServer({ maxHeaderSize: MAX_HEADER_BYTES }, (incoming, outgoing) => {
     answer(incoming, outgoing).catch((error: NodeJS.ErrnoException) => {
       // A player hangs up whenever it seeks.
       if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') console.error(error)
