@@ -226,6 +226,31 @@ test('a deleted tag is taken from its many entries few at a time', async () => {
   expect(await here.db.tagWordsV2.count()).toBe(0)
 })
 
+test('the many files of an entry do not read each other when they come or go', async () => {
+  const { here, drive } = await syncDrive()
+  const photo = { mimeType: 'image/png', ext: '.png', fileMetadataDate: '', createdAt: '' }
+  const { id } = drive.add({ text: 'Album' })
+  await here.sync()
+  let reads = 0
+  here.db.mediaFilesV2.hook('reading', (row) => {
+    reads++
+    return row
+  })
+  const add = (at: number) =>
+    drive.addFile(id, Buffer.from('photo'), { ...photo, alias: `${at}`, position: `${at}` })
+  const files = Array.from({ length: 100 }, (_, at) => add(at))
+  const { tagIds: _, uploadIds: __, ...entry } = drive.entry(id)
+  drive.updateEntry(id, entry.version, { ...entry, tags: [], text: 'Album again' })
+  await here.sync()
+  expect(await here.texts()).toEqual(['Album again'])
+  expect(await here.db.mediaFilesV2.count()).toBe(100)
+
+  for (const file of files) drive.deleteFile(file.id)
+  await here.sync()
+  expect(await here.db.mediaFilesV2.count()).toBe(0)
+  expect(reads).toBeLessThan(1000)
+})
+
 test('a change by someone who has not heard of it brings no old tag back', async () => {
   const { here, there, drive, stored } = await syncDrive()
   for (const text of ['starred', 'edited']) await here.write(text, { tags: ['work', 'old'] })

@@ -16,7 +16,7 @@ import type { AfterCommit, JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { followChanges, STORED_AT_ONCE } from './changeList'
 import type { Connection } from './connection'
-import { detachFromServer, dropFiles, hasUnsentEdit } from './localState'
+import { detachFromServer, dropFiles, hasUnsentEdit, rowsOfFile } from './localState'
 
 type Remover = (
   run: JournalRun,
@@ -47,17 +47,14 @@ const removeEntry: Remover = async (run, deletion, afterCommit) => {
   await deleteUnusedTags(db, 'V2', entry.tagWordIds)
 }
 
-const removeFile: Remover = async (run, { id, entryRef, alias }, afterCommit) => {
+const removeFile: Remover = async (run, deletion, afterCommit) => {
   const { db, linkedAccountId } = run
+  const { id, entryRef } = deletion
   const entry = entryRef && (await db.entriesV2.get({ linkedAccountId, externalId: entryRef }))
   const files = entry
-    ? await mediaFilesOfEntryV2(db, linkedAccountId, entry.id)
+    ? await rowsOfFile(run, entry.id, deletion)
     : await db.mediaFilesV2.where({ linkedAccountId, externalId: id }).toArray()
-  // A file can be deleted elsewhere before this computer has learnt the id of its upload.
-  const deleted = files.filter((file) =>
-    file.externalId ? file.externalId === id : file.alias === alias,
-  )
-  await dropFiles(run, deleted, afterCommit)
+  await dropFiles(run, files, afterCommit)
 }
 
 const entriesWith = ({ db }: JournalRun, tag: TagWordV2) =>

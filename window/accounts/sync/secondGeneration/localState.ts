@@ -30,6 +30,21 @@ export async function isTrashed(
   return Boolean(row)
 }
 
+/**
+ * An entry's rows of a server's file. One that was uploaded here may not have learnt its id yet. An
+ * entry can have thousands of files, so none of them reads all the others.
+ */
+export async function rowsOfFile(
+  { db, linkedAccountId }: JournalRun,
+  jId: number,
+  { id, alias }: Pick<RemoteFile, 'id' | 'alias'>,
+): Promise<MediaFileV2[]> {
+  const rowsWith = (externalId: string) =>
+    db.mediaFilesV2.where({ linkedAccountId, jId, externalId })
+  const unnamed = rowsWith('').and((file) => file.alias === alias)
+  return [...(await rowsWith(id).toArray()), ...(await unnamed.toArray())]
+}
+
 export async function dropFiles(run: JournalRun, files: MediaFileV2[], afterCommit: AfterCommit) {
   for (const file of files) {
     await run.db.mediaFilesV2.delete(file.id)

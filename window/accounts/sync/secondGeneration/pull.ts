@@ -1,12 +1,11 @@
 import { SyncState } from '@shared/journal/enums'
-import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { addEntriesV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry, RemoteFile } from '../../clients/wire'
 import { decryptEntry } from '../entryCipher'
 import type { AfterCommit, JournalRun } from '../journalRun'
 import { followChanges } from './changeList'
 import type { Connection } from './connection'
-import { detachFromServer, hasUnsentEdit, isTrashed, matchTag } from './localState'
+import { detachFromServer, hasUnsentEdit, isTrashed, matchTag, rowsOfFile } from './localState'
 import { takeOver } from './takeOver'
 
 export async function pullTags(connection: Connection): Promise<true> {
@@ -35,7 +34,8 @@ async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: Afte
   if (await isTrashed(run, 'entry', remote)) return
   const local = await localRowOf(run, remote, afterCommit)
   // The list of changed files skips a file whose entry has no server id here yet, as this one had.
-  if (local) for (const file of remote.files ?? []) await takeFile(run, file, afterCommit)
+  const files = local ? await withoutStoredFiles(run, remote.files ?? []) : []
+  for (const file of files) await takeFile(run, file, afterCommit)
   if (local && hasUnsentEdit(local)) return
   const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
   if (local?.version === remote.version && !completes) return
@@ -90,15 +90,13 @@ async function takeFile(run: JournalRun, remote: RemoteFile, afterCommit: AfterC
   const entry = await db.entriesV2.get({ linkedAccountId, externalId: entryRef })
   if (!entry) return
 
-  const files = await mediaFilesOfEntryV2(db, linkedAccountId, entry.id)
-  const uploadedHere = files.find((file) => !file.externalId && file.alias === remote.alias)
-  const row = files.find((file) => file.externalId === externalId) ?? uploadedHere
+  const [row] = await rowsOfFile(run, entry.id, remote)
   await db.mediaFilesV2.put({
     ...(row ?? { fileName: `external-${externalId}${ext}`, alias: remote.alias ?? null }),
     ...{ linkedAccountId, jId: entry.id, externalId, uploaded: 1, offered: undefined },
     ...{ fileMetadataDate, createdAt, mimeType, ext, position },
   })
-  if (row && row === uploadedHere) {
+  if (row && !row.externalId) {
     afterCommit(() => run.files.deleteIncoming(['mediaFilesV2', linkedAccountId], row.fileName))
   }
 }
