@@ -79,10 +79,11 @@ export async function importAppleJournal(
     await run.importEntry('Apple Journal', position + 1, async (draft) => {
       const page = await readPage(member)
       const content = mapAppleJournalPage(page)
-      for (const name of listAppleJournalMedia(page)) {
-        const media = resources.get(name) ?? resources.get(fileNameIn(name))
-        if (media) await draft.addMembers([media])
-      }
+      const media = listAppleJournalMedia(page).flatMap(
+        (name) => resources.get(name) ?? resources.get(fileNameIn(name)) ?? [],
+      )
+      // A page may name a file again and again. The entry shows it once.
+      await draft.addMembers([...new Set(media)])
       return content
     })
   }

@@ -363,7 +363,7 @@ test('reads an archive of pages, and turns HEIC pictures into JPEG', async () =>
     'J/Entries/1.html': `<!doctype html><HTML><div class="a pageHeader"> Sunday, November 3, 2019 </div>
       <img src="../Resources/a.HEIC"><img src="../Resources/gone.png">
       <img class="mediaPlayIcon" src="../Resources/play.png">
-      <video><source src="../Resources/b.mov"></video><audio src="../Resources/My%20voice.m4a"></audio>
+      <video src="../Resources/b.mov"><source src="../Resources/b.mov"></video><audio src="../Resources/My%20voice.m4a"></audio>
       <div class="title">A &lt;b&gt; day</div><div class="bodyText"><p>Text & more<br>x</p></div>`,
     'J/Entries/2.html': '<div class="pageHeader">Entry 2</div>',
     'J/Resources/a.HEIC': readFileSync(new URL('fixtures/red.heic', import.meta.url)),
