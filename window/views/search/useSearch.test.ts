@@ -105,7 +105,12 @@ test("a tag's results replace earlier filters, and end with the journal", async 
   await pass()
   expect(route.value.fullPath).toBe('/search/results?tags=7')
   expect(store.searchQuery.filters).toMatchObject([{ type: 'tag', id: 7 }])
+  // As the start reads it, after a lock.
   store.selectedLinkedAccountId = 'sync-1'
+  await pass()
+  expect(route.value.path).toBe('/search/results')
+  store.platform = 'linux'
+  store.selectedLinkedAccountId = ''
   await pass()
   expect(route.value.path).toBe('/')
 })

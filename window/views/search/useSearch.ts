@@ -122,6 +122,8 @@ export function createSearch(router: Router) {
   watch(
     () => store.selectedLinkedAccountId,
     () => {
+      // The start only reads which journal was chosen before.
+      if (!store.platform) return
       if (isUnder('/media/categories/') || isUnder('/search/')) replace('/')
     },
   )
