@@ -145,6 +145,20 @@ test('Tab leads from a chosen filter to the next one, past the menu that removes
   await expect(page).toHaveURL(`${ORIGIN}/search`)
 })
 
+test('a click while a dialog fades out acts on what lies below it', async ({ page }) => {
+  const below = (await searchField(page).boundingBox())!
+  await drawer(page).getByText('Settings').click()
+  const close = page.getByRole('dialog').getByRole('button', { name: 'Close' })
+  await close.click({ trial: true })
+  const session = await page.context().newCDPSession(page)
+  await session.send('Animation.enable')
+  await session.send('Animation.setPlaybackRate', { playbackRate: 0.05 })
+  await close.press('Enter')
+  await page.mouse.click(below.x + below.width / 2, below.y + below.height / 2)
+  await page.keyboard.type('snow')
+  await expect(searchField(page)).toHaveValue('snow')
+})
+
 test('the width of the viewer is set by keyboard and by dragging, and is remembered', async ({
   app,
   page,
