@@ -54,8 +54,17 @@ async function preparePdfAttachment(file: File) {
   return { kind: 'pdf' as const, contentType: 'application/pdf', text, pages: pages.length }
 }
 
+/** What is dropped from a mail or an archive is soon gone from the disk. */
+async function copyOf(file: File): Promise<File> {
+  const bytes = await file.arrayBuffer().catch(() => {
+    throw new Error(t('zuzo.errors.invalidAttachmentFile'))
+  })
+  return new File([bytes], file.name, { type: file.type })
+}
+
 /** Rejects with a text for the user when the file cannot be attached. */
-export async function prepareAttachment(file: File): Promise<ComposerAttachment> {
+export async function prepareAttachment(source: File): Promise<ComposerAttachment> {
+  const file = await copyOf(source)
   const common = { id: crypto.randomUUID(), name: file.name, file }
   const extension = /\.[^.]*$/.exec(file.name.toLowerCase())?.[0] ?? ''
   if (file.type === 'application/pdf' || extension === '.pdf') {

@@ -304,6 +304,17 @@ test.each([
   expect(draft.preparing).toBe(false)
 })
 
+test('an attached file may be gone from the disk before it is sent', async () => {
+  const { draft } = setUp()
+  const onDisk = new File(['sound'], 'clip.wav')
+  expect(await draft.addAttachments([onDisk])).toBe(true)
+  const held = draft.composerAttachments[0]?.file
+  expect(held).not.toBe(onDisk)
+  expect(await held?.text()).toBe('sound')
+  onDisk.arrayBuffer = () => Promise.reject(new Error('Gone'))
+  expect(await draft.addAttachments([onDisk])).toBe(false)
+})
+
 test.each([
   ['the same user, whose drive is not yet known', 'ada', undefined, 'Private'],
   ['the same user and drive', 'ada', 'diary', 'Private'],
