@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { samplePicture } from '@host/media/testing/samples'
 import type { Page } from '@playwright/test'
+import type { DraftName } from '@shared/channels/app'
 import type { ZuzoReplyRequest } from '@window/companion/conversation/requests'
 import { signIn, signInWithDrive } from '../accounts/signedIn'
 import { accessibilityFaults } from '../harness/accessibility'
@@ -242,10 +243,14 @@ test('a message that another device kept from arriving comes back after a crash'
   conversation.receive('other', { text: 'From the phone' })
   await expect(messageList(page)).toContainText('From the phone')
   await composer(page).fill('Second thought')
-  const kept = (name: 'companion' | 'companionFiles') =>
-    expect.poll(() => app.invoke('renderer->main:retrieveDraft', name))
-  await kept('companion').toContain(String.raw`First message\nSecond thought`)
-  await kept('companionFiles').toContain('lake.jpg')
+  const retrieve = (name: DraftName) => app.invoke('renderer->main:retrieveDraft', name)
+  const kept = async (name: DraftName, words: string) => {
+    await expect.poll(() => retrieve(name)).toContain(words)
+    // The host answers from its memory, and takes a draft only once it is on the disk.
+    await app.invoke('renderer->main:keepDraft', { name, text: await retrieve(name) })
+  }
+  await kept('companion', String.raw`First message\nSecond thought`)
+  await kept('companionFiles', 'lake.jpg')
   await app.quit('SIGKILL')
   call.release()
 
