@@ -37,9 +37,21 @@ export class FormerFiles {
     }
   }
 
-  /** Call it once the browser has read its databases whole. */
-  release(): Promise<void> {
-    return rm(this.links, { recursive: true, force: true, maxRetries: 3 })
+  /**
+   * Call it once the browser has read its databases whole. What a program has open cannot be deleted on
+   * Windows, by any of its names: the next start does it.
+   */
+  async release(): Promise<void> {
+    await rm(this.links, { recursive: true, force: true }).catch(() => {})
+  }
+
+  /** For when the user deletes the journal. */
+  async delete(): Promise<void> {
+    await this.release()
+    for (const name of await readdir(this.folder)) {
+      const path = join(this.folder, name)
+      if (path !== this.links) await rm(path, { recursive: true, force: true, maxRetries: 3 })
+    }
   }
 
   /** Keeps the files, and answers where; "" if there were none. */

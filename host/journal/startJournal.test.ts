@@ -9,6 +9,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTestContext } from '@host/app/testing/testContext'
 import type { OpenedCopy } from '@shared/channels/journal'
@@ -16,8 +17,10 @@ import type { ArgumentOf, RequestChannel, ResultOf } from '@shared/channels/tabl
 import { CHANGES_PER_RUN, EARLIER_RELEASE } from '@shared/journal/copyRules.js'
 import type { CopiedRow } from '@shared/journal/followedDatabase'
 import { open } from 'lmdb'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startJournal } from './startJournal'
+
+vi.mock('node:fs/promises', { spy: true })
 
 const database = 'main'
 
@@ -300,9 +303,26 @@ test('after a reset nothing is copied until the database is new', async () => {
   const host = await start()
   const { run } = (await host.open(number)) as OpenedCopy
   await host.reset()
-  expect(existsSync(path('journal'))).toBe(false)
+  expect(readdirSync(path('journal'))).toEqual([])
   expect(await host.write(run, null, [['entriesV1', 'b', 'B']])).toBe(false)
   expect(await host.open(number)).toBeNull()
   expect(await host.open(0)).toMatchObject({ copied: 0, lost: null })
   expect(await host.rows()).toEqual([])
+})
+
+test('files that another program has open hold up neither the journal nor a reset', async () => {
+  const { start, copy, path } = createInstallation()
+  await copy(['entriesV1', 'a', 'A'])
+  const host = await start()
+  const links = path('journal', 'links')
+  vi.mocked(rm).mockImplementation(async (target, options) => {
+    if (target === links) throw new Error('in use')
+    rmSync(target, options)
+  })
+  onTestFinished(() => void vi.mocked(rm).mockReset())
+  await host.invoke('renderer->main:copiesAreWhole', undefined)
+  vi.mocked(rename).mockRejectedValueOnce(new Error('in use'))
+  expect(await host.open(0)).toMatchObject({ lost: { folder: '' } })
+  await host.reset()
+  expect(readdirSync(path('journal'))).toEqual(['links'])
 })

@@ -81,7 +81,8 @@ export async function startJournal(context: HostContext): Promise<void> {
     const state = isEarlierBackup && number > EARLIER_RELEASE ? EARLIER_RELEASE : number
     const { isLost, highestIds, run, copied, date } = await copy.call('open', name, state)
     if (isLost) {
-      former ??= formerFiles.keep()
+      // The journal comes back from its copy, whatever becomes of them.
+      former ??= formerFiles.keep().catch(() => '')
       return { run, copied, date, isWhole: true, lost: { date, folder: await former, highestIds } }
     }
     const hadRows = existsSync(markOf(name)) || (earlierCopies.exist && name === 'main')
@@ -174,7 +175,7 @@ export async function startJournal(context: HostContext): Promise<void> {
   context.onReset(async () => {
     isDeleted = true
     await copy.delete()
-    await rm(folder, { recursive: true, force: true })
+    await formerFiles.delete()
     await earlierCopies.delete()
   })
   context.onQuit(() => copy.close())
