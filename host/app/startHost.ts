@@ -127,7 +127,8 @@ export async function startHost({ platform, config, settings, features }: HostOp
 
   // After the features, which have cleared away the plain copies of a crash.
   await requireRoom(userDataFolder)
-  keepSpareRoom(userDataFolder).catch(console.error)
+  const spareRoom = keepSpareRoom(userDataFolder).catch(console.error)
+  context.onQuit(() => spareRoom)
   await app.whenReady()
   mainWindow.applyStoredTheme()
   buildApplicationMenu(context)
