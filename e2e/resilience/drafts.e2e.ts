@@ -2,9 +2,16 @@ import { existsSync } from 'node:fs'
 import { cp, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { EntryEditor, photoFromParis, startEntry } from '../editor/entryEditor'
+import {
+  editEntry,
+  EntryEditor,
+  photoFromParis,
+  startEntry,
+  writeEntry,
+} from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import { expect, test, type App } from '../harness'
+import { DAMAGES } from './damages'
 import { browserPid } from './killing'
 
 /** No more than this may be lost, so the writer pauses for as long. */
@@ -177,4 +184,19 @@ test('a window that is closed at the first key keeps it', async ({ app, page }) 
   await expect(kept.text).toHaveText('abc')
   await reopened.close({ runBeforeUnload: true })
   await kept.answer('Unsaved Changes', 'Cancel')
+})
+
+test('an entry opens again also where damage shows only while the window reads', async ({
+  app,
+}) => {
+  await writeEntry(app, 'Dear diary')
+  // It writes a new log, and makes a table of the last one.
+  await app.restart()
+  await (await editEntry(app, 'Dear diary')).type('at last')
+  await delay(SECOND)
+  await app.quit('SIGKILL')
+  DAMAGES['a damaged table']!(app, 0.5)
+
+  await app.start()
+  await expect(new EntryEditor(app).text).toContainText('at last', { timeout: 40_000 })
 })

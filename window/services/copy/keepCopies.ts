@@ -43,10 +43,10 @@ const events = {
  * The browser closes a database in which it finds damage. Opened again, that one is mended or new,
  * and is filled from the copy.
  */
-async function repeatedly(step: () => Promise<unknown>): Promise<void> {
+export async function repeatedly<T>(step: () => Promise<T>): Promise<T> {
   for (let attempt = 1; ; attempt++) {
     try {
-      return void (await step())
+      return await step()
     } catch (error) {
       if (attempt === ATTEMPTS) throw error
       console.warn(error)
