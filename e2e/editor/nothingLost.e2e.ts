@@ -3,9 +3,10 @@ import { readdir, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { expect, test } from '../harness'
+import { recordMessages } from '../host/messages'
 import { seedEntries } from '../views/seed'
 import { editEntry, EntryEditor, photoFromParis, startEntry } from './entryEditor'
-import { storedRows } from './storedRows'
+import { holdEntries, storedRows } from './storedRows'
 
 test('closing the editor asks first, but only when something would be lost', async ({
   app,
@@ -217,6 +218,23 @@ test('closing the window with unsaved text asks, and Save & Exit keeps the text'
   const restarted = await app.restart()
   await expect(restarted.getByRole('option')).toContainText('Last words')
   expect(await storedRows(restarted, 'mediaFilesV1')).toHaveLength(1)
+})
+
+test('a window that is closed while an entry is being saved closes after that', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.type('Last words')
+  await page.evaluate(holdEntries)
+  await editor.button('Done').click()
+  await expect(editor.button('Saving…')).toBeVisible()
+  const refusals = await recordMessages(page, 'main->renderer:closeRefused')
+  await page.close({ runBeforeUnload: true })
+  await expect.poll(refusals).toHaveLength(1)
+  await page.evaluate('storeEntries()')
+  expect(await app.host.exited).toBe(0)
+  await expect((await app.start()).getByRole('option')).toContainText('Last words')
 })
 
 test('a window that is closed before it has received the last key asks about it', async ({

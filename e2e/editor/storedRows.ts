@@ -52,3 +52,15 @@ export async function linkPausedDrive(page: Page, linkedAccountId: string): Prom
   // The window does not hear of a row that it has not written itself.
   await page.reload()
 }
+
+/** Nothing is stored before `storeEntries` is called in the page. */
+export function holdEntries() {
+  const opening = indexedDB.open('main')
+  opening.onsuccess = () => {
+    const store = opening.result.transaction('entriesV1', 'readwrite').objectStore('entriesV1')
+    let held = true
+    Object.assign(window, { storeEntries: () => (held = false) })
+    const hold = () => (held ? (store.count().onsuccess = hold) : opening.result.close())
+    hold()
+  }
+}

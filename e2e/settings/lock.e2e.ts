@@ -9,7 +9,7 @@ import { openSignIn } from '../accounts/signedIn'
 import { chooseImport, openItem, watchNotices } from '../data/dataTab'
 import { openCompanion, OPENING } from '../companion/companionPage'
 import { EntryEditor, startEntry } from '../editor/entryEditor'
-import { storedRows } from '../editor/storedRows'
+import { holdEntries, storedRows } from '../editor/storedRows'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { canOpenDisplay, openDisplay } from '../harness/display'
@@ -55,18 +55,6 @@ async function countEntries(): Promise<number> {
   const count = await answer(database.transaction('entriesV1').objectStore('entriesV1').count())
   database.close()
   return count
-}
-
-/** Nothing is stored before `storeEntries` is called in the page. */
-function holdEntries() {
-  const opening = indexedDB.open('main')
-  opening.onsuccess = () => {
-    const store = opening.result.transaction('entriesV1', 'readwrite').objectStore('entriesV1')
-    let held = true
-    Object.assign(window, { storeEntries: () => (held = false) })
-    const hold = () => (held ? (store.count().onsuccess = hold) : opening.result.close())
-    hold()
-  }
 }
 
 /** All that a find bar, a saved page or a reader of the screen could come by. */
@@ -507,7 +495,10 @@ test.describe('with a passcode', () => {
     await (await startEntry(app)).type('Unsaved text must not hold up the restart')
     await untilLocked(app)
     await expect(passcodeField(restarted)).toBeVisible()
+    await restarted.evaluate(holdEntries)
     await button(restarted, 'Reset').click()
+    await expect(button(restarted, 'OK')).toBeDisabled()
+    await restarted.evaluate('storeEntries()')
     await expect(restarted.getByRole('dialog')).toContainText('1 entries: Delete forever?')
     await button(restarted, 'OK').click()
     await expect(restarted.getByRole('heading', { name: 'Welcome to Rideva!' })).toBeVisible()

@@ -48,6 +48,8 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   const left = ref(false)
   /** The departure that waits for the user to choose between saving and discarding. */
   const question = shallowRef<Departure | null>(null)
+  /** The departure that follows the save under way. */
+  let next = CLOSE
   let needsSync = false
 
   const unsaved = computed(
@@ -95,11 +97,12 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     // A field that still has the focus hands over its text when it loses it.
     if (document.activeElement instanceof HTMLInputElement) frame.focus()
     question.value = null
+    next = departure
     saving.value = true
     frame.setEditable(false)
     try {
       await write(departure)
-      if (draft.newFiles.value.length === 0) return leave(departure)
+      if (draft.newFiles.value.length === 0) return leave(next)
       showProblem(
         `${t('error.errorMessageMediaUploadError')} ${t('error.errorMessageCannotWrite')}`,
       )
@@ -116,8 +119,9 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   const save = (departure = CLOSE) => finishWhenLocked(trySaving(departure))
 
   async function requestLeave(departure = CLOSE): Promise<void> {
-    if (saving.value || left.value) return
-    if (unsaved.value) question.value = departure
+    if (saving.value) next = departure
+    else if (left.value) return
+    else if (unsaved.value) question.value = departure
     else await leave(departure)
   }
 
