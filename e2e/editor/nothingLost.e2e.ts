@@ -155,6 +155,33 @@ test('a word that an input method has begun before the editor has loaded stays o
   await expect(editor.text).toHaveText('日本語')
 })
 
+test('a letter whose dead key the browser has forgotten gets its accent, and its place', async ({
+  app,
+  page,
+}) => {
+  const release = await holdEditor(page)
+  const keyboard = await page.context().newCDPSession(page)
+  /** The page is told of the dead key alone, as it happens when the focus has just moved. */
+  async function typeDejaVu(): Promise<void> {
+    const deadKey = { text: '´', selectionStart: 1, selectionEnd: 1 }
+    await page.keyboard.type('d')
+    await keyboard.send('Input.imeSetComposition', deadKey)
+    await page.keyboard.type('ej')
+    await keyboard.send('Input.imeSetComposition', { ...deadKey, text: '`' })
+    await page.keyboard.type('a vu ')
+  }
+  const editor = new EntryEditor(app)
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  const field = editor.dialog.getByRole('textbox', { name: 'Editor' })
+  await expect(field).toBeFocused()
+  await typeDejaVu()
+  await expect(field).toHaveValue('déjà vu ')
+  release()
+  await editor.ready()
+  await typeDejaVu()
+  await expect(editor.text).toHaveText('déjà vu déjà vu')
+})
+
 test('reloading opens the entry again, with what is typed meanwhile', async ({ app, page }) => {
   await (await startEntry(app)).type('Dear')
   await expect.poll(() => existsSync(join(app.userData, 'draftFiles', 'entry.bin'))).toBe(true)

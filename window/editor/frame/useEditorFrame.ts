@@ -5,7 +5,7 @@ import {
   type WordMessages,
 } from '@shared/frames/word'
 import { computedAsync, until, useEventListener } from '@vueuse/core'
-import { composed } from '@window/kit/composition'
+import { composed, useComposition } from '@window/kit/composition'
 import { contextMenu } from '@window/kit/contextMenu'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { useSecondPress } from '@window/kit/secondPress'
@@ -134,6 +134,8 @@ export function useEditorFrame(
     if (!commands.value || !font.value) return
     configureEditorFrame(commands.value, { theme: theme.current.value, settings, font: font.value })
   })
+
+  useComposition(page)
 
   useEventListener(page, 'contextmenu', () => {
     const { activeStates } = state

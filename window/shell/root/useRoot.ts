@@ -1,3 +1,4 @@
+import { useComposition } from '@window/kit/composition'
 import { promiseTimeout, useActiveElement, useEventListener, whenever } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
 import { isAwaitingBrowser, listenForSignInReturn } from '@window/accounts/signIn/useBrowserSignIn'
@@ -50,6 +51,7 @@ export function useRoot(dialogs: DialogManager) {
   registerBusListeners(dialogs, () => linkedAccounts.value.length > 0)
   useBodyState(() => windowFocused.value)
   useSecondClick(window)
+  useComposition(document)
   useHarmlessFocus()
   useMenuTab()
   const heldNotices = useHeldNotices(journalVisible)
