@@ -1,7 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { untilDrawn } from './printReadiness'
+import { untilPrintable } from './printReadiness'
 
-beforeEach(() => void vi.useFakeTimers())
+let focused = true
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('document', { hasFocus: () => focused })
+  focused = true
+})
 
 /** A preview page whose pictures arrive at these seconds. */
 function pageWith(...arrivals: number[]): Document {
@@ -21,7 +27,7 @@ test.each([
   ['not for ever for a picture that never comes', [15, Infinity], 35],
 ])('waits %s', async (_, arrivals, seconds) => {
   const drawn = vi.fn()
-  const waiting = untilDrawn(pageWith(...arrivals)).then(drawn)
+  const waiting = untilPrintable(pageWith(...arrivals)).then(drawn)
   await vi.advanceTimersByTimeAsync(seconds * 1000 - 500)
   expect(drawn).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1000)
@@ -50,9 +56,20 @@ test('asks again for the pictures that the browser refused, but once only', asyn
   })
   const images = Array.from({ length: 1500 }, (_, index) => picture(index > 0))
   const page = { defaultView: {}, fonts: { status: 'loaded' }, images, querySelectorAll: () => [] }
-  const waits = untilDrawn(page as unknown as Document)
+  const waits = untilPrintable(page as unknown as Document)
   await vi.advanceTimersByTimeAsync(15_000)
   await waits
   expect(answers).toEqual(images.map(() => 'photo'))
   expect(images.filter(({ naturalWidth }) => !naturalWidth)).toHaveLength(1)
+})
+
+test('waits for whoever is using another program', async () => {
+  focused = false
+  const printable = vi.fn()
+  const waiting = untilPrintable(pageWith()).then(printable)
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(printable).not.toHaveBeenCalled()
+  focused = true
+  await vi.advanceTimersByTimeAsync(1000)
+  await waiting
 })

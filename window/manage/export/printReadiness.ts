@@ -12,8 +12,11 @@ const ASKED_AGAIN_AT_ONCE = 200
 const showsDrawing = (diagram: HTMLIFrameElement) =>
   !!diagram.contentDocument?.querySelector('svg > *')
 
-/** Waits for the pictures, fonts and diagrams of a preview page, for as long as more of them appear. */
-export async function untilDrawn(page: Document): Promise<void> {
+/**
+ * Waits for the pictures, fonts and diagrams of a preview page, for as long as more of them appear,
+ * and then for its user.
+ */
+export async function untilPrintable(page: Document): Promise<void> {
   const diagrams = [...page.querySelectorAll('iframe')]
   // Out of sight they would not load at all.
   for (const diagram of diagrams) diagram.loading = 'eager'
@@ -48,4 +51,6 @@ export async function untilDrawn(page: Document): Promise<void> {
     await promiseTimeout(POLL_MS)
   }
   if (diagrams.length > 0) await promiseTimeout(DIAGRAM_SETTLING_MS)
+  // The browser's dialog would take the focus from another program, and so keep the lock away.
+  while (page.defaultView && !document.hasFocus()) await promiseTimeout(POLL_MS)
 }

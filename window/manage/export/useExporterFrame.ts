@@ -3,7 +3,7 @@ import { until } from '@vueuse/core'
 import { useFrame } from '@window/kit/useFrame'
 import { OWN_DIRECTION } from '@window/services/ownDirection'
 import type { Ref } from 'vue'
-import { untilDrawn } from './printReadiness'
+import { untilPrintable } from './printReadiness'
 
 const READY_TIMEOUT_MS = 30_000
 
@@ -42,7 +42,7 @@ export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>)
   /** Of the JSON text of a list of `PreviewPage`. Gives the function that opens the system's print dialog. */
   async function preparePrint(pages: string): Promise<() => void> {
     await (await configuredPage()).setupText(pages, 'pages', {})
-    if (frame.value?.contentDocument) await untilDrawn(frame.value.contentDocument)
+    if (frame.value?.contentDocument) await untilPrintable(frame.value.contentDocument)
     return () => frame.value?.contentWindow?.print()
   }
 
