@@ -7,13 +7,15 @@ type Name = keyof CopyFunctions
 
 /**
  * What the library says of a file, or fails at while it reads one. A full disk or a missing right has the
- * system's own words. So has a lack of memory, but a damaged file can ask for more than any computer has.
+ * system's own words. So have a lack of memory and a limit to a file's size, but a damaged file can ask for
+ * more than any computer has.
  */
 const DAMAGE = new RegExp(
   [
-    'MDB_(INVALID|CORRUPTED|PAGE_NOTFOUND|VERSION_MISMATCH|BAD_TXN|PANIC)|internal error',
+    // The codes that end in FULL tell of limits.
+    String.raw`MDB_(?!\w+_FULL)|internal error`,
     'Invalid key size|^(Syntax|Range|Type)Error',
-    'allocate memory|not enough (space|memory)',
+    'allocate memory|not enough (space|memory)|file too large',
   ].join('|'),
   'i',
 )

@@ -234,6 +234,16 @@ test.each<[string, (content: Buffer) => Buffer]>([
   expect(platform.abortMessage).toContain('Restore')
 })
 
+test('a copy that a backup program has read while it was written is made anew', async () => {
+  const { start, copy, path } = createInstallation()
+  const file = path('journal', 'rows.mdb')
+  await copy(...manyRows)
+  const begin = readFileSync(file).subarray(0, 0x8000)
+  const number = await copy(...manyRows)
+  writeFileSync(file, Buffer.concat([begin, readFileSync(file).subarray(0x8000)]))
+  expect(await (await start()).open(number)).toMatchObject({ isWhole: false, lost: null })
+})
+
 test('what is left of a journal outlasts any number of starts', async () => {
   const { start, copy, path } = createInstallation()
   await copy(['entriesV1', 'a', 'A'])
