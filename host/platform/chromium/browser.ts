@@ -36,6 +36,8 @@ const QUIET_SWITCHES = [
   '--component-updater=url-source=https://127.0.0.1:9',
   '--optimization-guide-service-get-models-url=https://127.0.0.1:9',
   '--hide-crash-restore-bubble',
+  // Otherwise it complains of a profile that a newer browser has used, or that is damaged.
+  '--noerrdialogs',
   // Edge may otherwise start itself anew, and the pipe would be lost.
   '--edge-skip-compat-layer-relaunch',
   '--password-store=basic',
