@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { openItem } from '../data/dataTab'
-import { EntryEditor, startEntry, writeEntry } from '../editor/entryEditor'
+import { editEntry, EntryEditor, startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, test } from '../harness'
 import { canMountSmallDisk, moveToSmallDisk, obeyPermissions, setWritable } from './disks'
 import { localEntries, photoFiles } from './journalContents'
@@ -49,6 +49,23 @@ test('a full disk is reported, in the editor and at the start, and nothing is lo
     await app.quit()
     disk.release()
   }
+})
+
+test('an entry that a full disk keeps from being deleted stays, and the user is told why', async ({
+  app,
+}) => {
+  await writeEntry(app, earlier.text)
+  // A real disk that is full may still take a few bytes.
+  await app.page.evaluate(() => {
+    IDBObjectStore.prototype.delete = () => {
+      throw new DOMException('No room', 'QuotaExceededError')
+    }
+  })
+  const entry = await editEntry(app, earlier.text)
+  await entry.button('Delete').click()
+  await entry.answer('Delete forever?', 'Delete Forever')
+  await expect(app.page.getByText(CANNOT_WRITE)).toBeVisible()
+  expect(await localEntries(app.page)).toEqual([{ ...earlier, photos: [] }])
 })
 
 test('what is written and recorded on a full disk is open again at the next start', async ({

@@ -5,6 +5,7 @@ import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { useKeptDraft } from '@window/services/host/drafts'
 import { t } from '@window/services/i18n'
 import { finishWhenLocked } from '@window/services/lock'
+import { writeFailureKey } from '@window/services/writeFailure'
 import { Dexie } from 'dexie'
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import type { EditorFrame } from '../frame/useEditorFrame'
@@ -39,8 +40,7 @@ const isBlank = ({ text }: EntryText) => text.replace(/<\/?(?:p|br)\b[^>]*>/g, '
 function reasonFor(error: unknown): string {
   // The page that tells of this one waits until the editor has closed.
   if (fatalError.value) return fatalError.value.message
-  const isDatabaseError = error instanceof Dexie.DexieError
-  return t(isDatabaseError ? 'error.errorMessageCannotWrite' : 'error.errorMessageDefault')
+  return t(writeFailureKey(error))
 }
 
 /** The ways out of the editor. None of them drops a change that the user has not given up. */
