@@ -128,9 +128,11 @@ export class ChromiumWindow implements AppWindow {
 
   private async resized(): Promise<void> {
     const { minWidth, minHeight, onResize } = this.options
-    const { width = minWidth, height = minHeight } = await this.bounds()
+    const { width = minWidth, height = minHeight, windowState } = await this.bounds()
     const size = { width: Math.max(width, minWidth), height: Math.max(height, minHeight) }
-    if (!isHeadless && (width < minWidth || height < minHeight)) this.setBounds(size)
+    const isTooSmall = width < minWidth || height < minHeight
+    // One that fills a small screen would reach beyond it.
+    if (!isHeadless && isTooSmall && windowState === 'normal') this.setBounds(size)
     onResize(size)
   }
 
