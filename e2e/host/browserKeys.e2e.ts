@@ -23,6 +23,13 @@ test('in a real window, the browser takes nothing from the text and ends no load
       await expect(app.page.getByRole('navigation'), `after ${delay} ms`).toBeVisible()
     }
 
+    const browser = await app.page.context().browser()!.newBrowserCDPSession()
+    const pages: string[] = []
+    browser.on('Target.targetCreated', ({ targetInfo: { type, url } }) => {
+      if (type === 'page') pages.push(url)
+    })
+    await browser.send('Target.setDiscoverTargets', { discover: true })
+
     const { text } = await startEntry(app)
     let written = ''
     for (const keys of [
@@ -42,6 +49,7 @@ test('in a real window, the browser takes nothing from the text and ends no load
       'ctrl+o',
       'ctrl+shift+n',
       'ctrl+shift+Delete',
+      'alt+shift+p',
       'F12',
       'ctrl+shift+i',
     ]) {
@@ -50,6 +58,7 @@ test('in a real window, the browser takes nothing from the text and ends no load
       written += 'z'
       await expect(text, keys).toHaveText(written)
     }
+    expect(pages).toEqual([app.page.url()])
   } finally {
     display.close()
   }

@@ -26,7 +26,7 @@ function inTopPage({ clientX, clientY }: MouseEvent): Point {
 }
 
 /** New windows and tabs, the history, downloads, bookmarks, files, and the clearing of all data. */
-const OPENS_WINDOW = /^CommandOrControl\+([NTHJO]|Shift\+([NTOA]|DELETE))$/
+const OPENS_WINDOW = /^(CommandOrControl\+([NTHJO]|Shift\+([NTOA]|DELETE))|Alt\+Shift\+P)$/
 
 /**
  * All are answered with a surface of the browser's own. The host could not close it in time, and what
