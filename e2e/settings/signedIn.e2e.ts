@@ -1,6 +1,7 @@
 import { signIn } from '../accounts/signedIn'
 import { fillForm } from '../harness/fillForm'
 import { expect, test } from '../standins'
+import { bytesResponse } from '../standins/frame/exchange'
 import { button, openSettings } from './settingsPage'
 
 test.slow()
@@ -41,12 +42,16 @@ test('onboarding signs in, makes the first drive and waits for a verified addres
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })
 
-test('the live chat opens with a token, and says when none can be had', async ({
+test('the live chat opens with a token and its links outside, and says when none can be had', async ({
   launch,
   standIns,
 }) => {
   const { server, functions, faults, users } = standIns
-  const { page } = await launch({ env: { RIDEVA_HELP_DESK_URL: server.origin } })
+  const app = await launch({ env: { RIDEVA_HELP_DESK_URL: server.origin } })
+  const { page } = app
+  const helpDesk = Buffer.from(`<script>open('https://help.example/unasked')</script>
+    <a href="https://help.example/letters" target="_blank">Lost letters</a>`)
+  server.route('GET', /^\/chat\//, () => bytesResponse(helpDesk, 'text/html'))
   functions.route('/zoroz/credentials', ({ uid }) => ({
     status: 'ok',
     data: { jwt: `for-${uid}` },
@@ -64,4 +69,6 @@ test('the live chat opens with a token, and says when none can be had', async ({
   const request = page.waitForRequest(new RegExp(`/chat/\\w+\\?\\w+=for-${user.uid}&`))
   await button(page, 'Live Chat').click()
   expect((await request).resourceType()).toBe('document')
+  await chat.frameLocator('iframe').getByText('Lost letters').click()
+  await expect.poll(() => app.openedLinks()).toEqual(['https://help.example/letters'])
 })

@@ -5,6 +5,21 @@ import { COOKIE_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
 import { refuseOtherPages } from './otherPages'
 import { watchPrintPreview, type PrintPreview } from './printPreview'
 
+/** Also from frames of other sites, as the live chat's, which each have a session of their own. */
+async function followOpenedLinks(session: CDPSession, openLink: (url: string) => void) {
+  session.on('Page.windowOpen', ({ url, userGesture }) => userGesture && openLink(url))
+  session.on('sessionattached', (frame) => followOpenedLinks(frame, openLink).catch(() => {}))
+  await Promise.all([
+    session.send('Page.enable'),
+    session.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    }),
+  ])
+}
+
 const PERMISSIONS = ['camera', 'microphone', 'geolocation', 'clipboard-read']
 
 export interface BrowserSession {
@@ -49,7 +64,6 @@ export async function takeOverWindow(
   browser.on('disconnected', onClosed)
   browser.on('targetdestroyed', (destroyed) => destroyed === target && onClosed())
   page.on('Inspector.targetCrashed', onCrashed)
-  page.on('Page.windowOpen', ({ url }) => openLink(url))
   const openPreview = watchPrintPreview(root, onFocusChanged)
   const toggleDevTools = await refuseOtherPages(root, {
     windowTargetId: topFrameId,
@@ -68,6 +82,7 @@ export async function takeOverWindow(
 
   await Promise.all([
     giveCookie(),
+    followOpenedLinks(page, openLink),
     routePageRequests(page, topFrameId, prepareFile),
     rewriter && rewriteHeaders(root, rewriter),
     ...PERMISSIONS.map((name) =>
