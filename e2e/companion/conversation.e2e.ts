@@ -106,6 +106,17 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
   await expect(line(150)).toBeInViewport(OPENING)
   await expect(line(90)).toHaveCount(0)
 
+  await expect(list).not.toHaveClass(/moreBelow/)
+  // As while zooming, when the browser moves the list with each new size.
+  await list.evaluate(async (element) => {
+    for (const width of ['95%', '90%', '85%']) {
+      element.style.width = width
+      element.scrollTop -= 200
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    }
+  })
+  await expect(list).not.toHaveClass(/moreBelow/)
+
   await list.evaluate((element) => element.scrollTo({ top: 0, behavior: 'instant' }))
   await expect(line(90)).toBeAttached()
   await expect(line(91)).toBeInViewport()
