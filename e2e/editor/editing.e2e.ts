@@ -86,6 +86,20 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   expect(text).toContain('<table')
 })
 
+test('a press of another button beside the text leaves the caret in it', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.type('One')
+  const paper = page.frameLocator('#editor').locator('#text2Wrapper')
+  const beside = { x: 10, y: 400 }
+  await paper.click({ button: 'right', position: beside })
+  await expect(menuItem(page, 'Paste')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await editor.type(' right')
+  await paper.click({ button: 'middle', position: beside })
+  await editor.type(' middle')
+  await expect(editor.text).toHaveText('One right middle')
+})
+
 test('a picture that is dropped or pasted is attached, and a link is not followed', async ({
   app,
   page,
