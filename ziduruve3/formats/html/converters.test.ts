@@ -93,6 +93,7 @@ test('of thousands of players, the later ones are links', async () => {
   expect(value.match(/<(?:video src|a href)="https:/g)).toHaveLength(5000)
 })
 
+const copyEnd = '<br class="Apple-interchange-newline">'
 const checklist = '<ul class="task"><li data-checked="true">a</li><li>b</li></ul>'
 
 test.each([
@@ -137,6 +138,9 @@ test.each([
     '<p>a</p><p><a href="b">b</a></p><p><b style="color: red">c</b></p>' +
       '<p><b style="display: inline-block">d</b></p>',
   ],
+  [`<p>a</p><ol><li></li></ol>${copyEnd}`, '<p>a</p>'],
+  [`<div><p>a</p><pre><i></i></pre></div> ${copyEnd}`, '<p>a</p>'],
+  [`<ol><li>a</li><li></li></ol>${copyEnd}`, '<ol><li>a</li><li></li></ol>'],
   [
     '<img style="POSITION: fixed; width: 9px; margin: -9px; float:left">',
     '<img style="width: 9px; float:left">',

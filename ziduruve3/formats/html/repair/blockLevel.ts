@@ -22,12 +22,15 @@ export function holdsBlock({ children }: Element): boolean {
   )
 }
 
+/** A browser ends what it copies with a break that is no part of it. */
+export const endsCopy = (node: ElementContent) =>
+  node.type === 'element' && classesOf(node).includes('Apple-interchange-newline')
+
 export function isUnseen(node: ElementContent): boolean {
   if (node.type !== 'element') return isBlank(node) || node.type === 'comment'
   if (isTag(node, 'input')) return !isTickBox(node)
   if (isTag(node, 'img')) return !node.properties.src
-  // A browser ends what it copies with a break that is no part of it.
-  return UNSEEN.has(node.tagName) || classesOf(node).includes('Apple-interchange-newline')
+  return UNSEEN.has(node.tagName) || endsCopy(node)
 }
 
 export function isPageBreak(node: Element): boolean {

@@ -5,7 +5,7 @@ import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
 import { presentTaskItem, presentTaskList } from '../taskLists'
 import { attribute, classesOf, element, isBlank, isTag, rewriteElements, text } from '../tree'
 import { pictureStyle } from '../vocabulary'
-import { holdsBlock, isPageBreak, isUnseen, standsAlone } from './blockLevel'
+import { endsCopy, holdsBlock, isPageBreak, isUnseen, standsAlone } from './blockLevel'
 import { codeParts } from './codeBlocks'
 import { emojiOf } from './emojiPictures'
 import { asOneParagraph, breakAtLineFeeds, showsSomething } from './lines'
@@ -17,6 +17,7 @@ import { fitGrid } from './tableGrid'
  * no place for, or tear apart what surrounds it. What the editor wrote itself stays as it is.
  */
 export function repairTree(tree: Root): void {
+  dropReachedBlock(tree)
   linkPlayers(tree, 0)
   adoptFormulas(tree)
   separateItems(tree)
@@ -26,6 +27,23 @@ export function repairTree(tree: Root): void {
   adoptTaskLists(tree)
   const children = tree.children as ElementContent[]
   if (children.some(isOrHoldsBlock)) tree.children = blocksOf(children)
+}
+
+/** A triple click reaches the start of the next block, and the browser copies that, too, with nothing in it. */
+function dropReachedBlock(tree: Root): void {
+  let nodes = tree.children as ElementContent[]
+  let end = nodes.findLastIndex(endsCopy)
+  while (end > 0) {
+    const last = nodes.slice(0, end).findLastIndex((node) => !isUnseen(node))
+    const block = nodes[last]
+    if (block?.type !== 'element') return
+    if (isTag(block, 'ul', 'ol', 'pre')) {
+      if (last > 0 && !showsSomething(block)) nodes.splice(last, 1)
+      return
+    }
+    nodes = block.children
+    end = nodes.length
+  }
 }
 
 function cleanAttributes(node: Element): void {
