@@ -26,13 +26,11 @@ export class SettingsStore {
   }
 
   set(key: string, value: unknown): Promise<void> {
-    this.values.set(key, value)
-    return this.save()
+    return this.change(key, value)
   }
 
   delete(key: string): Promise<void> {
-    this.values.delete(key)
-    return this.save()
+    return this.change(key, undefined)
   }
 
   /** Resolves when no write is under way any more. */
@@ -40,7 +38,20 @@ export class SettingsStore {
     return this.file.settled()
   }
 
-  private save(): Promise<void> {
-    return this.file.write(() => JSON.stringify([...this.values]))
+  /** What cannot be written does not hold: the next write would bring it back after its failure was told. */
+  private async change(key: string, value: unknown): Promise<void> {
+    const before = this.values.get(key)
+    this.put(key, value)
+    try {
+      await this.file.write(() => JSON.stringify([...this.values]))
+    } catch (error) {
+      if (this.values.get(key) === value) this.put(key, before)
+      throw error
+    }
+  }
+
+  private put(key: string, value: unknown): void {
+    if (value === undefined) this.values.delete(key)
+    else this.values.set(key, value)
   }
 }

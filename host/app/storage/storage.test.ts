@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import { expect, test } from 'vitest'
@@ -45,4 +45,26 @@ test('settings that cannot be read stop the start and stay as they are', async (
   expect(readdirSync(folder)).toEqual(['settings.bin'])
   const reopened = await SettingsStore.open(folder, encryptionKey)
   expect([reopened.get('a'), reopened.get('b')]).toEqual([undefined, 2])
+})
+
+test('a setting that could not be written does not come into force with the next one', async () => {
+  const folder = temporaryFolder()
+  const { encryptionKey } = await loadSecrets(folder, null, {})
+  const store = await SettingsStore.open(folder, encryptionKey)
+  await store.set('passcode', 'digest')
+  const [kept, file] = ['kept', 'settings.bin'].map((name) => join(folder, name)) as [
+    string,
+    string,
+  ]
+  renameSync(file, kept)
+  mkdirSync(join(file, 'in the way'), { recursive: true })
+  await expect(store.delete('passcode')).rejects.toThrow()
+  await expect(store.set('timeout', 5)).rejects.toThrow()
+  rmSync(file, { recursive: true })
+  renameSync(kept, file)
+
+  await store.set('theme', 'dark')
+  const reopened = await SettingsStore.open(folder, encryptionKey)
+  expect(reopened.get('passcode')).toBe('digest')
+  expect(reopened.get('timeout')).toBeUndefined()
 })
