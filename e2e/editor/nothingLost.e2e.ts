@@ -196,6 +196,41 @@ test('reloading opens the entry again, with what is typed meanwhile', async ({ a
   await expect(page.getByRole('dialog')).toHaveCount(1)
 })
 
+for (const place of ['field', 'text']) {
+  test(`the scroll bars of the window behind cut short no word in the ${place}`, async ({
+    app,
+    page,
+  }) => {
+    await (await startEntry(app)).type('Dear ')
+    await expect.poll(() => existsSync(join(app.userData, 'draftFiles', 'entry.bin'))).toBe(true)
+    // They come once the browser is idle.
+    await page.addInitScript(() => {
+      const idle = new EventTarget()
+      window.requestIdleCallback = (callback) => {
+        const deadline = { didTimeout: true, timeRemaining: () => 0 }
+        idle.addEventListener('idle', () => callback(deadline), { once: true })
+        return 0
+      }
+      Object.assign(window, { idle })
+    })
+    const release = place === 'field' ? await holdEditor(page) : () => {}
+    await page.reload()
+    const editor = new EntryEditor(app)
+    if (place === 'text') await editor.ready()
+    else await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+
+    const inputMethod = await page.context().newCDPSession(page)
+    const begun = { text: 'ni', selectionStart: 2, selectionEnd: 2 }
+    await inputMethod.send('Input.imeSetComposition', begun)
+    await page.evaluate("idle.dispatchEvent(new Event('idle'))")
+    await expect(page.locator('.os-scrollbar').first()).toBeAttached()
+    await inputMethod.send('Input.insertText', { text: '你' })
+    release()
+    await editor.ready()
+    await expect(editor.text).toHaveText('Dear 你')
+  })
+}
+
 test('a tag that is being typed while the editor loads stays whole', async ({ app, page }) => {
   const release = await holdEditor(page)
   const editor = new EntryEditor(app)

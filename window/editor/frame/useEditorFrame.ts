@@ -155,6 +155,17 @@ export function useEditorFrame(
   // That of "New Entry" would put an empty line above the first words.
   useSecondPress(page, () => isBlank() || !page.value?.getSelection()?.isCollapsed)
 
+  watch(element, (frame) => {
+    if (!frame) return
+    // Code that restores the focus also gives it to a frame that has it. The text would lose it for a moment, and
+    // with it what a dead key or an input method has begun.
+    frame.focus = (options) => {
+      const within = frame.contentDocument
+      const hasFocus = document.activeElement === frame && within?.activeElement !== within?.body
+      if (!hasFocus) HTMLElement.prototype.focus.call(frame, options)
+    }
+  })
+
   watch(page, (document) => {
     // Code that restores the focus gives it to the frame as a whole, which takes it from the text.
     document?.defaultView?.addEventListener('focus', () => {
