@@ -96,6 +96,29 @@ for (const end of ['SIGTERM', 'SIGKILL'] as const) {
   })
 }
 
+test('a photo that was taken but not used yet outlasts a crash, unless it was refused', async ({
+  launch,
+}) => {
+  const app = await launch({ fakeMedia: true })
+  const kept = join(app.userData, 'draftFiles/editor/recording/00000000.image')
+  const button = (name: string) => app.page.getByRole('button', { name, exact: true })
+  const takePhoto = async (editor: EntryEditor) => {
+    await editor.addMedia('Take Photo / Video')
+    await button('Take photo').click()
+    await expect(button('Use Photo')).toBeVisible()
+    await expect.poll(() => existsSync(kept)).toBe(true)
+  }
+  await takePhoto(await startEntry(app))
+  await app.quit('SIGKILL')
+
+  await app.start()
+  const reopened = await new EntryEditor(app).ready()
+  await expect(reopened.tiles).toHaveCount(1)
+  await takePhoto(reopened)
+  await button('Retake').click()
+  await expect.poll(() => existsSync(kept)).toBe(false)
+})
+
 test('keys that come faster than a busy computer takes them do not hold the draft up', async ({
   app,
   page,

@@ -168,6 +168,18 @@ test('makes a recording of the parts that there were when the window ended', asy
   expect(format.duration).toBeGreaterThan(0.7)
 })
 
+test('keeps a photo that was taken but not used when the window ended', async () => {
+  const host = await startFilesHost()
+  const photo = Buffer.from('a photo')
+  const arrayBuffer = new Uint8Array(photo).buffer
+  await host.invoke('keepRecordedPart', { arrayBuffer, kind: 'image', position: 0 })
+  const address = String(await host.invoke('saveRecordedParts'))
+  const name = address.replace('rideva-files://editor/', '')
+  const copy = await new MediaStore(host.context).plainCopy('draftFiles', ['editor', name])
+  expect(readFileSync(copy ?? expect.fail('not stored'))).toEqual(photo)
+  expect(name).toMatch(/\.jpeg$/)
+})
+
 test('keeps a photo as it is, and refuses other types and damaged recordings', async () => {
   const host = await startFilesHost()
   for (const type of ['text/plain', 'image/../../../x', 'video/webm', 'audio/concat']) {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { extname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { HostContext } from '@host/app/context'
 import { withScratchFolder } from '@host/disk/scratchFolder'
@@ -32,7 +32,11 @@ const OUTPUTS = {
 }
 type RecordingKind = keyof typeof OUTPUTS
 
-/** The parts of a take that is still being made. They outlast the window, but not their entry. */
+/** The MIME subtypes of what the window keeps in parts. */
+const TAKES = { image: 'jpeg', video: 'webm', audio: 'webm' }
+type TakeKind = keyof typeof TAKES
+
+/** The parts of a take that is not in its entry yet. They outlast the window, but not their entry. */
 const PARTS = editorSegments('recording')
 
 async function savePhoto(store: MediaStore, bytes: Uint8Array, subtype: string) {
@@ -62,7 +66,22 @@ async function saveConverted(
   return name
 }
 
-async function joinParts(store: MediaStore): Promise<{ bytes: Uint8Array; kind: RecordingKind }> {
+/** Gives the name of the working copy. */
+function saveTake(
+  context: HostContext,
+  store: MediaStore,
+  bytes: Uint8Array,
+  kind: string | undefined,
+  subtype: string,
+): Promise<string> {
+  return inSpareRoom(context.userDataFolder, () =>
+    kind === 'video' || kind === 'audio'
+      ? saveConverted(context, store, bytes, subtype, kind)
+      : savePhoto(store, bytes, subtype),
+  )
+}
+
+async function joinParts(store: MediaStore): Promise<{ bytes: Uint8Array; kind: TakeKind }> {
   const names = (await readdir(store.path('draftFiles', PARTS))).sort()
   const chunks: Uint8Array[] = []
   for (const name of names) {
@@ -70,15 +89,18 @@ async function joinParts(store: MediaStore): Promise<{ bytes: Uint8Array; kind: 
       chunks.push(chunk)
     }
   }
-  return { bytes: Buffer.concat(chunks), kind: names[0]?.endsWith('video') ? 'video' : 'audio' }
+  return { bytes: Buffer.concat(chunks), kind: extname(names[0] ?? '').slice(1) as TakeKind }
 }
 
 export function registerRecordingChannels(context: HostContext, store: MediaStore): void {
   const arrayBuffer = z.union([z.instanceof(ArrayBuffer), z.instanceof(Uint8Array)])
   const argument = z.object({ arrayBuffer, type: z.string() })
-  const part = z.object({ arrayBuffer, kind: z.enum(['audio', 'video']), position: z.int().min(0) })
+  const part = z.object({
+    arrayBuffer,
+    kind: z.enum(['image', 'audio', 'video']),
+    position: z.int().min(0),
+  })
   const dropParts = () => store.removeTrees(['draftFiles'], PARTS)
-  const keep = <T>(write: () => Promise<T>) => inSpareRoom(context.userDataFolder, write)
 
   context.channels.handle(
     'renderer->main:saveRecordedFile',
@@ -88,12 +110,7 @@ export function registerRecordingChannels(context: HostContext, store: MediaStor
       if (!subtype) return ''
       const bytes = arrayBuffer instanceof Uint8Array ? arrayBuffer : new Uint8Array(arrayBuffer)
       try {
-        const name = await keep(() =>
-          kind === 'video' || kind === 'audio'
-            ? saveConverted(context, store, bytes, subtype, kind)
-            : savePhoto(store, bytes, subtype),
-        )
-        return editorFileAddress(name)
+        return editorFileAddress(await saveTake(context, store, bytes, kind, subtype))
       } catch (error) {
         console.error(`Save ${kind} failed: `, error)
         return ''
@@ -108,7 +125,9 @@ export function registerRecordingChannels(context: HostContext, store: MediaStor
       // Names of one length, so that their order is that of the parts.
       const name = `${String(position).padStart(8, '0')}.${kind}`
       const bytes = new Uint8Array(arrayBuffer)
-      await keep(() => store.write('draftFiles', [...PARTS, name], Readable.from([bytes])))
+      await inSpareRoom(context.userDataFolder, () =>
+        store.write('draftFiles', [...PARTS, name], Readable.from([bytes])),
+      )
     },
   )
   context.channels.handle(
@@ -122,8 +141,7 @@ export function registerRecordingChannels(context: HostContext, store: MediaStor
     async () => {
       if (!(await exists(store.path('draftFiles', PARTS)))) return ''
       const { bytes, kind } = await joinParts(store)
-      const name = await keep(() => saveConverted(context, store, bytes, 'webm', kind))
-      return editorFileAddress(name)
+      return editorFileAddress(await saveTake(context, store, bytes, kind, TAKES[kind]))
     },
   )
 }

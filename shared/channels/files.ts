@@ -135,13 +135,13 @@ export interface FileRequests {
     argument: { arrayBuffer: ArrayBuffer; type: string }
     result: string
   }
-  /** One of the parts in which a take is kept while it is made. The first replaces what there was. */
+  /** One of the parts in which a take is kept until it is used or refused. The first replaces what there was. */
   'renderer->main:keepRecordedPart': {
-    argument: { arrayBuffer: ArrayBuffer; kind: 'audio' | 'video'; position: number }
+    argument: { arrayBuffer: ArrayBuffer; kind: 'image' | 'audio' | 'video'; position: number }
     result: void
   }
   'renderer->main:dropRecordedParts': { argument: void; result: void }
-  /** The address of the recording that the parts make; "" when there are none. */
+  /** The address of the photo or recording that the parts make; "" when there are none. */
   'renderer->main:saveRecordedParts': { argument: void; result: string }
   'renderer->main:pickWallpaper': { argument: OpenDialogTexts; result: boolean }
   'renderer->main:deleteWallpaper': { argument: void; result: boolean }

@@ -21,19 +21,29 @@ function inTurn(send: () => Promise<void>): Promise<void> {
   return result
 }
 
-/** Gives the function that hands a take to the host while it is made, so that it outlasts the window. */
-export function keepWhileRecorded(kind: 'audio' | 'video'): (slice: Blob) => void {
+/** Hands a take to the host, so that it outlasts the window. */
+function keepPart(kind: 'image' | 'audio' | 'video', position: number, part: Blob): void {
+  const content = part.arrayBuffer()
+  void inTurn(async () =>
+    bridge.invoke('renderer->main:keepRecordedPart', {
+      kind,
+      position,
+      arrayBuffer: await content,
+    }),
+  )
+}
+
+export const keepPhoto = (photo: Blob) => keepPart('image', 0, photo)
+
+/** Gives the function that keeps a take while it is made. */
+export function keepWhileRecorded(kind: 'audio' | 'video') {
   let slices: Blob[] = []
   let position = 0
-  return (slice) => {
+  return (slice: Blob, isLast: boolean): void => {
     slices.push(slice)
-    if (slices.length < SLICES_PER_PART) return
-    const part = { kind, position: position++ }
-    const content = new Blob(slices).arrayBuffer()
+    if (slices.length < SLICES_PER_PART && !isLast) return
+    keepPart(kind, position++, new Blob(slices))
     slices = []
-    void inTurn(async () =>
-      bridge.invoke('renderer->main:keepRecordedPart', { ...part, arrayBuffer: await content }),
-    )
   }
 }
 

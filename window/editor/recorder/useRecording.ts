@@ -1,9 +1,9 @@
 import { MediaLimits } from '@shared/journal/mediaTypes'
 import { useIntervalFn } from '@vueuse/core'
 import { locked } from '@window/services/lock'
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { keepRecordingInDraft } from '../keptEntry'
-import { dropRecordedParts, keepWhileRecorded } from '../storeRecording'
+import { dropRecordedParts, keepPhoto, keepWhileRecorded } from '../storeRecording'
 
 const SLICE_MS = 250
 const MAX_BYTES = MediaLimits.MAX_MEDIA_FILE_SIZE_MB * 1024 * 1024
@@ -22,6 +22,11 @@ export function useRecording() {
   let recorder: MediaRecorder | undefined
   let startedAt = 0
   let bytes = 0
+
+  watch(take, (taken) => {
+    if (!taken) void dropRecordedParts()
+    else if (taken.type.startsWith('image/')) keepPhoto(taken)
+  })
 
   const clock = useIntervalFn(
     () => (seconds.value = Math.floor((performance.now() - startedAt) / 1000)),
@@ -49,7 +54,7 @@ export function useRecording() {
     for (const track of tracks) track.addEventListener('ended', stop)
     recorder.ondataavailable = ({ data }) => {
       chunks.push(data)
-      keep(data)
+      keep(data, recorder?.state === 'inactive')
       bytes += data.size
       if (bytes >= MAX_BYTES) stop()
     }
