@@ -42,10 +42,12 @@ export function changeBetween(before: KnownRoom, { instances, positions }: Furni
 }
 
 export function mergeChanges(earlier: RoomChange, later: RoomChange): RoomChange {
+  const placed = new Map([...earlier.placed, ...later.placed].map((totem) => [totem.id, totem]))
+  for (const id of later.removed) placed.delete(id)
   return {
     ...later,
     mascotId: later.mascotId ?? earlier.mascotId,
-    placed: [...earlier.placed, ...later.placed].filter(({ id }) => !later.removed.includes(id)),
+    placed: [...placed.values()],
     removed: [...earlier.removed, ...later.removed],
     positions: { ...earlier.positions, ...later.positions },
   }

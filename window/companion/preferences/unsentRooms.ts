@@ -4,9 +4,16 @@ import { callerFor } from '../core/functionsClient'
 import { createUnsentChanges } from '../core/unsentChanges'
 import { instanceSchema, positionSchema, type Furnishing } from '../room/roomRecords'
 import { readOfflineRoom } from './offlineRoom'
+import { noteSent, noteTaken, undoneByLateUpdate } from './lateUpdates'
 import { loadAnswer, saveAnswer } from './preferenceAnswers'
 import { buildZuzoPreference, savedRoomOf, type SavedRoom } from './preferenceCodec'
-import { applyChange, mergeChanges, roomChangeSchema, type RoomChange } from './roomChange'
+import {
+  applyChange,
+  changeBetween,
+  mergeChanges,
+  roomChangeSchema,
+  type RoomChange,
+} from './roomChange'
 
 export const PREFERENCES_PATH = '/user/preferences/zuzo'
 
@@ -32,9 +39,20 @@ function preferenceWith(change: RoomChange, reply: Fields, uid: string) {
   return buildZuzoPreference(mascotId, readableRoom(room), room.sectionCount)
 }
 
-function holds(reply: Fields, change: RoomChange, uid: string): boolean {
-  const [present, wanted] = [NO_CHANGE, change].map((of) => preferenceWith(of, reply, uid))
-  return JSON.stringify(present) === JSON.stringify(wanted)
+/** What the service has yet to be told, with what an update that reached it late has undone. */
+export function missingChange(uid: string, reply: Fields, unsent?: RoomChange) {
+  const found = preferenceWith(NO_CHANGE, reply, uid)
+  const latest = undoneByLateUpdate(uid, found)
+  if (!latest) return unsent
+  const { stageSectionCount, instances, instancePositions } = latest.totems
+  const ids = found.totems.instances.map(({ id }) => id)
+  const known = { ids, positions: found.totems.instancePositions }
+  const undone = {
+    ...changeBetween(known, { instances, positions: instancePositions }),
+    mascotId: latest.mascotId,
+    sectionCount: stageSectionCount,
+  }
+  return unsent ? mergeChanges(undone, unsent) : undone
 }
 
 export const unsentRooms = createUnsentChanges({
@@ -44,14 +62,22 @@ export const unsentRooms = createUnsentChanges({
   async send(uid, change) {
     const call = await callerFor(uid)
     const read = () => call(`${PREFERENCES_PATH}/get`, loadAnswer, {})
-    const update = (found: Fields) => {
-      const preference = preferenceWith(change, found, uid)
-      return call(`${PREFERENCES_PATH}/update`, saveAnswer, { preference })
+    const wantedIn = (found: Fields) =>
+      preferenceWith(missingChange(uid, found, change) ?? change, found, uid)
+    const update = async (found: Fields) => {
+      const preference = wantedIn(found)
+      noteSent(uid, preference)
+      const reply = await call(`${PREFERENCES_PATH}/update`, saveAnswer, { preference })
+      noteTaken(uid, preference, preferenceWith(NO_CHANGE, found, uid))
+      return reply
     }
     const reply = await update(await read())
     // Another device may have read the room before this update, and sent it after. More than one
     // repair would have two devices undo each other's changes forever.
     const found = await read().catch(() => undefined)
-    return !found || holds(found, change, uid) ? reply : update(found)
+    if (!found) return reply
+    const isHeld =
+      JSON.stringify(wantedIn(found)) === JSON.stringify(preferenceWith(NO_CHANGE, found, uid))
+    return isHeld ? reply : update(found)
   },
 })

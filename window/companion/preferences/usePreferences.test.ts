@@ -204,6 +204,13 @@ test.each([{ status: 'error' }, 'Sign in', null])(
 
 const place = (id: string) => ({ id, totemId: 'chair' })
 
+async function restart() {
+  vi.resetModules()
+  const restarted = await import('./usePreferences')
+  startPreferences = restarted.usePreferences
+  onTestFinished(() => void (startPreferences = usePreferences))
+}
+
 test.each(['before the next visit', 'during it', 'after a restart'])(
   'totems whose save is answered %s are kept, with those of another device',
   async (answered) => {
@@ -224,12 +231,7 @@ test.each(['before the next visit', 'during it', 'after a restart'])(
     await expect.poll(() => held.length).toBe(1)
     first.leave()
     if (answered === 'before the next visit') held.pop()?.()
-    if (answered === 'after a restart') {
-      vi.resetModules()
-      const restarted = await import('./usePreferences')
-      startPreferences = restarted.usePreferences
-      onTestFinished(() => void (startPreferences = usePreferences))
-    }
+    if (answered === 'after a restart') await restart()
 
     const { room, preferences } = await loaded()
     expect(ids(room)).toEqual(['a', 'b', 'c', 'd'])
@@ -242,6 +244,38 @@ test.each(['before the next visit', 'during it', 'after a restart'])(
     expect(ids(saved.totems)).toEqual(['a', 'b', 'd', 'e', 'elsewhere'])
   },
 )
+
+test('an update that an earlier window had sent undoes nothing when it arrives late', async () => {
+  let saved = buildZuzoPreference('owl', chairAt(0), 5)
+  const ids = () => saved.totems.instances.map(({ id }) => id)
+  const take = async (preference: ZuzoPreference) => {
+    saved = structuredClone(preference)
+    return { tokenBalance: 1 }
+  }
+  service.get.mockImplementation(async () => ({ exists: true, preference: saved }))
+  service.update.mockReturnValueOnce(new Promise(() => {})).mockImplementation(take)
+  const first = await loaded()
+  first.room.instances = [...first.room.instances, place('b')]
+  void first.preferences.saveZuzoPreference()
+  await expect.poll(sent).toHaveLength(1)
+  first.leave()
+
+  await restart()
+  const second = await loaded()
+  await expect.poll(ids).toEqual(['a', 'b'])
+  second.room.instances = [...second.room.instances, place('c')]
+  await second.preferences.saveZuzoPreference()
+  expect(ids()).toEqual(['a', 'b', 'c'])
+  await take(sent()[0] ?? expect.unreachable())
+
+  const { room } = await loaded()
+  expect(room.instances.map(({ id }) => id)).toEqual(['a', 'b', 'c'])
+  await expect.poll(ids).toEqual(['a', 'b', 'c'])
+  // The same room is now another device's wish.
+  await take(sent()[0] ?? expect.unreachable())
+  expect((await loaded()).room.instances).toHaveLength(2)
+  expect(ids()).toEqual(['a', 'b'])
+})
 
 test('a change is made once more when another device undoes it, which had read the room before', async () => {
   service.get.mockResolvedValue(existing(0))

@@ -14,7 +14,7 @@ import { readOfflineRoom, writeOfflineRoom } from './offlineRoom'
 import { loadAnswer } from './preferenceAnswers'
 import { checkRoom, totemIdsOf, type SavedRoom } from './preferenceCodec'
 import { applyChange, changeBetween, type KnownRoom } from './roomChange'
-import { PREFERENCES_PATH, savedRoomIn, unsentRooms } from './unsentRooms'
+import { missingChange, PREFERENCES_PATH, savedRoomIn, unsentRooms } from './unsentRooms'
 
 const EMPTY_ROOM: KnownRoom = { ids: [], positions: {} }
 
@@ -156,9 +156,11 @@ export function usePreferences(dependencies: Dependencies) {
     else reportLoadFailure()
 
     const preference = reply?.exists ? fieldsOf(reply.preference) : undefined
-    const mascotId = matching(unsent?.mascotId ?? preference?.mascotId, ID_PATTERN)
+    const missing = reply?.exists ? missingChange(drive.uid, reply, unsent) : unsent
+    if (missing && !unsentRooms.of(drive.uid)) unsentRooms.add(drive.uid, missing)
+    const mascotId = matching(missing?.mascotId ?? preference?.mascotId, ID_PATTERN)
     const found = savedRoomIn(reply, drive.uid)
-    const saved = reply && unsent ? applyChange(found, unsent) : found
+    const saved = reply && missing ? applyChange(found, missing) : found
     await mascots.loadMascot(mascotId)
     if (!isCurrent()) return
     pending = { reply, mascotId, saved, isCurrent }
