@@ -1,6 +1,16 @@
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
-import { button, editor, onStage, openEditor, openRoom, savedTotems } from './roomScreens'
+import { goTo } from './companionPage'
+import {
+  button,
+  closeEditor,
+  editor,
+  onStage,
+  openEditor,
+  openRoom,
+  savedRoom,
+  savedTotems,
+} from './roomScreens'
 
 test('a watered plant grows, earns gems, and has had enough for the day', async ({
   app,
@@ -23,6 +33,28 @@ test('a watered plant grows, earns gems, and has had enough for the day', async 
   await expect(page.getByRole('dialog', { name: 'Already watered' })).toBeVisible()
   expect(standIns.server.received('/totem/water')).toHaveLength(1)
   expect(app.errors).toEqual([])
+})
+
+test('a plant keeps its growth when a slow update of the room arrives after its watering', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const user = await openRoom(app, standIns, { sunflower: 0.3 })
+  const update = standIns.faults.stall('/zuzo/update')
+  await openEditor(page, 'Furniture')
+  await button(page, 'Add "Armchair"').click()
+  await closeEditor(page)
+  await update.reached
+  await onStage(page, 'sunflower').click()
+  await button(page, 'Water "Sunflower"').click()
+  const growth = () => savedRoom(standIns, user)?.instances[0]?.growthStage
+  await expect.poll(growth).toBe(1)
+
+  await goTo(page, 'Timeline')
+  update.release()
+  await expect.poll(() => savedTotems(standIns, user)).toContain('armchair')
+  await expect.poll(growth).toBe(1)
 })
 
 test('a feeding that fails says so, and can be tried again', async ({ app, page, standIns }) => {

@@ -9,6 +9,7 @@ import { createCounter, type Scope } from '../core/scope'
 import { usePause } from '../core/usePause'
 import { useSound } from '../core/useSound'
 import type { Celebration } from '../gems/useCelebration'
+import { noteGrowth } from '../preferences/lateUpdates'
 import type { Preferences } from '../preferences/usePreferences'
 import type { DrawnTotem } from '../room/roomRecords'
 import type { Room } from '../room/useRoom'
@@ -26,6 +27,7 @@ const CALLS = {
 
 interface Dependencies {
   scope: Scope
+  drive: { uid: string }
   room: Room
   preferences: Preferences
   celebration: Celebration
@@ -34,7 +36,8 @@ interface Dependencies {
 }
 
 /** Watering a plant or feeding a pet, once a day. The service decides how it grows. */
-export function useCare({ scope, room, preferences, celebration, motion, tapSound }: Dependencies) {
+export function useCare(dependencies: Dependencies) {
+  const { scope, drive, room, preferences, celebration, motion, tapSound } = dependencies
   const selectedId = ref<string>()
   const phase = ref<'watering' | 'reward'>()
   /** The notice keeps its totem while it fades out. */
@@ -72,6 +75,7 @@ export function useCare({ scope, room, preferences, celebration, motion, tapSoun
 
   async function careForTotem({ id, totem }: DrawnTotem) {
     const isCurrent = scope.drive.capture()
+    const { uid } = drive
     const { path, failure } = CALLS[totem.grow ?? 'water']
     try {
       const address = `/user/preferences/zuzo/totem/${path}`
@@ -81,7 +85,9 @@ export function useCare({ scope, room, preferences, celebration, motion, tapSoun
       })
       const growthStage = wholeNumber(reply.stage)
       if (growthStage === undefined || growthStage > (totem.growth?.maxStage ?? 0)) return undefined
-      const growth = { growthStage, growthUpdatedAt: wholeNumber(reply.growthUpdatedAt, 1) }
+      const growthUpdatedAt = wholeNumber(reply.growthUpdatedAt, 1)
+      const growth = { growthStage, growthUpdatedAt }
+      if (growthUpdatedAt) noteGrowth(uid, id, { growthStage, growthUpdatedAt })
       return { id, growth, rewarded: reply.rewarded === true, isCurrent }
     } catch {
       if (isCurrent()) errorNotice(t(failure))

@@ -38,7 +38,7 @@ export function createFurnishing(dependencies: Dependencies) {
   const preferences = usePreferences({ ...state, scope, drive, mascots, books })
   const celebration = useCelebration({ ...state, scope, drive, greeting })
   const rewards = useRewards(scope, wallet, celebration)
-  const care = useCare({ ...state, scope, preferences, celebration })
+  const care = useCare({ ...state, scope, drive, preferences, celebration })
 
   const categories = useCategories(totems, wallet)
   const purchase = usePurchase(scope, wallet)

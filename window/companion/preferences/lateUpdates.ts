@@ -8,12 +8,22 @@ const LATEST_ARRIVAL_MS = 10 * 60_000
 
 const sentSchema = listOf(z.object({ room: z.string(), at: z.number() }))
 
+/** How far the service let a totem grow when it was cared for here. */
+export const grownSchema = z.object({
+  id: z.string(),
+  growth: z.object({ growthStage: z.number(), growthUpdatedAt: z.number() }),
+  at: z.number(),
+})
+
+type Grown = z.infer<typeof grownSchema>
+
 const recordSchema = z.object({
   /** The latest preference that the service has taken from here. */
   taken: z.custom<ZuzoPreference>(isPlainObject).optional(),
   /** What was sent after it, and what was sent before it without an answer. */
   sent: sentSchema,
   late: sentSchema,
+  grown: listOf(grownSchema).default([]),
 })
 
 const nameOf = (uid: string) => `rideva_zuzo_room_updates:${uid}`
@@ -22,7 +32,7 @@ function recordOf(uid: string): z.infer<typeof recordSchema> {
   try {
     return recordSchema.parse(JSON.parse(localStorage.getItem(nameOf(uid)) ?? ''))
   } catch {
-    return { sent: [], late: [] }
+    return { sent: [], late: [], grown: [] }
   }
 }
 
@@ -52,10 +62,10 @@ export function noteSent(uid: string, preference: ZuzoPreference): void {
 
 /** Of what was sent, the service has answered the last, which took the place of `replaced`. */
 export function noteTaken(uid: string, taken: ZuzoPreference, replaced: ZuzoPreference): void {
-  const { sent, late } = recordOf(uid)
+  const { sent, late, ...record } = recordOf(uid)
   const arrived = undoneByLateUpdate(uid, replaced) && roomOf(replaced)
   const unanswered = [...late, ...sent.slice(0, -1)]
-  keep(uid, { taken, sent: [], late: unanswered.filter(({ room }) => room !== arrived) })
+  keep(uid, { ...record, taken, sent: [], late: unanswered.filter(({ room }) => room !== arrived) })
 }
 
 /**
@@ -63,10 +73,29 @@ export function noteTaken(uid: string, taken: ZuzoPreference, replaced: ZuzoPref
  * before the latest it took, this is the latest.
  */
 export function undoneByLateUpdate(uid: string, found: ZuzoPreference): ZuzoPreference | undefined {
-  const { taken, sent, late } = recordOf(uid)
+  const { late, ...record } = recordOf(uid)
+  const { taken } = record
   if (!taken || late.length === 0 || roomOf(found) === roomOf(taken)) return undefined
   if (late.some(({ room }) => room === roomOf(found))) return taken
   const awaited = late.filter(({ at }) => Date.now() - at < LATEST_ARRIVAL_MS)
-  if (awaited.length < late.length) keep(uid, { taken, sent, late: awaited })
+  if (awaited.length < late.length) keep(uid, { ...record, late: awaited })
   return undefined
+}
+
+export function noteGrowth(uid: string, id: string, growth: Grown['growth']): void {
+  const { grown, ...record } = recordOf(uid)
+  const others = grown.filter((other) => other.id !== id)
+  keep(uid, { ...record, grown: [...others, { id, growth, at: Date.now() }] })
+}
+
+/** An update that arrives after a totem's care, but was sent before it, takes back the growth. */
+export function undoneGrowth(uid: string, { totems }: ZuzoPreference): Grown[] {
+  const { grown, ...record } = recordOf(uid)
+  const times = new Map(totems.instances.map((totem) => [totem.id, totem.growthUpdatedAt ?? 0]))
+  const isUndone = ({ id, growth }: Grown) => growth.growthUpdatedAt > (times.get(id) ?? Infinity)
+  const awaited = grown.filter(
+    (entry) => isUndone(entry) || Date.now() - entry.at < LATEST_ARRIVAL_MS,
+  )
+  if (awaited.length < grown.length) keep(uid, { ...record, grown: awaited })
+  return awaited.filter(isUndone)
 }

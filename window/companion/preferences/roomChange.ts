@@ -1,7 +1,8 @@
 import { z } from '@shared/zodWithoutEval'
 import { listOf } from '@window/services/remote/replySchemas'
-import { textOf } from '../core/checks'
+import { textOf, type Fields } from '../core/checks'
 import { instanceSchema, positionSchema, type Furnishing } from '../room/roomRecords'
+import { grownSchema } from './lateUpdates'
 import type { SavedRoom } from './preferenceCodec'
 
 const ids = listOf(z.string())
@@ -16,6 +17,7 @@ export const roomChangeSchema = z.object({
   placed: listOf(instanceSchema),
   removed: ids,
   positions: z.record(z.string(), positionSchema),
+  grown: listOf(grownSchema).optional(),
   /** All the totems in drawing order. */
   order: ids,
 })
@@ -53,11 +55,16 @@ export function mergeChanges(earlier: RoomChange, later: RoomChange): RoomChange
   }
 }
 
-/** What the service already has of a totem stays, since it alone lets totems grow. */
+/**
+ * What the service already has of a totem stays, since it alone lets totems grow. It also gave what
+ * is in `grown`.
+ */
 export function applyChange(saved: SavedRoom, change: RoomChange): SavedRoom {
-  const { placed, removed, order } = change
+  const { placed, removed, order, grown = [] } = change
   const savedIds = new Set(saved.instances.map(({ id }) => id))
-  const instances = [...saved.instances, ...placed.filter(({ id }) => !savedIds.has(id))]
+  const growthOf = (entry: Fields) => grown.find(({ id }) => id === entry.id)?.growth
+  const kept: Fields[] = saved.instances.map((entry) => ({ ...entry, ...growthOf(entry) }))
+  const instances = [...kept, ...placed.filter(({ id }) => !savedIds.has(id))]
   // What another device has placed comes last. Of two wallpapers the first counts.
   const places = new Map(order.map((id, place) => [id, place]))
   const placeOf = (id: unknown) => places.get(textOf(id) ?? '') ?? order.length

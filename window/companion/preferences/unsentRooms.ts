@@ -4,7 +4,7 @@ import { callerFor } from '../core/functionsClient'
 import { createUnsentChanges } from '../core/unsentChanges'
 import { instanceSchema, positionSchema, type Furnishing } from '../room/roomRecords'
 import { readOfflineRoom } from './offlineRoom'
-import { noteSent, noteTaken, undoneByLateUpdate } from './lateUpdates'
+import { noteSent, noteTaken, undoneByLateUpdate, undoneGrowth } from './lateUpdates'
 import { loadAnswer, saveAnswer } from './preferenceAnswers'
 import { buildZuzoPreference, savedRoomOf, type SavedRoom } from './preferenceCodec'
 import {
@@ -42,8 +42,10 @@ function preferenceWith(change: RoomChange, reply: Fields, uid: string) {
 /** What the service has yet to be told, with what an update that reached it late has undone. */
 export function missingChange(uid: string, reply: Fields, unsent?: RoomChange) {
   const found = preferenceWith(NO_CHANGE, reply, uid)
+  const grown = undoneGrowth(uid, found)
   const latest = undoneByLateUpdate(uid, found)
-  if (!latest) return unsent
+  if (!latest && !unsent && grown.length === 0) return undefined
+  if (!latest) return { ...(unsent ?? NO_CHANGE), grown }
   const { stageSectionCount, instances, instancePositions } = latest.totems
   const ids = found.totems.instances.map(({ id }) => id)
   const known = { ids, positions: found.totems.instancePositions }
@@ -52,7 +54,7 @@ export function missingChange(uid: string, reply: Fields, unsent?: RoomChange) {
     mascotId: latest.mascotId,
     sectionCount: stageSectionCount,
   }
-  return unsent ? mergeChanges(undone, unsent) : undone
+  return { ...(unsent ? mergeChanges(undone, unsent) : undone), grown }
 }
 
 export const unsentRooms = createUnsentChanges({

@@ -9,6 +9,7 @@ import { useRoom } from '../room/useRoom'
 import { sampleTotem } from '../totems/testing/sampleTotem'
 import { DEFAULT_STAGE } from '../totems/totem'
 import { useTotems } from '../totems/useTotems'
+import { noteGrowth } from './lateUpdates'
 import { writeOfflineRoom } from './offlineRoom'
 import { buildZuzoPreference, type ZuzoPreference } from './preferenceCodec'
 import { usePreferences } from './usePreferences'
@@ -275,6 +276,29 @@ test('an update that an earlier window had sent undoes nothing when it arrives l
   await take(sent()[0] ?? expect.unreachable())
   expect((await loaded()).room.instances).toHaveLength(2)
   expect(ids()).toEqual(['a', 'b'])
+})
+
+test('a totem keeps its growth until the service has a later one', async () => {
+  const growth = { maxStage: 2, images: ['/a.png', '/b.png', '/c.png'] }
+  const plant = sampleTotem({ id: 'plant', grow: 'water', growth })
+  service.findTotems.mockResolvedValue({ totems: [plant] })
+  const grownTo = (fields: object) => [{ id: 'a', totemId: 'plant', ...fields }]
+  const answer = (fields: object) => {
+    const room = { instances: grownTo(fields), positions: {} }
+    service.get.mockResolvedValue({ exists: true, preference: buildZuzoPreference('owl', room, 5) })
+  }
+  const told = { growthStage: 1, growthUpdatedAt: 5 }
+  const later = { growthStage: 2, growthUpdatedAt: 9 }
+  answer({})
+  noteGrowth(uid, 'a', told)
+  const { room, preferences } = await loaded()
+  expect(room.instances).toEqual(grownTo(told))
+  await expect.poll(() => preferences.saving).toBe(false)
+  expect(sent()).toMatchObject([{ totems: { instances: grownTo(told) } }])
+
+  answer(later)
+  expect((await loaded()).room.instances).toEqual(grownTo(later))
+  expect(sent()).toHaveLength(1)
 })
 
 test('a change is made once more when another device undoes it, which had read the room before', async () => {
