@@ -6,7 +6,7 @@ interface Questions {
   question: string
 }
 
-const inOneLine = (...questions: string[]) => questions.filter(Boolean).join(' ')
+export const inOneLine = (...questions: string[]) => questions.filter(Boolean).join(' ')
 
 /**
  * The conversation goes with the window, but not what its writer has yet to be answered: that stands in

@@ -55,6 +55,17 @@ test.each(['sendZedazevQuestion', 'confirmZedazevTerms', 'reportZedazevConversat
   },
 )
 
+test('a question that a change of journal leaves without an answer returns to the field', async () => {
+  const { chat, ask } = openChat()
+  post.mockImplementationOnce(async () => {
+    chat.question = 'And why?'
+    store.selectedLinkedAccountId = 'sync-b'
+    return ANSWER
+  })
+  await ask('When was it?')
+  expect(chat).toMatchObject({ messages: [{ id: 'intro' }], question: 'When was it? And why?' })
+})
+
 test('a question that comes before the journals are read waits for them, and is asked once', async () => {
   read.value = null
   const { chat, ask } = openChat()

@@ -16,7 +16,7 @@ import {
   newMessage,
   type MessageContent,
 } from './chatMessages'
-import { keepQuestion } from './keptQuestion'
+import { inOneLine, keepQuestion } from './keptQuestion'
 import { agreeZedazevTerms, askZedazev, reportZedazevReply, type ChatMemory } from './zedazevClient'
 
 const AGENT = 'vanilla'
@@ -150,7 +150,11 @@ export function createZedazevChat() {
   }
 
   const owner = () => `${store.user?.uid} ${journal.value?.linkedAccountId}`
-  watch(owner, forget, { flush: 'sync' })
+  function changeJournal(): void {
+    question.value = inOneLine(state.unanswered, question.value)
+    forget()
+  }
+  watch(owner, changeJournal, { flush: 'sync' })
   watch(
     () => store.user?.uid,
     (_, previous) => previous && (question.value = ''),
