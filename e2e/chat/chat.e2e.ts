@@ -73,6 +73,8 @@ test('the next question is written while the answer comes, and no Enter leaves t
   await page.getByRole('button', { name: 'I have read & understood' }).click()
   await expect(log).toContainText('In March.')
   await expect(field).toBeFocused()
+  await log.getByRole('button', { name: 'Learn more' }).click()
+  await expect(field).toBeFocused()
   const slow = standIns.faults.stall('/gpt/ask')
   await keyboard.type('And then?\nWhy?\n\n')
   slow.release()

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
-import { button, goTo, openCompanion, OPENING, say } from './companionPage'
+import { button, composer, goTo, openCompanion, OPENING, say } from './companionPage'
 
 test.use({ appOptions: { fakeMedia: true } })
 
@@ -41,6 +41,25 @@ test('a voice message is sent as a WAV file', async ({ app, page, standIns }) =>
   expect(upload?.bytes.length).toBeGreaterThan(48_000)
   expect(await openDevices()).toEqual([])
   expect(app.errors).toEqual([])
+})
+
+test('what is typed after a press on the buttons beside the chat is the next message', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  await button(page, 'Mute Zuzo voice').click()
+  await page.keyboard.type('To begin with ')
+  await button(page, 'Start audio recording').click()
+  await button(page, 'Stop and send audio recording').click()
+  await expect
+    .poll(() => Object.values(conversation.messages))
+    .toMatchObject([{ text: 'To begin with', attachmentMetadata: [{ kind: 'audio' }] }])
+
+  await page.keyboard.type('And one more thing')
+  await expect(composer(page)).toHaveValue('And one more thing')
+  await expect(button(page, 'Unmute Zuzo voice')).toBeVisible()
 })
 
 test('a camera photo waits in the composer, also for the next start, and goes with the next message', async ({
@@ -109,7 +128,8 @@ test('no device stays open behind the page, and a recording waits there unsent',
   const recordings = button(page, 'Remove zuzo-recording-')
   await expect(recordings).toHaveCount(1, OPENING)
   await button(page, 'Start audio recording').click()
-  await expect(button(page, 'Stop and send audio recording')).toBeVisible()
+  // The page would stay as long as the focus is in the message.
+  await button(page, 'Stop and send audio recording').focus()
   await page.context().setOffline(true)
   await expect(button(page, 'Stop and send audio recording')).toBeHidden()
   expect(await openDevices()).toEqual([])

@@ -1,0 +1,6 @@
+/** A press on a button beside a text leaves the next keys to the text: their first blank would press it again. */
+export function leaveKeysTo(text: { focus(): void } | null, press: MouseEvent): void {
+  if (!(press.target as Element).closest('button')) return
+  press.preventDefault()
+  text?.focus()
+}
