@@ -19,13 +19,19 @@ function fairLength(texts: string[], room: number): number {
 }
 
 export function composeMessage(typed: string, pdfs: { name: string; text: string }[]): string {
-  const headings = pdfs.map(
-    ({ name }) => `${PDF_SEPARATOR}Filename: ${name.replace(/[\r\n]/g, ' ')}\nExtracted text:\n`,
-  )
-  const texts = pdfs.map(({ text }) => text)
-  const length = fairLength(texts, MAX_MESSAGE_LENGTH - [typed.trim(), ...headings].join('').length)
-  const blocks = headings.map((heading, index) => heading + texts[index]?.slice(0, length))
-  return truncateText([typed.trim(), ...blocks].join(''), MAX_MESSAGE_LENGTH)
+  const words = typed.trim()
+  let room = MAX_MESSAGE_LENGTH - words.length
+  const documents = pdfs.flatMap(({ name, text }) => {
+    const heading = `${PDF_SEPARATOR}Filename: ${name.replace(/[\r\n]/g, ' ')}\nExtracted text:\n`
+    // A part of it would be taken for words of the user. The file itself is uploaded all the same.
+    if (heading.length > room) return []
+    room -= heading.length
+    return { heading, text }
+  })
+  const texts = documents.map(({ text }) => text)
+  const length = fairLength(texts, room)
+  const blocks = documents.map(({ heading, text }) => heading + text.slice(0, length))
+  return truncateText([words, ...blocks].join(''), MAX_MESSAGE_LENGTH)
 }
 
 export const typedTextOf = (message: string) => message.split(PDF_SEPARATOR)[0] ?? ''

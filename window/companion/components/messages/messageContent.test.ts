@@ -11,7 +11,11 @@ test.each([
     { text: composeMessage(' Read these ', pdfs) },
     { text: 'Read these', pdfNames: ['a .pdf', 'b.pdf'], attachmentCount: 2 },
   ],
-  [{ text: composeMessage('x'.repeat(3990), pdfs) }, { pdfNames: [] }],
+  [
+    { text: composeMessage('x'.repeat(3930), pdfs) },
+    { text: 'x'.repeat(3930), pdfNames: ['a .pdf'] },
+  ],
+  [{ text: composeMessage('x'.repeat(3990), pdfs) }, { text: 'x'.repeat(3990), pdfNames: [] }],
   [
     { text: 'Hello', transcription: 'Hello', attachmentMetadata },
     { text: '', transcription: 'Hello', audioNames: ['clip.wav'] },
