@@ -365,8 +365,17 @@ test.describe('with a passcode', () => {
     await stayAwayForAMinute(app)
     // The dialog gives the focus back as it closes.
     await app.setFocused(true)
+    await passcodeField(app.page).pressSequentially('12')
     await chooser.setFiles(picture)
-    await enterPasscode(app.page, '1234')
+    const drafts = join(app.userData, 'draftFiles')
+    await expect(async () => {
+      const [chosen = 'none yet'] = await readdir(join(drafts, 'editor'))
+      const copied = await stat(join(drafts, 'editor', chosen))
+      const kept = await stat(join(drafts, 'entry.bin'))
+      expect(kept.mtimeMs).toBeGreaterThanOrEqual(copied.mtimeMs)
+    }).toPass()
+    // The window has nothing left to wait for, but its user is in the midst of the passcode.
+    await passcodeField(app.page).pressSequentially('34\n')
     await expect(editor.tiles).toHaveCount(1)
   })
 
@@ -407,12 +416,12 @@ test.describe('with a passcode', () => {
     await standIns.server.close()
   })
 
-  test('whoever returns while a recording is being kept is asked for the passcode once', async ({
+  test('nobody need wait for a recording that the lock or a crash has cut off', async ({
     launch,
   }, testInfo) => {
     const converter = testInfo.outputPath('converter')
     const permission = testInfo.outputPath('permission')
-    const waiting = `until [ -e '${permission}' ]; do sleep 0.1; done`
+    const waiting = `until [ -e '${permission}' ] || ! kill -0 $PPID; do sleep 0.1; done`
     await writeFile(converter, `#!/bin/sh\n${waiting}\nexec '${ffmpeg.path}' "$@"\n`, {
       mode: 0o755,
     })
@@ -428,17 +437,20 @@ test.describe('with a passcode', () => {
     await expect(button(app.page, 'Done 0:01')).toBeVisible()
     await stayAwayForAMinute(app)
     await app.setFocused(true)
-    await passcodeField(app.page).pressSequentially('12')
+    await enterPasscode(app.page, '1234')
+    await editor.type('Written meanwhile')
+
+    // An entry that held up the window so often would be put aside.
+    for (let start = 0; start < 4; start++) {
+      await app.restart()
+      await enterPasscode(app.page, '1234')
+      await expect(new EntryEditor(app).text).toHaveText('Written meanwhile')
+    }
     await writeFile(permission, '')
-    const drafts = join(app.userData, 'draftFiles')
-    await expect(async () => {
-      const [recording = 'none yet'] = await readdir(join(drafts, 'editor'))
-      const converted = await stat(join(drafts, 'editor', recording))
-      const kept = await stat(join(drafts, 'entry.bin'))
-      expect(kept.mtimeMs).toBeGreaterThanOrEqual(converted.mtimeMs)
-    }).toPass()
-    await passcodeField(app.page).pressSequentially('34\n')
-    await expect(editor.tiles).toHaveCount(1)
+    const reopened = new EntryEditor(app)
+    await expect(reopened.tiles).toHaveCount(1)
+    await reopened.done()
+    expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
   })
 
   test('an import goes on behind the lock, and is reported after it', async ({ app, page }) => {

@@ -8,12 +8,10 @@ import {
   type EntryId,
 } from '@window/journal/entries'
 import { isMediaFileV1 } from '@window/journal/tiles/mediaSources'
-import { bridge } from '@window/services/host/bridge'
 import { amendDraft, retrieveDraft } from '@window/services/host/drafts'
 import { finishWhenLocked } from '@window/services/lock'
 import { ref } from 'vue'
 import type { EntryDetails, OpenedEntry, UnsavedChanges } from './storedEntry'
-import { dropRecordedParts, storeRecording } from './storeRecording'
 
 /** The open entry as the host keeps it. Its media rows may have changed until it is opened again. */
 export interface KeptEntry extends Omit<OpenedEntry, 'files' | 'unsaved'> {
@@ -28,28 +26,10 @@ function withDate<Details extends Partial<EntryDetails>>(details: Details): Deta
   return entryDate ? { ...details, entryDate: new Date(entryDate) } : details
 }
 
-const retrieve = () => retrieveDraft('entry') as Promise<KeptEntry | null>
-
-/** Null when no entry was open. With it comes what was being recorded when the window ended. */
+/** Null when no entry was open. */
 export async function retrieveKeptEntry(): Promise<KeptEntry | null> {
   await until(savingEntry).toBe(false)
-  const kept = await retrieve()
-  const recording = kept && (await bridge.invoke('renderer->main:saveRecordedParts', undefined))
-  if (!recording) return kept
-  await amendDraft<KeptEntry>('entry', async ({ unsaved }) => void unsaved.newFiles.push(recording))
-  await dropRecordedParts()
-  return retrieve()
-}
-
-/** For what was being recorded when the editor was taken away. */
-export function keepRecordingInDraft(recording: Promise<Blob | undefined>): Promise<void> {
-  const kept = amendDraft<KeptEntry>('entry', async ({ unsaved }) => {
-    const take = await recording
-    if (take) unsaved.newFiles.push(await storeRecording(take))
-    // Otherwise it would be there twice.
-    await dropRecordedParts()
-  })
-  return finishWhenLocked(kept)
+  return retrieveDraft('entry') as Promise<KeptEntry | null>
 }
 
 /** For files that were being chosen or copied when the editor was taken away. */

@@ -49,3 +49,24 @@ export function keepWhileRecorded(kind: 'audio' | 'video') {
 
 export const dropRecordedParts = () =>
   inTurn(() => bridge.invoke('renderer->main:dropRecordedParts', undefined))
+
+/** Settles when a take has ended whose editor the lock has taken away. */
+let cutOff: Promise<unknown> = Promise.resolve()
+
+/** The host has all of the take once this settles. The editor stores it when it opens again. */
+export function leaveToNextEditor(ended: Promise<unknown>): Promise<unknown> {
+  cutOff = ended
+  return ended.then(() => sent)
+}
+
+/** `attach` is given what was cut off, if anything was, and tells whether the draft has it now. */
+export async function storeCutOff(attach: (address: string) => Promise<boolean>): Promise<void> {
+  await cutOff
+  // The parts of the next take wait meanwhile.
+  await inTurn(async () => {
+    const address = await bridge.invoke('renderer->main:saveRecordedParts', undefined)
+    if (!address || !(await attach(address))) return
+    // Otherwise it would be there twice.
+    await bridge.invoke('renderer->main:dropRecordedParts', undefined)
+  })
+}

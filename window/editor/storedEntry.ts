@@ -56,6 +56,8 @@ export interface UnsavedChanges {
   /** A photo's date and place, until the user answers. Drafts of earlier releases lack it. */
   offer?: Partial<EntryDetails>
   removedFiles: MediaFile[]
+  /** Something was on its way into it, such as a recording. Drafts of earlier releases do not say. */
+  busy?: boolean
   /** Addresses of the working copies that the next save moves into the store. */
   newFiles: string[]
   /** The names under which a save has stored some of them, whose rows it may not have written. */

@@ -60,7 +60,7 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   const { keepNow, forget } = useKeptDraft('entry', {
     // A recorder that opens or closes changes what there is to be lost.
     changes: [frame.edits, frame.early, draft.changes, busy],
-    read: (isLeaving) => draft.snapshot(frame.readUnsaved(isLeaving)),
+    read: (isLeaving) => draft.snapshot({ ...frame.readUnsaved(isLeaving), busy: busy.value }),
     isUnsaved: () => unsaved.value,
   })
 

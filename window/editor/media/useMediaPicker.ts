@@ -3,12 +3,13 @@ import { fileExtension, MediaLimits, mimeTypeForExtension } from '@shared/journa
 import { until } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
 import { bridge } from '@window/services/host/bridge'
+import { keepOpenDrafts } from '@window/services/host/drafts'
 import { t } from '@window/services/i18n'
 import { locked } from '@window/services/lock'
 import { computed, onUnmounted, ref } from 'vue'
 import type { Draft } from '../entry/useDraft'
 import { keepFilesInDraft } from '../keptEntry'
-import { storeRecording } from '../storeRecording'
+import { storeCutOff, storeRecording } from '../storeRecording'
 
 export type MediaPicker = ReturnType<typeof useMediaPicker>
 
@@ -71,8 +72,11 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     return result ? result.filePaths : []
   }
 
+  let isGone = false
+
   // The system's dialog stays open over the lock. Only now is the draft complete that they join.
   onUnmounted(() => {
+    isGone = true
     if (!locked.value) return
     for (const request of requests) keepFilesInDraft(addressesOf(request)).catch(console.error)
   })
@@ -128,6 +132,25 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     }
   }
 
+  /** For what was being recorded when the entry was taken away. To store a film takes long. */
+  async function takeUpRecording(): Promise<void> {
+    copying.value++
+    try {
+      await storeCutOff(async (address) => {
+        // The lock has fallen again. The next editor takes it up.
+        if (isGone) return false
+        draft.newFiles.value.push(address)
+        await keepOpenDrafts()
+        return true
+      })
+    } catch (error) {
+      console.error('Unable to store the recording', error)
+      showProblem(t('error.errorMessageDefault'))
+    } finally {
+      copying.value--
+    }
+  }
+
   async function removeNewFile(filePath: string): Promise<void> {
     const removed = await bridge
       .invoke('renderer->main:removePickedFile', { filePath })
@@ -136,5 +159,15 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     else showProblem(t('error.errorMessageDefault'))
   }
 
-  return { copying, recorder, busy, pick, drop, record, keepRecording, removeNewFile }
+  return {
+    copying,
+    recorder,
+    busy,
+    pick,
+    drop,
+    record,
+    keepRecording,
+    takeUpRecording,
+    removeNewFile,
+  }
 }

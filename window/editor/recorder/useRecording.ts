@@ -1,9 +1,13 @@
 import { MediaLimits } from '@shared/journal/mediaTypes'
 import { useIntervalFn } from '@vueuse/core'
-import { locked } from '@window/services/lock'
+import { finishWhenLocked, locked } from '@window/services/lock'
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { keepRecordingInDraft } from '../keptEntry'
-import { dropRecordedParts, keepPhoto, keepWhileRecorded } from '../storeRecording'
+import {
+  dropRecordedParts,
+  keepPhoto,
+  keepWhileRecorded,
+  leaveToNextEditor,
+} from '../storeRecording'
 
 const SLICE_MS = 250
 const MAX_BYTES = MediaLimits.MAX_MEDIA_FILE_SIZE_MB * 1024 * 1024
@@ -91,7 +95,9 @@ export function useRecording() {
     // Nobody has chosen to end it, nor to give it up: who speaks need not look at the window.
     const isCutOff = locked.value && (recording.value || take.value !== undefined)
     const ended = lastTake()
-    const settled = isCutOff ? keepRecordingInDraft(ended) : ended.then(dropRecordedParts)
+    const settled = isCutOff
+      ? finishWhenLocked(leaveToNextEditor(ended))
+      : ended.then(dropRecordedParts)
     settled.catch(console.error)
     if (isCutOff) void userIsBack().then(stop)
     else stop()
