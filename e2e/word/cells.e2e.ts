@@ -48,6 +48,20 @@ test('what is pasted in a table goes into its cells, and the next letter behind 
   }
 })
 
+test('cells that were cut can be pasted back', async ({ openWord, page }) => {
+  const word = await openWord(`${tableOf('a b c / d e f')}<p>end</p>`)
+  await caretAfter(word, 'a')
+  await page.keyboard.press('Shift+ArrowRight')
+  const html = await page.locator('.text2').evaluate((surface) => {
+    const clipboardData = new DataTransfer()
+    surface.dispatchEvent(new ClipboardEvent('cut', { clipboardData }))
+    return clipboardData.getData('text/html')
+  })
+  expect(await cellsOn(word)).toBe('_ _ c / d e f')
+  await paste(word, { 'text/html': html })
+  expect(await cellsOn(word)).toBe('a b c / d e f')
+})
+
 test('the next letter stays in a pasted table, whatever follows it', async ({ openWord, page }) => {
   const word = await openWord()
   const inList = '<ul><li>a</li><li>b</li></ul>'

@@ -146,6 +146,18 @@ function pasted(state: EditorState, slice: Slice): Transaction | undefined {
   return isInTable(state) ? fillCells(state, grid) : withLastTable(state, slice)
 }
 
+/** What is cut from cells can be pasted back: the core would leave the caret in the last of them. */
+function keepCutCells(
+  transactions: readonly Transaction[],
+  { selection }: EditorState,
+  { tr }: EditorState,
+): Transaction | null {
+  const isCut = transactions.some((given) => given.getMeta('uiEvent') === 'cut')
+  if (!isCut || !(selection instanceof CellSelection)) return null
+  const map = (cells: Selection, { doc, mapping }: Transaction) => cells.map(doc, mapping)
+  return tr.setSelection(transactions.reduce(map, selection))
+}
+
 /**
  * One copied cell is its text. In a table, further cells, and whatever is pasted over selected cells, go
  * into the cells that are there. Elsewhere the caret stays in the table that was pasted.
@@ -155,6 +167,7 @@ export const cellPastes = Extension.create({
 
   addProseMirrorPlugins: () => [
     new Plugin({
+      appendTransaction: keepCutCells,
       props: {
         handlePaste({ state, dispatch }, _event, slice) {
           const tr = pasted(state, slice)
