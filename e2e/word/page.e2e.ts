@@ -54,6 +54,14 @@ test('a paragraph of thousands of line breaks is told its direction, which would
   await expect(page.getByText('שלום')).toHaveAttribute('dir', 'ltr')
 })
 
+test('the words of a long thread of quotations do not fade', async ({ openWord, page }) => {
+  await openWord('<blockquote><p>a</p><blockquote><p>b</p></blockquote></blockquote>')
+  const colors = await page
+    .locator('blockquote')
+    .evaluateAll((quotations) => quotations.map((quotation) => getComputedStyle(quotation).color))
+  expect(colors[1]).toBe(colors[0])
+})
+
 test('the placeholder shows while the document is empty', async ({ openWord, page }) => {
   const word = await openWord()
   await word.call('configurePlaceholder', 'button', 'Write, or pick a [templates|Template].')
