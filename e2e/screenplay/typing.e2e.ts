@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import { expect, test } from './screenplayPage'
 
 test('a scene typed as Fountain becomes its elements', async ({ editor }) => {
@@ -109,15 +110,53 @@ test('names and scene headings are completed', async ({ editor, page }) => {
   )
 })
 
+const paste = (surface: Locator, copied: Record<string, string>) =>
+  surface.evaluate((surface, copied) => {
+    const clipboardData = new DataTransfer()
+    for (const [type, data] of Object.entries(copied)) clipboardData.setData(type, data)
+    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+  }, copied)
+
+test("a script that has another program's look is pasted as a script", async ({ editor }) => {
+  const script = 'INT. HALL \n\nShe goes.\n\nANNE\nYes.\n\nEnd'
+  const lines = script.split('\n').map((line) => `<div>${line || '<br>'}</div>`)
+  for (const html of [lines.join(''), `<pre>${script}</pre>`]) {
+    await editor.load('')
+    await paste(editor.surface, { 'text/plain': script, 'text/html': html })
+    expect(await editor.saved()).toBe(script)
+  }
+})
+
+test('a whole speech is moved to where the caret is', async ({ editor }) => {
+  const speech = 'ANNE\n(softly)\nYes.'
+  const cut = async () => {
+    await editor.load(`${speech}\n\nShe goes.\n\nINT. HALL\n\nEnd`)
+    await editor.type('{Control+Home}{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}')
+    return editor.surface.evaluate((surface) => {
+      const clipboardData = new DataTransfer()
+      surface.dispatchEvent(new ClipboardEvent('cut', { clipboardData, cancelable: true }))
+      const { types } = clipboardData
+      return Object.fromEntries(types.map((type) => [type, clipboardData.getData(type)]))
+    })
+  }
+  const cases: [keys: string, then: string][] = [
+    ['', `${speech}\n\nShe goes.\n\nINT. HALL \n\nEnd`],
+    ['{Control+End}{Home}', `INT. HALL \n\n${speech}\n\nEnd`],
+    ['{Control+End}{Home}{ArrowLeft}{ArrowLeft}{Home}', `She goes.\n\n${speech}\n\nINT. HALL`],
+    ['{Control+End}\n', `End\n\n${speech}`],
+  ]
+  for (const [keys, then] of cases) {
+    const copied = await cut()
+    await editor.type(keys)
+    await paste(editor.surface, copied)
+    expect.soft(await editor.saved(), keys).toContain(then)
+  }
+})
+
 test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   const script =
     '# Act\n\nINT. KITCHEN - DAY #1#\n\nIt is **late**. \\*Very\\*, C:\\new.\n\n\nMARY ^\n(softly)\nHello.\n\nCUT TO:\n\nTitle: none\n\n\nMore.'
-  const paste = (text: string) =>
-    editor.surface.evaluate((surface, data) => {
-      const clipboardData = new DataTransfer()
-      clipboardData.setData('text/plain', data)
-      surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
-    }, text)
+  const pasteText = (text: string) => paste(editor.surface, { 'text/plain': text })
   const copied = () =>
     editor.surface.evaluate((surface) => {
       const clipboardData = new DataTransfer()
@@ -126,26 +165,26 @@ test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
     })
 
   await editor.load('')
-  await paste(script.replaceAll('\n', '\r\n'))
+  await pasteText(script.replaceAll('\n', '\r\n'))
   expect(await editor.saved()).toBe(script)
   await editor.type('{Control+a}')
   expect((await copied()).trimEnd()).toBe(script)
 
   await editor.load('One two')
   await editor.focus(5)
-  await paste('a\nb\n\nINT. HALL\n\nc')
+  await pasteText('a\nb\n\nINT. HALL\n\nc')
   expect(await editor.saved()).toBe('One a\nb\n\nINT. HALL \n\nctwo')
 
   await editor.load('MARY\nHello you')
   await editor.focus(12)
-  await paste('a\nb')
+  await pasteText('a\nb')
   expect(await editor.saved()).toBe('MARY\nHella\nbo you')
 
   for (const first of ['INT. HALL ', 'She goes.', 'JOHN\nNo.']) {
     const more = `${first}\n\nANNE\nYes.\n\nEnd`
     await editor.load('')
     await editor.type('MARY\nHello\n')
-    await paste(more)
+    await pasteText(more)
     expect(await editor.saved()).toBe(`MARY\nHello\n\n${more}`)
   }
 })

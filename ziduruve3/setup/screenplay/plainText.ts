@@ -1,4 +1,4 @@
-import { Extension } from '@tiptap/core'
+import { type Command, Extension } from '@tiptap/core'
 import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tiptap/pm/model'
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
@@ -7,6 +7,7 @@ import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
+import { createLine, isEmptyLine, moveCaret } from './lines'
 import { leaveSpeech } from './speech'
 
 /** Half a speech, without its cue, is lines of action. */
@@ -46,8 +47,36 @@ function readLines(schema: Schema, text: string, { parent }: ResolvedPos): Slice
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
+const hasLines = (text: string) => /[\r\n]/.test(text.trim())
 /** An empty line with words after it ends a speech. */
-const BEYOND_SPEECH = /\n\r?\n\s*\S/
+const goesBeyondSpeech = (text: string) => /\n\r?\n/.test(text.trimEnd())
+
+/** A script takes the place of an empty speech or heading, or goes above one that begins at the caret. */
+const makeRoom: Command = ({ tr }) => {
+  const { $from, empty } = tr.selection
+  if (!empty || $from.depth !== 2) return false
+  const isEmpty = $from.node(1).children.every(isEmptyLine)
+  if (!isEmpty && $from.pos > $from.start(1) + 1) return false
+  const start = $from.before(1)
+  tr.replaceWith(start, isEmpty ? $from.after(1) : start, createLine(tr, 'paragraph'))
+  moveCaret(tr, start + 1)
+  return true
+}
+
+/** Left open, a whole speech or heading would be torn where it is pasted. */
+function closeElements(slice: Slice, { state }: EditorView): Slice {
+  const { $from, $to } = state.selection
+  if ($from.sameParent($to)) return slice
+  const startsElement = $from.depth === 2 && $from.pos === $from.start(1) + 1
+  const isBehind = (line: Node, index: number) => index > $to.index(1) && !isEmptyLine(line)
+  const endsElement =
+    $to.depth === 2 && $to.pos === $to.end() && !$to.node(1).children.some(isBehind)
+  return new Slice(
+    slice.content,
+    startsElement ? 0 : slice.openStart,
+    endsElement ? 0 : slice.openEnd,
+  )
+}
 
 /** As plain text, a script is Fountain: so it is copied out, and so it is pasted between elements. */
 export const plainText = Extension.create({
@@ -71,18 +100,28 @@ export const plainText = Extension.create({
       script = null
       return pasted
     }
-    /** Right below a speech, a script is pasted as if another Enter had left that speech. */
-    const paste = ({ editable, state }: EditorView, { clipboardData }: ClipboardEvent) => {
-      const text = clipboardData?.getData('text/plain') ?? ''
+    /** The look of lines from another program tells no elements: only their text is a script. */
+    const paste = (view: EditorView, event: ClipboardEvent) => {
+      const text = event.clipboardData?.getData('text/plain') ?? ''
+      const html = event.clipboardData?.getData('text/html') ?? ''
+      if (!view.editable || !hasLines(text)) return false
+      const { state, commands } = this.editor
+      const [isOwn, openStart, openEnd = '0'] = /data-pm-slice="(\d+) (\d+)/.exec(html) ?? []
       const hasWords = (state.selection.$from.node(1)?.childCount ?? 0) > 2
-      if (editable && hasWords && BEYOND_SPEECH.test(text))
-        this.editor.commands.command(leaveSpeech)
+      const isNext = openStart === '0' || goesBeyondSpeech(text)
+      // Right below a speech, as if another Enter had left that speech.
+      const hasLeft = hasWords && isNext && commands.command(leaveSpeech)
+      if (!hasLeft && openEnd === '0') commands.command(makeRoom)
+      if (!html || isOwn || html.includes('<td')) return false
+      event.preventDefault()
+      return view.pasteText(text, event)
     }
     return [
       new Plugin({
         props: {
           clipboardTextSerializer,
           clipboardTextParser,
+          transformCopied: closeElements,
           transformPasted,
           handleDOMEvents: { paste },
         },
