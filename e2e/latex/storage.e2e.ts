@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import type { Locator } from '@playwright/test'
 import { expect, test } from './latexPage'
 
 const article = await readFile(
@@ -65,15 +66,33 @@ test('the host reads and replaces the preamble', async ({ editor }) => {
   expect(await editor.frame.last('dirty')).toEqual({ dirtyState: true })
 })
 
+const paste = (surface: Locator, html: string) =>
+  surface.evaluate((surface, html) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', html)
+    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+  }, html)
+
+test('lines, lists, formulas and emoji of other programs are pasted as such', async ({
+  editor,
+}) => {
+  await editor.load('')
+  const item =
+    '<p class="MsoListParagraph" style="mso-list: l0 level1 lfo1"><span style="mso-list: Ignore">·</span>c</p>'
+  const formula =
+    '<math><semantics><mi>x</mi><annotation encoding="application/x-tex">x</annotation></semantics></math>'
+  await paste(
+    editor.surface,
+    `<div>a</div><div><br></div><div>b</div>${item}<p>${formula} <img class="emoji" alt="😂" src="https://a.org/b.png"></p>`,
+  )
+  expect(await editor.body()).toBe('a\n\nb\n\\begin{itemize}\n\\item c\n\\end{itemize}\n$x$ 😂')
+})
+
 test('a pasted table has as many columns as its widest row', async ({ editor }) => {
   await editor.load('')
-  await editor.surface.evaluate((surface) => {
-    const clipboardData = new DataTransfer()
-    const rows = '<tr><td colspan="3">a</td><td>b</td></tr><tr><td>c</td></tr>'
-    clipboardData.setData('text/html', `<table>${rows}</table>`)
-    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
-  })
-  expect(await editor.body()).toContain('\\begin{tabular}{c|c|c|c}\n\\hline\na &  &  & b')
+  const rows = '<tr><td colspan="2">a</td><td>b</td></tr><tr><td>c</td><td>d</td></tr>'
+  await paste(editor.surface, `<table>${rows}</table>`)
+  expect(await editor.body()).toContain('\\begin{tabular}{c|c|c}\n\\hline\na &  & b')
 })
 
 test('a table of some thousand rows is opened and saved', async ({ editor }) => {

@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
+import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import { repairPastedHtml } from '../../formats/html/repair/repairHtml'
 import { formatOf } from './source'
 
@@ -55,13 +56,16 @@ function remembering(judge: (color: string) => boolean): (color: string) => bool
   }
 }
 
+export function repairPaste(html: string, schema: Format): string {
+  const judges = { isInk: remembering(isInk), isPaper: remembering(isPaper) }
+  return repairPastedHtml(html, schema, judges)
+}
+
 export const pasting = Extension.create({
   name: 'pasting',
 
   transformPastedHTML(html) {
-    if (html.includes(OWN_SLICE)) return html
-    const judges = { isInk: remembering(isInk), isPaper: remembering(isPaper) }
-    return repairPastedHtml(html, formatOf(this.editor.schema), judges)
+    return html.includes(OWN_SLICE) ? html : repairPaste(html, formatOf(this.editor.schema))
   },
 
   addProseMirrorPlugins() {
