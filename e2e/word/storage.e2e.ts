@@ -167,7 +167,7 @@ test('lists, highlights and empty lines of office suites are pasted as such', as
       '<span style="background-color: rgb(253, 246, 227); display: inline !important; float: none;">a</span>',
       p('a'),
     ],
-    ['<p>a\vb</p>', p('a<br>b')],
+    ['<p>a\vb\u2028c</p>', p('a<br>b<br>c')],
     ['<p>a</p>\n<p><br/>\n\n</p>\n<p>b<br/>\n</p>', p('a') + p('') + p('b')],
   ]
   for (const [given, saved] of cases) {

@@ -4,7 +4,7 @@ import { type EditorState, Plugin } from '@tiptap/pm/state'
 /**
  * Only code has line feeds. Where its lines come into other text, or become it, each line feed
  * turns into a break: a line feed would look like one, and be a blank once the text is saved. Office
- * documents break lines with a vertical tab.
+ * documents break lines with a vertical tab, and Apple's programs with a line separator.
  */
 export const lineBreaks = Extension.create({
   name: 'lineBreaks',
@@ -34,7 +34,7 @@ function lineFeeds(before: EditorState, doc: EditorState['doc']): number[] {
   const found: number[] = []
   doc.nodesBetween(start, Math.max(start, end.b), ({ text }, position, parent) => {
     if (!text || parent?.type.spec.code) return
-    for (const { index } of text.matchAll(/[\n\v]/g)) found.push(position + index)
+    for (const { index } of text.matchAll(/[\n\v\u2028\u2029]/g)) found.push(position + index)
   })
   return found
 }
