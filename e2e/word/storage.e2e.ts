@@ -159,6 +159,11 @@ test('lists, highlights and empty lines of office suites are pasted as such', as
       '<ol><li>a<ol><li>b</li></ol></li></ol>',
     ],
     ['<h1 style="mso-list: l0 level1 lfo1">a</h1>', '<h1>a</h1>'],
+    ['<ol><li value="3">a</li><li>b</li></ol>', '<ol start="3"><li>a</li><li>b</li></ol>'],
+    [
+      '<blockquote type="cite"><pre wrap="" class="moz-quote-pre">a\n  b\n</pre></blockquote><pre class="moz-signature">-- \nc</pre>',
+      `<blockquote>${p('a<br>\u{a0} b')}</blockquote>${p('-- <br>c')}`,
+    ],
     [
       '<p><span style="background: yellow; mso-highlight: yellow">a</span><span style="background-color: white">b</span></p>',
       p('<span style="background-color: yellow;">a</span>b'),

@@ -57,6 +57,10 @@ function cleanAttributes(node: Element): void {
   if (emoji) Object.assign(node, element('span', {}, [text(emoji)]))
   // The editor skips it with all that it holds: left open, that is the rest of the text.
   if (isTag(node, 'object')) Object.assign(node, element('span', {}, node.children))
+  // Mozilla's plain mails are no code, although their lines are kept as there.
+  if (isTag(node, 'pre') && classesOf(node).some((name) => name.startsWith('moz-'))) {
+    Object.assign(node, element('div', { style: 'white-space: pre-wrap' }, node.children))
+  }
   if (isTag(node, 'font') && properties.color) {
     const style = `color: ${attribute(node, 'color')}; ${attribute(node, 'style')}`
     Object.assign(node, element('span', { style }, node.children))
@@ -297,6 +301,8 @@ function lists(list: Element, marks: Element[]): Element[] {
   if (items.length === 0) return before
 
   const repaired = withChildren(list, items)
+  // Where a text interrupts their lists, some programs number only the item that comes next.
+  if (isTag(list, 'ol')) repaired.properties.start ??= items[0]?.properties.value
   const isTaskList = classesOf(list).includes('task') || list.properties.dataType === 'taskList'
   if (isTaskList) presentTaskList(repaired, false)
   return [...before, repaired]
