@@ -141,15 +141,18 @@ test('a whole speech is moved to where the caret is', async ({ editor }) => {
   }
   const cases: [keys: string, then: string][] = [
     ['', `${speech}\n\nShe goes.\n\nINT. HALL \n\nEnd`],
-    ['{Control+End}{Home}', `INT. HALL \n\n${speech}\n\nEnd`],
-    ['{Control+End}{Home}{ArrowLeft}{ArrowLeft}{Home}', `She goes.\n\n${speech}\n\nINT. HALL`],
-    ['{Control+End}\n', `End\n\n${speech}`],
+    ['{Control+End}{Home}', `She goes.\n\nINT. HALL \n\n${speech}\n\nEnd`],
+    [
+      '{Control+End}{Home}{ArrowLeft}{ArrowLeft}{Home}',
+      `She goes.\n\n${speech}\n\nINT. HALL \n\nEnd`,
+    ],
+    ['{Control+End}\n', `She goes.\n\nINT. HALL \n\nEnd\n\n${speech}`],
   ]
   for (const [keys, then] of cases) {
     const copied = await cut()
     await editor.type(keys)
     await paste(editor.surface, copied)
-    expect.soft(await editor.saved(), keys).toContain(then)
+    expect.soft(await editor.saved(), keys).toBe(then)
   }
 })
 

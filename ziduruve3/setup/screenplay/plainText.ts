@@ -1,7 +1,7 @@
 import { type Command, Extension } from '@tiptap/core'
 import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tiptap/pm/model'
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
@@ -51,15 +51,23 @@ const hasLines = (text: string) => /[\r\n]/.test(text.trim())
 /** An empty line with words after it ends a speech. */
 const goesBeyondSpeech = (text: string) => /\n\r?\n/.test(text.trimEnd())
 
-/** A script takes the place of an empty speech or heading, or goes above one that begins at the caret. */
-const makeRoom: Command = ({ tr }) => {
+/** Nobody would keep what a cut has left of a speech or heading, and no script could be pasted there. */
+function clearEmptied(tr: Transaction): boolean {
   const { $from, empty } = tr.selection
-  if (!empty || $from.depth !== 2) return false
-  const isEmpty = $from.node(1).children.every(isEmptyLine)
-  if (!isEmpty && $from.pos > $from.start(1) + 1) return false
+  if (!empty || $from.depth !== 2 || !$from.node(1).children.every(isEmptyLine)) return false
   const start = $from.before(1)
-  tr.replaceWith(start, isEmpty ? $from.after(1) : start, createLine(tr, 'paragraph'))
+  tr.replaceWith(start, $from.after(1), createLine(tr, 'paragraph'))
   moveCaret(tr, start + 1)
+  return true
+}
+
+/** A script goes above the speech or heading that begins at the caret. */
+const makeRoom: Command = ({ tr }) => {
+  if (clearEmptied(tr)) return true
+  const { $from, empty } = tr.selection
+  if (!empty || $from.depth !== 2 || $from.pos > $from.start(1) + 1) return false
+  const start = $from.before(1)
+  moveCaret(tr.insert(start, createLine(tr, 'paragraph')), start + 1)
   return true
 }
 
@@ -118,6 +126,10 @@ export const plainText = Extension.create({
     }
     return [
       new Plugin({
+        appendTransaction(transactions, _before, { tr }) {
+          const isCut = transactions.some((given) => given.getMeta('uiEvent') === 'cut')
+          return isCut && clearEmptied(tr) ? tr : null
+        },
         props: {
           clipboardTextSerializer,
           clipboardTextParser,
