@@ -104,6 +104,19 @@ test('a paste is undone without the words typed around it', async ({ openWord, p
   }
 })
 
+test('selected text that is dropped on itself stays as it is', async ({ openWord, page }) => {
+  const text = `${p('a')}<ul><li>many words</li><li>b</li></ul>`
+  const word = await openWord(text)
+  await page.keyboard.press('ControlOrMeta+Home')
+  for (let line = 0; line < 2; line++) await page.keyboard.press('Shift+ArrowDown')
+  const { x, y, width, height } = (await page.getByText('many words').boundingBox())!
+  await page.mouse.move(x + 5, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + Math.min(width, 40), y + height / 2, { steps: 5 })
+  await page.mouse.up()
+  expect(await stored(word)).toBe(text)
+})
+
 test('a middle click pastes where it was clicked, however soon', async ({ openWord, page }) => {
   const word = await openWord('<p>first</p><p>last</p>')
   await page.getByText('first').evaluate((line) => {

@@ -3,6 +3,7 @@ import { CharacterCount, Dropcursor } from '@tiptap/extensions'
 import { cellPastes } from './cellPastes'
 import { chosen } from './chosenDefaults'
 import { deleteBeforeList } from './deleteBeforeList'
+import { droppedOnItself } from './droppedOnItself'
 import { fittedPastes } from './fittedPastes'
 import { keyboardShortcuts } from './keyboardShortcuts'
 import { keyedCaret } from './keyedCaret'
@@ -28,6 +29,7 @@ export const baseExtensions: AnyExtension[] = [
   fittedPastes,
   cellPastes,
   deleteBeforeList,
+  droppedOnItself,
   keyedCaret,
   lineBreaks,
   longWords,
