@@ -5,8 +5,11 @@ import { useKeptDraft } from './drafts'
 
 vi.stubGlobal('window', new EventTarget())
 
+const keptTexts = () =>
+  vi.mocked(bridge.invoke).mock.calls.map(([, draft]) => (draft as { text: string | null }).text)
+
 test('a save that outlasts its editor still tells the host of its steps, and of its end', async () => {
-  const invoke = vi.spyOn(bridge, 'invoke').mockResolvedValue(undefined as never)
+  vi.spyOn(bridge, 'invoke').mockResolvedValue(undefined as never)
   const step = ref('opened')
   const editor = effectScope()
   const { keepNow, forget } = editor.run(() =>
@@ -21,6 +24,25 @@ test('a save that outlasts its editor still tells the host of its steps, and of 
   await keepNow()
   await forget()
   await keepNow()
-  const kept = invoke.mock.calls.map(([, draft]) => (draft as { text: string | null }).text)
-  expect(kept).toEqual(['{"step":"opened"}', '{"step":"files stored"}', null])
+  expect(keptTexts()).toEqual(['{"step":"opened"}', '{"step":"files stored"}', null])
+})
+
+test('the draft of a saved entry that a slow disk deletes late takes none of the next one', async () => {
+  let finishWriting = () => {}
+  const slowly = new Promise<never>((resolve) => (finishWriting = resolve as () => void))
+  vi.spyOn(bridge, 'invoke').mockClear().mockReturnValueOnce(slowly)
+  const write = (text: string) =>
+    effectScope().run(() =>
+      useKeptDraft('entry', { changes: [], read: () => ({ text }), isUnsaved: () => true }),
+    )!
+  const saved = write('saved')
+  void saved.keepNow()
+  const forgotten = saved.forget()
+  const next = write('next')
+  void next.keepNow()
+  finishWriting()
+  await forgotten
+  expect(keptTexts()).toEqual(['{"text":"saved"}', '{"text":"next"}'])
+  await next.forget()
+  expect(keptTexts().at(-1)).toBeNull()
 })

@@ -29,7 +29,11 @@ async function write(name: DraftName, text: string | null): Promise<void> {
   }
 }
 
+/** What was given last for each name. */
+const latest = new Map<DraftName, object | null>()
+
 function keepDraft(name: DraftName, draft: object | null): void {
+  latest.set(name, draft)
   const earlier = written
   written = write(name, draft && JSON.stringify(draft)).then(() => earlier)
 }
@@ -117,8 +121,10 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
   /** For what has been saved or given up. Resolves once the host has deleted it. */
   async function forget(): Promise<void> {
     over = true
+    const own = latest.get(name)
     await written
-    keepDraft(name, null)
+    // On a slow disk, the next entry may have a draft by then.
+    if (latest.get(name) === own) keepDraft(name, null)
     await written
   }
 
