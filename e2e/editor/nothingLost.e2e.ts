@@ -131,6 +131,25 @@ test('what is typed before there is an editor, or after a Tab, is kept', async (
   await expect(page.getByRole('banner')).toBeFocused()
 })
 
+test('the next entry can be begun while the last one still fades out', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.type('One')
+  const beginNext = page.evaluate(async () => {
+    const screen = document.querySelector('.v-overlay:has(#editor)')!
+    while (screen.matches('.v-overlay--active')) await new Promise(requestAnimationFrame)
+    const button = document.querySelector<HTMLElement>('header [title="New Entry"]')!
+    button.focus()
+    button.click()
+  })
+  await editor.button('Done').click()
+  await beginNext
+  await page.keyboard.type('Two')
+  await editor.ready()
+  await expect(editor.text).toHaveText('Two')
+  await editor.done()
+  await expect(page.getByRole('option')).toHaveText([/Two/, /One/])
+})
+
 test('a word that an input method has begun before the editor has loaded stays one', async ({
   app,
   page,

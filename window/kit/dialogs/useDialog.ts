@@ -5,7 +5,7 @@ const CLOSING_TRANSITION_MS = 300
 
 /**
  * The life of a dialog that its owner mounts on demand: it hides at once, and calls `onGone` when
- * the closing transition is over. Opening it again before then cancels that.
+ * the closing transition is over. Opening it again before then cancels that, and so does `stay`.
  */
 export function useDialog(onGone: () => void) {
   const isShown = ref(false)
@@ -24,5 +24,5 @@ export function useDialog(onGone: () => void) {
   /** For `v-model`, so that Escape and a click outside close in the same way. */
   const shown = computed({ get: () => isShown.value, set: (value) => (value ? open() : close()) })
 
-  return { shown, open, close }
+  return { shown, open, close, stay: removal.stop }
 }
