@@ -202,16 +202,21 @@ test('a letter whose dead key the browser has forgotten gets its accent, and its
 })
 
 test('reloading opens the entry again, with what is typed meanwhile', async ({ app, page }) => {
-  await (await startEntry(app)).type('Dear')
-  await expect.poll(() => existsSync(join(app.userData, 'draftFiles', 'entry.bin'))).toBe(true)
+  const editor = await startEntry(app)
+  await editor.type('Dear')
+  await editor.button('Location').click()
+  await page.getByLabel('Lat, Long').pressSequentially('48.85840 2.2945')
+  const keptDraft = () => app.invoke('renderer->main:retrieveDraft', 'entry')
+  await expect.poll(keptDraft).toContain('"lng":2.2945')
   const release = await holdEditor(page, '**/EditorDialog*.js')
   await page.reload()
   await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
   await page.keyboard.type(' diary')
   release()
 
-  const editor = await new EntryEditor(app).ready()
+  await editor.ready()
   await expect(editor.text).toHaveText('Dear diary')
+  await expect(editor.button('Location: 48.8584, 2.2945')).toBeVisible()
   await expect(page.getByRole('dialog')).toHaveCount(1)
 })
 
