@@ -6,7 +6,7 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
   const cases: [typed: string, html: string][] = [
     ['## Title\ntext', `<h2>Title</h2>${p('text')}`],
     ['- \tone\n\t\ttwo', '<ul><li>one<ul><li>two</li></ul></li></ul>'],
-    ['3. three', '<ol start="3"><li>three</li></ol>'],
+    ['1. a\n\nb\n2. c', `<ol><li>a</li></ol>${p('b')}<ol start="2"><li>c</li></ol>`],
     ['[x] done\nnext', '<ul class="task"><li data-checked="true">done</li><li>next</li></ul>'],
     ['> said', `<blockquote>${p('said')}</blockquote>`],
     ['**bold** ==plain== a.com ', p('<strong>bold</strong> ==plain== a.com ')],
@@ -15,7 +15,8 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
     ['``` a\tb', '<pre><code>a    b</code></pre>'],
     ['\ta\tb', p('    a    b')],
     ['# \ta', '<h1>a</h1>'],
-    ['1984. A year', p('1984. A year')],
+    ['24. December', p('24. December')],
+    ['*\n-\n1.\n#\n>\n[x]\na', ['*', '-', '1.', '#', '>', '[x]', 'a'].map(p).join('')],
   ]
   for (const [typed, html] of cases) {
     await word.call('setupText', '', 'html')

@@ -14,8 +14,11 @@ interface Chosen {
   pasting?: true
 }
 
-/** For what begins a line: its own conditions suffice. */
+/** Its own conditions suffice. */
 const always: Condition = () => true
+
+/** A line that holds nothing else, as the star between two scenes, is one that was written. */
+const beginsWords: Condition = ({ match }) => !match[0].endsWith('\n')
 
 /** A line across a quotation, a cell or a footnote would tear it in two. */
 const standsAmongBlocks: Condition = ({ state }) => {
@@ -25,8 +28,15 @@ const standsAmongBlocks: Condition = ({ state }) => {
   return Boolean(rule && $from.node(-1).canReplaceWith(index, index, rule))
 }
 
-/** Years and house numbers begin sentences, too. */
-const isListNumber: Condition = ({ match }) => (match[1] ?? '').length < 4
+/** Dates, years and house numbers begin sentences, too. A list begins with 1, or goes on where one above ended. */
+const isListNumber: Condition = (typed) => {
+  const number = Number(typed.match[1])
+  let isNext = number === 1
+  typed.state.doc.nodesBetween(0, typed.range.from, ({ type, attrs, childCount }) => {
+    if (type.name === 'orderedList') isNext ||= (attrs.start ?? 1) + childCount === number
+  })
+  return isNext && beginsWords(typed)
+}
 
 /**
  * What the libraries' extensions do besides their part of the schema, for all editors. They would do
@@ -49,7 +59,7 @@ const CHOSEN: Record<string, Chosen> = {
   paragraph: { keys: 'Mod-Alt-0' },
   heading: {
     keys: 'Mod-Alt-1 Mod-Alt-2 Mod-Alt-3 Mod-Alt-4 Mod-Alt-5 Mod-Alt-6',
-    typing: always,
+    typing: beginsWords,
   },
   blockquote: { keys: 'Mod-Shift-b Backspace' },
   horizontalRule: { typing: standsAmongBlocks },
@@ -60,11 +70,11 @@ const CHOSEN: Record<string, Chosen> = {
   textAlign: { keys: 'Mod-Shift-l Mod-Shift-e Mod-Shift-r Mod-Shift-j' },
 
   // Lists, without the paste that took the first word of "PS. Bring the kettle" for a number.
-  bulletList: { keys: 'Mod-Shift-8', typing: always },
+  bulletList: { keys: 'Mod-Shift-8', typing: beginsWords },
   orderedList: { keys: 'Mod-Shift-7', typing: isListNumber },
   taskList: { keys: 'Mod-Shift-9' },
   listItem: { keys: 'Enter Tab Shift-Tab' },
-  taskItem: { keys: 'Enter Tab Shift-Tab', typing: always },
+  taskItem: { keys: 'Enter Tab Shift-Tab', typing: beginsWords },
   // Deleting at the edge of an item joins it with its neighbour, not with the text outside.
   listKeymap: { keys: 'Delete Mod-Delete Backspace Mod-Backspace' },
   listItemBranchingDeleteKeymap: { keys: 'Delete Mod-Delete' },

@@ -12,7 +12,7 @@ export const blockquote = chosen(Blockquote).extend({
   content: '(paragraph | blockquote)+',
 
   addInputRules() {
-    return [wrappingInputRule({ find: /^>\s$/, type: this.type })]
+    return [wrappingInputRule({ find: /^>[^\S\n]$/, type: this.type })]
   },
 })
 
