@@ -220,6 +220,20 @@ test('reloading opens the entry again, with what is typed meanwhile', async ({ a
   await expect(page.getByRole('dialog')).toHaveCount(1)
 })
 
+test('what is typed after a double click on "New Entry" is kept', async ({ app, page }) => {
+  const release = await holdEditor(page, '**/EditorDialog*.js')
+  await page.reload()
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await page.keyboard.type('Early words')
+  release()
+
+  const editor = await new EntryEditor(app).ready()
+  await expect(editor.text).toHaveText('Early words')
+})
+
 for (const place of ['field', 'text']) {
   test(`the scroll bars of the window behind cut short no word in the ${place}`, async ({
     app,

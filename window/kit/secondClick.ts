@@ -26,6 +26,8 @@ export function useSecondClick(target: Parameters<typeof useEventListener>[0]): 
       if (isMeant) first = new WeakRef(pressed)
       isStray = pressed !== first?.deref()
       if (!isStray) actedAt = pressedAt
+      // Its button had the focus already, and may have passed it on to what it opens.
+      if (detail > 1 && pressed.matches('button')) event.preventDefault()
     }
     // Keys and scripts click without a count.
     if (!isStray || detail < 2) return
