@@ -220,6 +220,28 @@ test('reloading opens the entry again, with what is typed meanwhile', async ({ a
   await expect(page.getByRole('dialog')).toHaveCount(1)
 })
 
+test('an arrow leads back among words that are typed before the editor has loaded', async ({
+  app,
+  page,
+}) => {
+  const releaseCode = await holdEditor(page, '**/EditorDialog*.js')
+  const releaseFrame = await holdEditor(page)
+  await page.reload()
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  await page.keyboard.type('a\ne')
+  await page.keyboard.press('ArrowLeft')
+  releaseCode()
+  const editor = new EntryEditor(app)
+  await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  await page.keyboard.type('bd')
+  await page.keyboard.press('ArrowLeft')
+  releaseFrame()
+  await editor.ready()
+  await editor.type('c')
+  await expect(editor.text).toHaveText('abcde')
+})
+
 test('what is typed after a double click on "New Entry" is kept', async ({ app, page }) => {
   const release = await holdEditor(page, '**/EditorDialog*.js')
   await page.reload()

@@ -3,6 +3,9 @@ import { ref } from 'vue'
 /** What is typed between the request for the editor and the time when its frame can take it. */
 export const typedAhead = ref('')
 
+/** How much of it stands behind the caret, which an arrow may have led back. */
+export const behindCaret = ref(0)
+
 /** Until the editor's screen has a field for it, the page has one. */
 export const screenAwaited = ref(false)
 
@@ -18,6 +21,7 @@ let pastes: PastedAhead[] = []
 
 export function awaitEditor(typed = ''): void {
   typedAhead.value = typed
+  behindCaret.value = 0
   screenAwaited.value = true
   pastes = []
 }

@@ -25,7 +25,7 @@ import { useTheme } from 'vuetify'
 import { resolveFontRule } from '../fonts/editorFonts'
 import type { EntryText, OpenedEntry } from '../storedEntry'
 import { configureEditorFrame } from './configureEditorFrame'
-import { screenAwaited, splitAtPastes, typedAhead } from './typedAhead'
+import { behindCaret, screenAwaited, splitAtPastes, typedAhead } from './typedAhead'
 
 export const EDITOR_FRAME_ADDRESS = '/ziduruve3/word/index.html?formatType=html'
 
@@ -179,9 +179,15 @@ export function useEditorFrame(
   })
 
   function insertEarly(): void {
-    for (const part of splitAtPastes(early.value)) {
+    const end = early.value.length - behindCaret.value
+    for (const part of splitAtPastes(early.value.slice(0, end))) {
       if (typeof part !== 'string') commands.value?.paste(part.data)
       else if (part) commands.value?.typeText(isBlank() ? part.replace(/^\n+/, '') : part)
+    }
+    if (behindCaret.value > 0) {
+      const place = commands.value?.caret()
+      commands.value?.typeText(early.value.slice(end))
+      commands.value?.requestFocusAt(place ?? 'end')
     }
     early.value = ''
   }
