@@ -361,3 +361,69 @@ test('a dead server is not asked about every entry, but a refused entry stops no
   await here.sync()
   expect(stored()).toHaveLength(8)
 })
+
+describe('a drive that is restored from an older backup', () => {
+  /** Written on Monday and changed on Tuesday. The drive then has Monday's state again. */
+  async function setBackDrive(listedTextLimit = 1000) {
+    const setting = await syncDrive()
+    const { here, there, drive } = setting
+    drive.listedTextLimit = listedTextLimit
+    await here.write('Monday', { tags: ['work'] })
+    await syncInTurn(here, there)
+    const restore = drive.backUp()
+    await here.save(await here.only(), 'Monday and Tuesday', { tags: ['work', 'trip'] })
+    return { ...setting, restore }
+  }
+
+  test.each(['here', 'there'] as const)(
+    'takes no newer words away when starred %s',
+    async (name) => {
+      const { restore, ...setting } = await setBackDrive()
+      const { here, there, stored } = setting
+      await syncInTurn(here, there)
+      restore()
+      await setting[name].star(await setting[name].only())
+      await syncInTurn(here, there, here, there)
+      const tags = ['work', 'trip']
+      expect(stored()).toMatchObject([{ text: 'Monday and Tuesday', tags, favourite: true }])
+      for (const device of [here, there]) {
+        expect(await device.only()).toMatchObject({ text: 'Monday and Tuesday', favourite: true })
+      }
+    },
+  )
+
+  test('still opens an entry of which only the preview had been synced', async () => {
+    const { here, there, restore } = await setBackDrive(0)
+    await syncInTurn(here, there)
+    restore()
+    expect(await there.open(await there.only())).toMatchObject({ text: 'Monday' })
+  })
+
+  test.each([
+    ['the text', 1000],
+    ['a preview', 3],
+  ])(
+    'keeps both texts when somebody goes on with the old one, and lists %s',
+    async (_, listedTextLimit) => {
+      const { here, there, journal, restore, stored } = await setBackDrive(listedTextLimit)
+      const third = await Device.link(journal)
+      await syncInTurn(here, third)
+      for (const entry of await third.entries()) await third.open(entry)
+      restore()
+      // This one has not heard of Tuesday.
+      await there.open(await there.only())
+      await there.save(await there.only(), 'Monday and Wednesday', { tags: ['work'] })
+      await syncInTurn(there, here, here, third, there, here, third)
+      const texts = ['Monday and Tuesday', 'Monday and Wednesday']
+      expect(
+        stored()
+          .map(({ text }) => text)
+          .sort(),
+      ).toEqual(texts)
+      for (const device of [here, there, third]) {
+        for (const entry of await device.entries()) await device.open(entry)
+        expect(await device.texts()).toEqual(texts)
+      }
+    },
+  )
+})

@@ -118,6 +118,8 @@ export interface EntryV2 extends EntryBase {
   /** Absent or "" until the server has the entry. */
   externalId?: string
   alias: string | null
+  /** The last of the uploads that had led to the server's entry of this `version`. */
+  lastUploadId?: string
   /** What earlier releases kept in place of `seen`: the save that the server has confirmed. */
   sent?: { dateModified: string }
   /** Null while the entry is partially synced. */

@@ -147,6 +147,24 @@ export const isUnanswered = ({ seen = [] }: Row) => seen.some(({ uploadId }) => 
 export const tagsAsSent = ({ seen = [] }: Row, uploadIds: readonly string[] = []) =>
   seen.findLast((content) => idOfUpload(content) === uploadIds.at(-1))?.tags
 
+/**
+ * Whether the server was restored from a backup and has lost the state that the row was last in step
+ * with: it lists an earlier upload, but not the one that had led there.
+ */
+export function isSetBack({ lastUploadId = '' }: EntryV2, uploadIds: readonly string[] = []) {
+  const [earliest = lastUploadId] = uploadIds
+  return earliest < lastUploadId && !uploadIds.some((id) => id.includes(lastUploadId))
+}
+
+/** Whether the row knows this state of the server's entry. A restored server counts its versions again. */
+export function knowsState(
+  { version, lastUploadId }: EntryV2,
+  server: { version: number; uploadIds?: readonly string[] },
+): boolean {
+  const latest = server.uploadIds?.at(-1) ?? lastUploadId
+  return version === server.version && latest === (lastUploadId ?? latest)
+}
+
 /** For the start of an upload. Should its answer be lost, the id tells whether it arrived. */
 export function sending(row: Row, tags: string[]) {
   const seen = seenOf(row, tags)
@@ -229,4 +247,17 @@ export function mergeWithServer(
     isChanged,
     isConflict: keepsTheirText && !!mine.fields.text && !isSame(TEXT, mine, theirs),
   }
+}
+
+/**
+ * The same for a server's entry that was set back. By its time, what is here either goes on from it, or
+ * somebody has changed it since. The outcome is sent under an id that also names the lost upload: so
+ * the other devices learn that nothing of it is missing any more.
+ */
+export function mergeWithSetBack(row: EntryV2, tags: string[], theirs: EntryContent) {
+  const [known = UNKNOWN] = seenOf(row, tags)
+  const isOlder = new Date(theirs.dateModified) < new Date(known.dateModified)
+  const merged = mergeWithServer({ ...row, seen: [isOlder ? theirs : UNKNOWN] }, tags, theirs)
+  const uploadId = `${row.lastUploadId} ${uploadIdOf(merged.content)}`
+  return { ...merged, seen: [theirs, { ...merged.content, uploadId }] }
 }

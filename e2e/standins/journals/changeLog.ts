@@ -32,6 +32,18 @@ export class ChangeLog<Item extends { id: string }> {
     this.indexes.delete(id)
   }
 
+  /** A copy, as a backup keeps it. Positions are times, and go on from where they are. */
+  backUp(): () => void {
+    const items = [...this.log]
+    return () => {
+      this.indexes.clear()
+      for (const index of this.log.keys()) {
+        const item = (this.log[index] = items[index])
+        if (item) this.indexes.set(item.id, index)
+      }
+    }
+  }
+
   after(start: number, limit: number): { items: Item[]; position: number; hasMore: boolean } {
     const items: Item[] = []
     let position = start

@@ -143,6 +143,18 @@ export class Drive {
     this.deletions.put({ id, type: 'tag' })
   }
 
+  /** Gives a function that restores the present state. Ids are random, but versions are counted again. */
+  backUp(): () => void {
+    const logs = [this.entries, this.files, this.tags, this.deletions]
+    const restores = logs.map((log) => log.backUp())
+    const idsByAlias = new Map(this.idsByAlias)
+    return () => {
+      for (const restore of restores) restore()
+      this.idsByAlias.clear()
+      for (const [alias, id] of idsByAlias) this.idsByAlias.set(alias, id)
+    }
+  }
+
   private entryAt(id: string, version: number): StoredEntry {
     const entry = this.entry(id)
     return entry.version === version ? entry : refuse('entry_changed', 409)

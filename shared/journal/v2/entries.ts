@@ -19,7 +19,8 @@ import {
 
 const newEntry = () => ({
   ...NEW_HERE,
-  ...{ externalId: '', alias: randomUuid(), version: -1, favourite: false },
+  ...{ externalId: '', alias: randomUuid(), version: -1, lastUploadId: undefined },
+  favourite: false,
 })
 
 /**

@@ -36,6 +36,8 @@ export interface ServerEntry extends ServerIds, Omit<EntryInput, 'entryDate' | '
   dateOfJournal: string
   updatedAt: string
   version?: number | null
+  /** Of the latest uploads that led to this state, in the order of their arrival. */
+  uploadIds?: string[]
   tags?: ServerTag[] | null
   files?: ServerFile[] | null
 }
@@ -52,6 +54,7 @@ function fieldsOf(server: ServerEntry) {
     dateOfJournal: server.dateOfJournal,
     synced: text === null ? SyncState.PARTIALLY_SYNCED : SyncState.SYNCED,
     version: server.version || 0,
+    lastUploadId: server.uploadIds?.at(-1),
     address: server.address ?? '',
     musicArtist: server.music?.artist || null,
     musicTitle: server.music?.title || null,

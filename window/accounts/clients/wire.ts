@@ -53,8 +53,6 @@ export interface RemoteEntry extends ServerEntry {
   version: number
   encrypted?: boolean
   encryptedLocation?: string | null
-  /** Of the latest uploads that led to this state. */
-  uploadIds?: string[]
   tags?: RemoteTag[]
   files?: RemoteFile[]
 }

@@ -35,15 +35,12 @@ export async function completeEntry(
     async () => {
       // A save or a sync may have come first, and what they wrote is newer.
       const current = await read()
-      if (current?.synced === SyncState.PARTIALLY_SYNCED && current.version <= full.version) {
+      if (current?.synced === SyncState.PARTIALLY_SYNCED && current.version === entry.version) {
         await upsertEntryV2FromSync(db, linkedAccountId, current, full)
       }
       return read()
     },
   )
-  const wasOvertaken =
-    stored?.synced === SyncState.PARTIALLY_SYNCED && stored.version > entry.version
-  if (wasOvertaken) return completeEntry(db, linkedAccountId, id, connect)
-  if (stored?.text === null) throw new Error('The server sent an older version of the entry')
-  return stored
+  const wasOvertaken = stored?.synced === SyncState.PARTIALLY_SYNCED
+  return wasOvertaken ? completeEntry(db, linkedAccountId, id, connect) : stored
 }

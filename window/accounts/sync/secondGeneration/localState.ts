@@ -58,7 +58,7 @@ export async function dropFiles(run: JournalRun, files: MediaFileV2[], afterComm
  */
 export async function detachFromServer(run: JournalRun, id: number, afterCommit: AfterCommit) {
   const { db, linkedAccountId } = run
-  await db.entriesV2.update(id, { externalId: '', version: -1 })
+  await db.entriesV2.update(id, { externalId: '', version: -1, lastUploadId: undefined })
   const files = await mediaFilesOfEntryV2(db, linkedAccountId, id)
   const goneWithEntry = files.filter((file) => file.externalId)
   await dropFiles(run, goneWithEntry, afterCommit)

@@ -1,4 +1,6 @@
 import { SyncState } from '@shared/journal/enums'
+import { changedHere, isSetBack, knowsState } from '@shared/journal/standing'
+import { tagTitlesV2 } from '@shared/journal/tags'
 import { addEntriesV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry, RemoteFile } from '../../clients/wire'
 import { decryptEntry } from '../entryCipher'
@@ -36,13 +38,16 @@ async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: Afte
   // The list of changed files skips a file whose entry has no server id here yet, as this one had.
   const files = local ? await withoutStoredFiles(run, remote.files ?? []) : []
   for (const file of files) await takeFile(run, file, afterCommit)
-  if (local && hasUnsentEdit(local)) return
+  // What only this device still has must not go, whichever version the server calls it.
+  const setBack = local?.text != null && isSetBack(local, remote.uploadIds)
+  if (local && hasUnsentEdit(local) && !setBack) return
   const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
-  if (local?.version === remote.version && !completes) return
-  if (local?.synced === SyncState.NOT_SYNCED && remote.text == null) {
-    // Its media are still here only, and need a whole entry. The next upload fetches the rest.
-    const dateModified = new Date().toISOString()
-    return void (await run.db.entriesV2.update(local.id, { dateModified }))
+  if (local && knowsState(local, remote) && !completes) return
+  if (local && (local.synced === SyncState.NOT_SYNCED || setBack) && remote.text == null) {
+    // Its text or its media are here only, and need a whole entry. The next upload fetches the rest.
+    const standing = setBack && changedHere(local, await tagTitlesV2(run.db, local))
+    const refused = { dateModified: new Date().toISOString(), ...(setBack && { version: -1 }) }
+    return void (await run.db.entriesV2.update(local.id, { ...standing, ...refused }))
   }
   await takeOver(run, local, remote)
 }

@@ -1,6 +1,6 @@
 import { SyncState } from '@shared/journal/enums'
 import type { EntryV2 } from '@shared/journal/records'
-import { mergeWithServer, tagsAsSent } from '@shared/journal/standing'
+import { isSetBack, mergeWithServer, mergeWithSetBack, tagsAsSent } from '@shared/journal/standing'
 import { deleteUnusedTags, tagIdsV2, tagTitlesV2 } from '@shared/journal/tags'
 import { copyEntryV2 } from '@shared/journal/v2/entries'
 import { serverContentOf, upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
@@ -16,11 +16,15 @@ export async function takeOver(run: JournalRun, row: EntryV2 | undefined, remote
   for (const tag of remote.tags ?? []) if (tag.id) await matchTag(run, tag)
   // A tag that has got another name has it also in what the row is based on.
   const local = row && (await db.entriesV2.get(row.id))
-  if (local?.synced !== SyncState.NOT_SYNCED || remote.text == null) {
+  const setBack = local?.text != null && isSetBack(local, remote.uploadIds)
+  if (!local || !(setBack || local.synced === SyncState.NOT_SYNCED) || remote.text == null) {
     return void (await upsertEntryV2FromSync(db, linkedAccountId, local, remote))
   }
   const theirs = serverContentOf(remote)
-  const merged = mergeWithServer(local, await tagTitlesV2(db, local), theirs, remote.uploadIds)
+  const localTags = await tagTitlesV2(db, local)
+  const merged = setBack
+    ? mergeWithSetBack(local, localTags, theirs)
+    : { ...mergeWithServer(local, localTags, theirs, remote.uploadIds), seen: [theirs] }
   if (merged.isConflict) await copyEntryV2(db, local)
   await upsertEntryV2FromSync(db, linkedAccountId, local, remote)
   const { fields, tags, dateModified } = merged.content
@@ -28,7 +32,7 @@ export async function takeOver(run: JournalRun, row: EntryV2 | undefined, remote
     ...(merged.isChanged && { ...fields, tagWordIds: await tagIdsV2(db, linkedAccountId, tags) }),
     dateModified: String(dateModified),
     synced: SyncState.NOT_SYNCED,
-    seen: [theirs],
+    seen: merged.seen,
   })
   await deleteUnusedTags(db, 'V2', local.tagWordIds)
 }

@@ -47,12 +47,13 @@ async function storeReceipt(
   run: JournalRun,
   id: number,
   sent: EntryContent,
+  lastUploadId: string,
   { id: externalId, version, updatedAt, tags }: EntryReceipt,
 ) {
   const { db, linkedAccountId } = run
   const now = await snapshotOf(run, id)
   if (!now) return
-  await db.entriesV2.update(id, { externalId, version, seen: [sent] })
+  await db.entriesV2.update(id, { externalId, version, lastUploadId, seen: [sent] })
   // Also for an entry that was edited meanwhile: a tag is known by its id once it is renamed.
   for (const tag of tags ?? []) await matchTag(run, tag)
   if (JSON.stringify(now.content) !== JSON.stringify(sent)) return
@@ -110,7 +111,8 @@ async function uploadEntry(
       ? await client.updateEntry(externalId, version, upload)
       : await client.createEntry(alias ?? '', upload).catch(explainRefusal)
     if (receipt?.existed) await catchUp(connection, id, receipt.id)
-    else if (receipt) return await run.transaction(() => storeReceipt(run, id, content, receipt))
+    else if (receipt)
+      return await run.transaction(() => storeReceipt(run, id, content, uploadId, receipt))
     else await run.transaction((afterCommit) => detachFromServer(run, id, afterCommit))
   } catch (error) {
     if (refusalOf(error) === 'tag_not_found') {
