@@ -392,6 +392,30 @@ describe('a drive that is restored from an older backup', () => {
     },
   )
 
+  test.each(['set back', 'lost'])(
+    'gets back all that it lacks, once it has shown that with an entry that is %s',
+    async (kind) => {
+      const { here, there, drive, restore, stored } = await setBackDrive()
+      drive.add({ text: 'deleted on Tuesday' })
+      const restoreLater = drive.backUp()
+      await syncInTurn(here, there)
+      for (const text of ['new', 'new too']) await here.write(text, { added: [`${text}.jpg`] })
+      await syncInTurn(here)
+      await here.delete((await here.entries()).find(({ text }) => text?.startsWith('del'))!)
+      await syncInTurn(here, there)
+      kind === 'lost' ? restoreLater() : restore()
+      const shown = kind === 'lost' ? 'new' : 'Monday and Tuesday'
+      const entry = (await here.entries()).find(({ text }) => text === shown)!
+      await here.star(entry)
+      await syncInTurn(here, there, here)
+      const texts = ['Monday and Tuesday', 'new', 'new too']
+      for (const device of [here, there]) expect(await device.texts()).toEqual(texts)
+      expect(stored().map(({ text }) => text)).toEqual(expect.arrayContaining(texts))
+      expect(stored().filter(({ favourite }) => favourite)).toMatchObject([{ text: shown }])
+      if (kind === 'lost') expect(await here.filesOf(entry)).toHaveLength(1)
+    },
+  )
+
   test('still opens an entry of which only the preview had been synced', async () => {
     const { here, there, restore } = await setBackDrive(0)
     await syncInTurn(here, there)

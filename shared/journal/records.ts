@@ -30,6 +30,8 @@ export interface LinkedAccount {
   pageToken3?: string
   pageToken4?: string
   firstTimeSynced?: boolean
+  /** Set while the server may lack more of what is here, since it was restored from a backup. */
+  wasSetBack?: boolean
   /** "" for success. */
   lastSyncStatus?: string
   lastSyncDate?: Date

@@ -11,6 +11,8 @@ const TOKEN_FIELDS = {
 } as const
 
 interface Reader<Item> {
+  /** Reads the whole list, and leaves the saved position alone. */
+  fromStart?: boolean
   /** Runs before the page's transaction. */
   prepare?(item: Item): Promise<Item>
   /**
@@ -31,10 +33,10 @@ export const STORED_AT_ONCE = 25
 export async function followChanges<List extends keyof Changes>(
   { run, client }: Connection,
   list: List,
-  { prepare, applyInBulk, apply }: Reader<Changes[List]>,
+  { fromStart, prepare, applyInBulk, apply }: Reader<Changes[List]>,
 ): Promise<void> {
   const field = TOKEN_FIELDS[list]
-  let pageToken = (await run.savedState())[field] ?? ''
+  let pageToken = (!fromStart && (await run.savedState())[field]) || ''
   let isComplete = true
   while (await run.isWanted()) {
     const page = await client.changes(list, pageToken)
@@ -57,7 +59,7 @@ export async function followChanges<List extends keyof Changes>(
         for (const item of rest) await apply(item, afterCommit)
       })
     }
-    if (isComplete && isNew) await run.saveState({ [field]: pageToken })
+    if (isComplete && isNew && !fromStart) await run.saveState({ [field]: pageToken })
     run.count(page.items.length, 0)
     if (!page.hasMore) return
   }

@@ -1,6 +1,7 @@
 import { SyncState } from '@shared/journal/enums'
 import type { EntryV2, MediaFileV2, TrashV2 } from '@shared/journal/records'
-import { isAsSent } from '@shared/journal/standing'
+import { changedHere, isAsSent, isSetBack } from '@shared/journal/standing'
+import { tagTitlesV2 } from '@shared/journal/tags'
 import { deleteMediaFileV2, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import type { RemoteEntry, RemoteFile, RemoteTag } from '../../clients/wire'
 import type { AfterCommit, JournalRun } from '../journalRun'
@@ -52,13 +53,36 @@ export async function dropFiles(run: JournalRun, files: MediaFileV2[], afterComm
   }
 }
 
+/** Whether the server has lost something of the entry. It may have lost more then. */
+export async function findSetBack(
+  run: JournalRun,
+  local: EntryV2 | undefined,
+  remote: RemoteEntry,
+): Promise<boolean> {
+  const isFound = local?.text != null && isSetBack(local, remote.uploadIds)
+  if (isFound) await run.saveState({ wasSetBack: true })
+  return isFound
+}
+
+const NOT_ON_SERVER = { externalId: '', version: -1, lastUploadId: undefined }
+
+/** Has an entry sent again that the server has lost. Of its photos, what is still here stays. */
+export async function sendLostEntry(run: JournalRun, entry: EntryV2): Promise<void> {
+  const { db, linkedAccountId } = run
+  const standing = changedHere(entry, await tagTitlesV2(db, entry))
+  await db.entriesV2.update(entry.id, { ...standing, ...NOT_ON_SERVER })
+  await db.mediaFilesV2
+    .where({ linkedAccountId, jId: entry.id, externalId: '' })
+    .modify({ uploaded: 0 })
+}
+
 /**
  * Forgets the server's copy of an entry, which has been deleted. The alias stays: when two devices
  * bring the entry back, it is how the server knows that they mean the same one.
  */
 export async function detachFromServer(run: JournalRun, id: number, afterCommit: AfterCommit) {
   const { db, linkedAccountId } = run
-  await db.entriesV2.update(id, { externalId: '', version: -1, lastUploadId: undefined })
+  await db.entriesV2.update(id, NOT_ON_SERVER)
   const files = await mediaFilesOfEntryV2(db, linkedAccountId, id)
   const goneWithEntry = files.filter((file) => file.externalId)
   await dropFiles(run, goneWithEntry, afterCommit)

@@ -1,5 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
-import { changedHere, isSetBack, knowsState } from '@shared/journal/standing'
+import { changedHere, knowsState } from '@shared/journal/standing'
 import { tagTitlesV2 } from '@shared/journal/tags'
 import { addEntriesV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry, RemoteFile } from '../../clients/wire'
@@ -7,7 +7,14 @@ import { decryptEntry } from '../entryCipher'
 import type { AfterCommit, JournalRun } from '../journalRun'
 import { followChanges } from './changeList'
 import type { Connection } from './connection'
-import { detachFromServer, hasUnsentEdit, isTrashed, matchTag, rowsOfFile } from './localState'
+import {
+  detachFromServer,
+  findSetBack,
+  hasUnsentEdit,
+  isTrashed,
+  matchTag,
+  rowsOfFile,
+} from './localState'
 import { takeOver } from './takeOver'
 
 export async function pullTags(connection: Connection): Promise<true> {
@@ -32,14 +39,14 @@ async function localRowOf(run: JournalRun, remote: RemoteEntry, afterCommit: Aft
   return db.entriesV2.get(row.id)
 }
 
-async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: AfterCommit) {
+export async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommit: AfterCommit) {
   if (await isTrashed(run, 'entry', remote)) return
   const local = await localRowOf(run, remote, afterCommit)
   // The list of changed files skips a file whose entry has no server id here yet, as this one had.
   const files = local ? await withoutStoredFiles(run, remote.files ?? []) : []
   for (const file of files) await takeFile(run, file, afterCommit)
   // What only this device still has must not go, whichever version the server calls it.
-  const setBack = local?.text != null && isSetBack(local, remote.uploadIds)
+  const setBack = await findSetBack(run, local, remote)
   if (local && hasUnsentEdit(local) && !setBack) return
   const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
   if (local && knowsState(local, remote) && !completes) return
@@ -74,14 +81,16 @@ async function addUnknownEntries(run: JournalRun, page: RemoteEntry[]): Promise<
   return page.filter((entry) => !unknown.includes(entry))
 }
 
+export function readEntry({ cipher }: Connection, entry: RemoteEntry): Promise<RemoteEntry> {
+  if (!entry.id || Number.isNaN(Date.parse(entry.dateOfJournal))) {
+    throw new Error(`The entry ${entry.id} has no id or no date`)
+  }
+  return decryptEntry(entry, cipher)
+}
+
 export function pullEntries(connection: Connection): Promise<void> {
   return followChanges(connection, 'entryChanges', {
-    prepare(entry) {
-      if (!entry.id || Number.isNaN(Date.parse(entry.dateOfJournal))) {
-        throw new Error(`The entry ${entry.id} has no id or no date`)
-      }
-      return decryptEntry(entry, connection.cipher)
-    },
+    prepare: (entry) => readEntry(connection, entry),
     applyInBulk: (page) => addUnknownEntries(connection.run, page),
     apply: (entry, afterCommit) => takeEntry(connection.run, entry, afterCommit),
   })

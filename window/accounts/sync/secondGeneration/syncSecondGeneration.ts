@@ -1,5 +1,6 @@
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
+import { completeRestoredServer } from './afterRestore'
 import { connect } from './connect'
 import type { Connection } from './connection'
 import { pullDeletions, sendDeletions, withLateDeletions } from './deletions'
@@ -42,5 +43,6 @@ export async function syncSecondGeneration(run: JournalRun): Promise<void> {
       await sendAgain(run, unnamed)
     }),
   )
+  await run.step(StatusCode.PULL_CHANGES, () => completeRestoredServer(connection))
   await markSynced(run)
 }

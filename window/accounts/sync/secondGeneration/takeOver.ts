@@ -1,12 +1,12 @@
 import { SyncState } from '@shared/journal/enums'
 import type { EntryV2 } from '@shared/journal/records'
-import { isSetBack, mergeWithServer, mergeWithSetBack, tagsAsSent } from '@shared/journal/standing'
+import { mergeWithServer, mergeWithSetBack, tagsAsSent } from '@shared/journal/standing'
 import { deleteUnusedTags, tagIdsV2, tagTitlesV2 } from '@shared/journal/tags'
 import { copyEntryV2 } from '@shared/journal/v2/entries'
 import { serverContentOf, upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry } from '../../clients/wire'
 import type { JournalRun } from '../journalRun'
-import { findRenamedTag, matchTag } from './localState'
+import { findRenamedTag, findSetBack, matchTag } from './localState'
 
 /** Brings a row up to the server's entry. What was changed here meanwhile stays, to be sent. */
 export async function takeOver(run: JournalRun, row: EntryV2 | undefined, remote: RemoteEntry) {
@@ -16,7 +16,7 @@ export async function takeOver(run: JournalRun, row: EntryV2 | undefined, remote
   for (const tag of remote.tags ?? []) if (tag.id) await matchTag(run, tag)
   // A tag that has got another name has it also in what the row is based on.
   const local = row && (await db.entriesV2.get(row.id))
-  const setBack = local?.text != null && isSetBack(local, remote.uploadIds)
+  const setBack = await findSetBack(run, local, remote)
   if (!local || !(setBack || local.synced === SyncState.NOT_SYNCED) || remote.text == null) {
     return void (await upsertEntryV2FromSync(db, linkedAccountId, local, remote))
   }

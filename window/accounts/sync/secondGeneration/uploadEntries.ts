@@ -12,7 +12,7 @@ import type { JournalRun } from '../journalRun'
 import { StatusCode, SyncFailure } from '../statusCodes'
 import type { Connection } from './connection'
 import { pullDeletions } from './deletions'
-import { detachFromServer, hasUnsentEdit, matchTag } from './localState'
+import { hasUnsentEdit, matchTag, sendLostEntry } from './localState'
 import { takeOver } from './takeOver'
 import { unlinkedFiles } from './uploadMedia'
 
@@ -87,6 +87,19 @@ async function catchUp({ run, client, cipher }: Connection, id: number, external
   })
 }
 
+/** For an entry that the server no longer has. Whoever has deleted it has deleted its photos too. */
+async function sendUnlessDeleted(connection: Connection, id: number, externalId?: string) {
+  const { run } = connection
+  await pullDeletions(connection)
+  await run.transaction(async () => {
+    const entry = await run.db.entriesV2.get(id)
+    if (!entry || entry.externalId !== externalId) return
+    // Nobody has: the server has lost it, and perhaps more.
+    await sendLostEntry(run, entry)
+    await run.saveState({ wasSetBack: true })
+  })
+}
+
 /** Has the server make a tag again that it has lost, so that no list of deletions names it. */
 async function forgetTagIds({ db }: JournalRun, id: number) {
   const { tagWordIds = [] } = (await db.entriesV2.get(id)) ?? {}
@@ -113,7 +126,7 @@ async function uploadEntry(
     if (receipt?.existed) await catchUp(connection, id, receipt.id)
     else if (receipt)
       return await run.transaction(() => storeReceipt(run, id, content, uploadId, receipt))
-    else await run.transaction((afterCommit) => detachFromServer(run, id, afterCommit))
+    else await sendUnlessDeleted(connection, id, externalId)
   } catch (error) {
     if (refusalOf(error) === 'tag_not_found') {
       await pullDeletions(connection)
