@@ -31,7 +31,7 @@ const typeOf = (serial: number) => (['html', 'markdown', ''] as const)[serial % 
 const TEXT = /"text":"([^"]+)"/
 
 /** Mulberry32. */
-function seeded(seed: number): () => number {
+export function seeded(seed: number): () => number {
   let state = seed
   return () => {
     state = (state + 0x6d2b79f5) | 0
@@ -409,10 +409,10 @@ export class Fuzzer {
     const tag = this.pick(journal.drive?.tags.all().filter(isChosen) ?? [])
     if (!journal.drive || !tag) return
     // Whoever has deleted an entry, but had no answer to its upload, takes this for another's change.
-    const trash = await Promise.all(this.devices.map(({ db }) => db.trashesV2.toArray()))
-    const unanswered = trash.flat().filter(({ version }) => version === -1)
-    for (const { id, text, tags } of journal.stored()) {
-      const isUnanswered = unanswered.some(({ alias }) => alias === id)
+    const rows = await Promise.all(this.devices.map(({ db }) => db.trashesV2.toArray()))
+    const trash = rows.flat().filter(({ type }) => type === 'entry')
+    for (const { id, text, tags, version } of journal.stored()) {
+      const isUnanswered = trash.some((row) => row.alias === id && row.version !== version)
       if (isUnanswered && tags.includes(tag.name)) ledger.excuse(this.reveal(text))
     }
     const name = `tag${++this.serial}`

@@ -152,8 +152,25 @@ export const tagsAsSent = ({ seen = [] }: Row, uploadIds: readonly string[] = []
  * with: it lists an earlier upload, but not the one that had led there.
  */
 export function isSetBack({ lastUploadId = '' }: EntryV2, uploadIds: readonly string[] = []) {
-  const [earliest = lastUploadId] = uploadIds
-  return earliest < lastUploadId && !uploadIds.some((id) => id.includes(lastUploadId))
+  const known = lastUploadId.split(' ').at(-1)!
+  const [earliest = known] = uploadIds
+  return earliest < known && !uploadIds.some((id) => id.includes(known))
+}
+
+/** Under an id that also names the lost upload, others learn that nothing of it is missing any more. */
+const bringingBack = ({ lastUploadId = '' }: EntryV2, content: EntryContent): EntryContent => ({
+  ...content,
+  uploadId: `${lastUploadId} ${uploadIdOf(content)}`,
+})
+
+/** Whether the server has the entry again only since a device has sent it after a restore. */
+export const wasBroughtBack = (uploadIds: readonly string[] = []) =>
+  uploadIds.some((id) => id.includes(' '))
+
+/** For a row whose entry the server has lost altogether. */
+export function lostByServer(row: EntryV2, tags: string[]) {
+  const seen = [...seenUntilNow(row, tags), bringingBack(row, contentOf(row, tags))]
+  return { synced: SyncState.NOT_SYNCED, seen, externalId: '', version: -1 }
 }
 
 /** Whether the row knows this state of the server's entry. A restored server counts its versions again. */
@@ -251,13 +268,11 @@ export function mergeWithServer(
 
 /**
  * The same for a server's entry that was set back. By its time, what is here either goes on from it, or
- * somebody has changed it since. The outcome is sent under an id that also names the lost upload: so
- * the other devices learn that nothing of it is missing any more.
+ * somebody has changed it since.
  */
 export function mergeWithSetBack(row: EntryV2, tags: string[], theirs: EntryContent) {
   const [known = UNKNOWN] = seenOf(row, tags)
   const isOlder = new Date(theirs.dateModified) < new Date(known.dateModified)
   const merged = mergeWithServer({ ...row, seen: [isOlder ? theirs : UNKNOWN] }, tags, theirs)
-  const uploadId = `${row.lastUploadId} ${uploadIdOf(merged.content)}`
-  return { ...merged, seen: [theirs, { ...merged.content, uploadId }] }
+  return { ...merged, seen: [theirs, bringingBack(row, merged.content)] }
 }

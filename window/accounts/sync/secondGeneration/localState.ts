@@ -1,6 +1,6 @@
 import { SyncState } from '@shared/journal/enums'
 import type { EntryV2, MediaFileV2, TrashV2 } from '@shared/journal/records'
-import { changedHere, isAsSent, isSetBack } from '@shared/journal/standing'
+import { isAsSent, isSetBack, lostByServer } from '@shared/journal/standing'
 import { tagTitlesV2 } from '@shared/journal/tags'
 import { deleteMediaFileV2, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import type { RemoteEntry, RemoteFile, RemoteTag } from '../../clients/wire'
@@ -64,13 +64,10 @@ export async function findSetBack(
   return isFound
 }
 
-const NOT_ON_SERVER = { externalId: '', version: -1, lastUploadId: undefined }
-
 /** Has an entry sent again that the server has lost. Of its photos, what is still here stays. */
 export async function sendLostEntry(run: JournalRun, entry: EntryV2): Promise<void> {
   const { db, linkedAccountId } = run
-  const standing = changedHere(entry, await tagTitlesV2(db, entry))
-  await db.entriesV2.update(entry.id, { ...standing, ...NOT_ON_SERVER })
+  await db.entriesV2.update(entry.id, lostByServer(entry, await tagTitlesV2(db, entry)))
   await db.mediaFilesV2
     .where({ linkedAccountId, jId: entry.id, externalId: '' })
     .modify({ uploaded: 0 })
@@ -82,7 +79,7 @@ export async function sendLostEntry(run: JournalRun, entry: EntryV2): Promise<vo
  */
 export async function detachFromServer(run: JournalRun, id: number, afterCommit: AfterCommit) {
   const { db, linkedAccountId } = run
-  await db.entriesV2.update(id, NOT_ON_SERVER)
+  await db.entriesV2.update(id, { externalId: '', version: -1, lastUploadId: undefined })
   const files = await mediaFilesOfEntryV2(db, linkedAccountId, id)
   const goneWithEntry = files.filter((file) => file.externalId)
   await dropFiles(run, goneWithEntry, afterCommit)

@@ -1,5 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
-import { changedHere, knowsState } from '@shared/journal/standing'
+import { changedHere, knowsState, wasBroughtBack } from '@shared/journal/standing'
 import { tagTitlesV2 } from '@shared/journal/tags'
 import { addEntriesV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry, RemoteFile } from '../../clients/wire'
@@ -34,7 +34,8 @@ async function localRowOf(run: JournalRun, remote: RemoteEntry, afterCommit: Aft
   const namesakes = await db.entriesV2.where({ alias: remote.alias }).toArray()
   const row = namesakes.find((entry) => entry.linkedAccountId === linkedAccountId)
   if (!row) return undefined
-  if (row.externalId) await detachFromServer(run, row.id, afterCommit)
+  const wasDeleted = row.externalId && !wasBroughtBack(remote.uploadIds)
+  if (wasDeleted) await detachFromServer(run, row.id, afterCommit)
   await db.entriesV2.update(row.id, { externalId: remote.id })
   return db.entriesV2.get(row.id)
 }
@@ -47,9 +48,15 @@ export async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommi
   for (const file of files) await takeFile(run, file, afterCommit)
   // What only this device still has must not go, whichever version the server calls it.
   const setBack = await findSetBack(run, local, remote)
-  if (local && hasUnsentEdit(local) && !setBack) return
+  if (local && hasUnsentEdit(local) && !setBack) {
+    // The next upload fetches the rest. It must not go by a version that was given out again.
+    if (!knowsState(local, remote)) await run.db.entriesV2.update(local.id, { version: -1 })
+    return
+  }
   const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
   if (local && knowsState(local, remote) && !completes) return
+  // Another device has found out that the server was restored. It may lack more of what is here.
+  if (wasBroughtBack(remote.uploadIds?.slice(-1))) await run.saveState({ wasSetBack: true })
   if (local && (local.synced === SyncState.NOT_SYNCED || setBack) && remote.text == null) {
     // Its text or its media are here only, and need a whole entry. The next upload fetches the rest.
     const standing = setBack && changedHere(local, await tagTitlesV2(run.db, local))

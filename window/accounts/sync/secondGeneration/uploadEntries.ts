@@ -23,6 +23,12 @@ function notSynced({ db, linkedAccountId }: JournalRun) {
   return db.entriesV2.where({ linkedAccountId, synced: SyncState.NOT_SYNCED })
 }
 
+/** An upload of these goes by a version, which a server that was restored may have given out again. */
+export async function changesKnownEntries(run: JournalRun): Promise<boolean> {
+  const known = notSynced(run).and((entry) => Boolean(entry.externalId) && hasUnsentEdit(entry))
+  return (await known.first()) !== undefined
+}
+
 /** The entry at one moment. */
 async function snapshotOf({ db, linkedAccountId }: JournalRun, id: number) {
   const entry = await db.entriesV2.get(id)
