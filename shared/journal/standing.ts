@@ -173,15 +173,6 @@ export function lostByServer(row: EntryV2, tags: string[]) {
   return { synced: SyncState.NOT_SYNCED, seen, externalId: '', version: -1 }
 }
 
-/** Whether the row knows this state of the server's entry. A restored server counts its versions again. */
-export function knowsState(
-  { version, lastUploadId }: EntryV2,
-  server: { version: number; uploadIds?: readonly string[] },
-): boolean {
-  const latest = server.uploadIds?.at(-1) ?? lastUploadId
-  return version === server.version && latest === (lastUploadId ?? latest)
-}
-
 /** For the start of an upload. Should its answer be lost, the id tells whether it arrived. */
 export function sending(row: Row, tags: string[]) {
   const seen = seenOf(row, tags)

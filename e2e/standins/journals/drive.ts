@@ -58,6 +58,7 @@ export class Drive {
   listedTextLimit = 100_000
   private readonly idsByAlias = new Map<string, string>()
   private lastId = 0
+  private latestVersion = 0
 
   constructor(
     readonly id: string,
@@ -96,7 +97,7 @@ export class Drive {
     if (this.entriesCountLimit && this.entries.size >= this.entriesCountLimit) {
       refuse('entries_limit_exceeded', 403)
     }
-    const entry = this.store({ id: this.newId('entry'), alias, version: 0, uploadIds: [] }, upload)
+    const entry = this.store({ id: this.newId('entry'), alias, uploadIds: [] }, upload)
     this.idsByAlias.set(alias, entry.id)
     return entry
   }
@@ -143,7 +144,7 @@ export class Drive {
     this.deletions.put({ id, type: 'tag' })
   }
 
-  /** Gives a function that restores the present state. Ids are random, but versions are counted again. */
+  /** Gives a function that restores the present state. No id or version is given out again. */
   backUp(): () => void {
     const logs = [this.entries, this.files, this.tags, this.deletions]
     const restores = logs.map((log) => log.backUp())
@@ -160,19 +161,16 @@ export class Drive {
     return entry.version === version ? entry : refuse('entry_changed', 409)
   }
 
-  private store(
-    before: Pick<StoredEntry, 'id' | 'alias' | 'version' | 'uploadIds'>,
-    upload: EntryUpload,
-  ) {
+  private store(before: Pick<StoredEntry, 'id' | 'alias' | 'uploadIds'>, upload: EntryUpload) {
     const { tags, tagIds: knownIds = [], uploadId, ...fields } = upload
     if (typeof fields.text !== 'string') refuse('text_required')
     if (Boolean(this.encryption) !== fields.encrypted) refuse('encryption_mismatch')
     const known = tags.map((_, at) => knownIds[at] && this.tag(knownIds[at]))
     const named = tags.map((name, at) => known[at] || this.tagNamed(name) || this.addTag(name))
     const tagIds = [...new Set(named.map((tag) => tag.id))]
-    const { id, alias, version } = before
+    const { id, alias } = before
     const uploadIds = [...before.uploadIds, ...(uploadId ? [uploadId] : [])].slice(-12)
-    const now = { version: version + 1, updatedAt: new Date().toISOString() }
+    const now = { version: ++this.latestVersion, updatedAt: new Date().toISOString() }
     return this.entries.put({ ...fields, id, alias, ...now, tagIds, uploadIds })
   }
 

@@ -1,5 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
-import { changedHere, knowsState, wasBroughtBack } from '@shared/journal/standing'
+import { changedHere, wasBroughtBack } from '@shared/journal/standing'
 import { tagTitlesV2 } from '@shared/journal/tags'
 import { addEntriesV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { RemoteEntry, RemoteFile } from '../../clients/wire'
@@ -48,13 +48,9 @@ export async function takeEntry(run: JournalRun, remote: RemoteEntry, afterCommi
   for (const file of files) await takeFile(run, file, afterCommit)
   // What only this device still has must not go, whichever version the server calls it.
   const setBack = await findSetBack(run, local, remote)
-  if (local && hasUnsentEdit(local) && !setBack) {
-    // The next upload fetches the rest. It must not go by a version that was given out again.
-    if (!knowsState(local, remote)) await run.db.entriesV2.update(local.id, { version: -1 })
-    return
-  }
+  if (local && hasUnsentEdit(local) && !setBack) return
   const completes = local?.synced === SyncState.PARTIALLY_SYNCED && remote.text != null
-  if (local && knowsState(local, remote) && !completes) return
+  if (local?.version === remote.version && !completes) return
   // Another device has found out that the server was restored. It may lack more of what is here.
   if (wasBroughtBack(remote.uploadIds?.slice(-1))) await run.saveState({ wasSetBack: true })
   if (local && (local.synced === SyncState.NOT_SYNCED || setBack) && remote.text == null) {

@@ -5,7 +5,7 @@ import { connect } from './connect'
 import type { Connection } from './connection'
 import { pullDeletions, sendDeletions, withLateDeletions } from './deletions'
 import { pullEntries, pullFiles, pullTags } from './pull'
-import { changesKnownEntries, markSynced, uploadEntries } from './uploadEntries'
+import { markSynced, uploadEntries } from './uploadEntries'
 import { sendAgain, unlinkedFiles, uploadMedia } from './uploadMedia'
 
 /** The sync service takes a moment to notice an object in cloud storage. */
@@ -32,9 +32,6 @@ export async function syncSecondGeneration(run: JournalRun): Promise<void> {
   await run.step(StatusCode.INVALIDATE, () => connection.client.invalidate())
   // Uploads name their tags, and an old name would bring back what was renamed or deleted.
   const hasTags = await run.step(StatusCode.PULL_CHANGES, () => pullTags(connection))
-  if (await changesKnownEntries(run)) {
-    await run.step(StatusCode.PULL_CHANGES, () => pullEntries(connection))
-  }
   await uploadEntries(connection)
   await markSynced(run)
   const unnamed = (await unlinkedFiles(run)).filter((file) => file.uploaded)

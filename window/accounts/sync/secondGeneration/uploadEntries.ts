@@ -1,5 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
-import type { EntryContent, EntryV2 } from '@shared/journal/records'
+import type { EntryContent } from '@shared/journal/records'
 import { contentOf, IN_STEP, isUnanswered, sending } from '@shared/journal/standing'
 import { deleteUnusedTags, findOrAddTags, tagsOfV2 } from '@shared/journal/tags'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
@@ -21,16 +21,6 @@ const MAX_ATTEMPTS = 5
 
 function notSynced({ db, linkedAccountId }: JournalRun) {
   return db.entriesV2.where({ linkedAccountId, synced: SyncState.NOT_SYNCED })
-}
-
-/**
- * Whether uploads will go by versions, which a restored server may have given out again. After one that
- * was not answered, no other entry may come first: its tags can have got other names.
- */
-export async function changesKnownEntries(run: JournalRun): Promise<boolean> {
-  if (await notSynced(run).and(isUnanswered).count()) return false
-  const isKnown = (entry: EntryV2) => Boolean(entry.externalId) && hasUnsentEdit(entry)
-  return (await notSynced(run).and(isKnown).count()) > 0
 }
 
 /** The entry at one moment. */
