@@ -271,9 +271,10 @@ test.describe('with a passcode', () => {
     await untilLocked(app)
     expect(await contentOf(page)).not.toContain('Half')
     await page.keyboard.press('Control+s')
-    await enterPasscode(page, '1234')
-    await expect(editor.text).toHaveText('Half a thought')
-    await editor.type(', and more')
+    // Its writer does not wait for it.
+    await page.keyboard.type('1234\n, and more', { delay: 20 })
+    await expect(editor.text).toHaveText('Half a thought, and more')
+    await editor.ready()
     await page.keyboard.press('Control+a')
     await page.keyboard.press('Control+x')
 

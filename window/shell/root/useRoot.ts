@@ -5,7 +5,7 @@ import { isAwaitingBrowser, listenForSignInReturn } from '@window/accounts/signI
 import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { openTextFieldMenu } from '@window/kit/contextMenu'
 import { useSecondClick } from '@window/kit/secondClick'
-import { awaitEditor } from '@window/editor/frame/typedAhead'
+import { awaitEditor, screenAwaited } from '@window/editor/frame/typedAhead'
 import { retrieveKeptEntry } from '@window/editor/keptEntry'
 import { AppEvent, bus } from '@window/services/bus'
 import { isRestoring, keepCopies, restoredJournal } from '@window/services/copy/keepCopies'
@@ -114,7 +114,7 @@ export function useRoot(dialogs: DialogManager) {
     if (locked.value) return
     // Before anything else can open an editor, whose text would replace the kept one.
     if (kept) {
-      awaitEditor()
+      if (!screenAwaited.value) awaitEditor()
       void dialogs.open('editor', kept.linkedAccountId, kept.id, null, kept)
     }
     // Files that were picked just before the end, for an entry that is not here.
@@ -127,7 +127,11 @@ export function useRoot(dialogs: DialogManager) {
   }
 
   onMounted(bootApp)
-  whenever(locked, () => (journalVisible.value = false))
+  whenever(locked, () => {
+    journalVisible.value = false
+    // The next keys are a passcode.
+    screenAwaited.value = false
+  })
   whenever(
     () => booted.value && !locked.value && !journalVisible.value,
     () => void showJournal(),
