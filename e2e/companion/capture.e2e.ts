@@ -73,6 +73,8 @@ test('a camera photo waits in the composer, also for the next start, and goes wi
   await expect(button(page, 'Take photo')).toBeEnabled()
   expect(await accessibilityFaults(page)).toEqual([])
   await button(page, 'Take photo').click()
+  await page.keyboard.type('Look', { delay: 20 })
+  await expect(composer(page)).toHaveValue('Look')
   await expect(button(page, 'Remove zuzo-photo-')).toBeVisible()
   expect(await openDevices()).toEqual([])
   expect(conversation.messages).toEqual({})
@@ -82,7 +84,7 @@ test('a camera photo waits in the composer, also for the next start, and goes wi
   await app.quit('SIGKILL')
   const reopened = await app.start()
   await goTo(reopened, 'Zuzo')
-  await say(reopened, 'Look')
+  await button(reopened, 'Send message').click()
   await expect
     .poll(() => Object.values(conversation.messages))
     .toMatchObject([{ text: 'Look', attachmentMetadata: [{ kind: 'image' }] }])
@@ -142,6 +144,14 @@ test('no device stays open behind the page, and a recording waits there unsent',
   await page.goBack()
   await expect.poll(openDevices).toEqual([])
   expect(conversation.messages).toEqual({})
+
+  await goTo(page, 'Zuzo')
+  await button(page, 'Open camera').click()
+  await expect(button(page, 'Take photo')).toBeEnabled()
+  await button(page, 'Take photo').click()
+  await page.goBack()
+  await goTo(page, 'Zuzo')
+  await expect(button(page, 'Remove zuzo-photo-')).toHaveCount(1, OPENING)
 })
 
 test('another camera can be chosen, and its photo opens the closed chat for the words to it', async ({

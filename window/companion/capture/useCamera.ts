@@ -35,17 +35,17 @@ export function useCamera(
     if (!camera.stream.value) errorNotice(t('permission.camera'))
   }
 
+  /** The next keys are meant for the words to the photo, which also comes to a page that was left. */
   async function takePhoto(grabFrame: () => Promise<Blob | null>) {
-    if (working.value) return
-    const isCurrent = attempts.capture()
-    working.value = true
-    const photo = await grabFrame().catch(() => null)
-    if (!isCurrent()) return
-    working.value = false
-    if (!photo) return errorNotice(t('zuzo.errors.cameraCaptureFailed'))
+    if (working.value || !open.value) return
+    const taking = grabFrame()
     closeCamera()
     events.emit('photoTaken')
-    await draft.addAttachments([capturedFile('photo', photo)])
+    const isCurrent = attempts.capture()
+    const photo = await taking.catch(() => null)
+    if (photo) return void (await draft.addAttachments([capturedFile('photo', photo)]))
+    errorNotice(t('zuzo.errors.cameraCaptureFailed'))
+    if (isCurrent()) void openCamera()
   }
 
   onScopeDispose(closeCamera)

@@ -40,6 +40,12 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     return t('zuzo.errors.invalidImages', { count: MAX_ATTACHMENTS })
   }
 
+  /** To the draft in which it was begun, whichever is shown by then. */
+  async function attach(owner: string, file: File): Promise<void> {
+    const attachment = await prepareAttachment(file)
+    attachments[owner] = [...(attachments[owner] ?? []), attachment]
+  }
+
   /** Never rejects. Answers whether all the files were added. */
   async function addAttachments(files: File[]): Promise<boolean> {
     const refusal = refusalOf(files)
@@ -48,13 +54,10 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
       return false
     }
     const isCurrent = scope.capture()
+    const owner = ownKey.value
     preparing.value = true
     try {
-      for (const file of files) {
-        const attachment = await prepareAttachment(file)
-        if (!isCurrent()) return false
-        composerAttachments.value = [...composerAttachments.value, attachment]
-      }
+      for (const file of files) await attach(owner, file)
       return true
     } catch (error) {
       const message = error instanceof Error && error.message
@@ -65,17 +68,13 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     }
   }
 
-  /** A recording joins the draft in which it began, whichever is shown by then. */
   function awaitRecording() {
     const owner = ownKey.value
     return {
       /** For the next start, should the window go before the recording has ended. */
       keep: (soFar: File) => void (recordings[owner] = [soFar]),
       async end(file?: File): Promise<void> {
-        if (file) {
-          const attachment = await prepareAttachment(file)
-          attachments[owner] = [...(attachments[owner] ?? []), attachment]
-        }
+        if (file) await attach(owner, file)
         delete recordings[owner]
       },
     }
