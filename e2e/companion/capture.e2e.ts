@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
-import { button, composer, goTo, openCompanion, OPENING, say } from './companionPage'
+import { button, composer, goTo, openCompanion, OPENING } from './companionPage'
 
 test.use({ appOptions: { fakeMedia: true } })
 

@@ -256,6 +256,27 @@ test('what is typed after a double click on "New Entry" is kept', async ({ app, 
   await expect(editor.text).toHaveText('Early words')
 })
 
+test('a press on "+" right after one on "Done", which lay there, begins the next entry', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.type('One')
+  const add = (await page
+    .locator('.appBar')
+    .getByRole('button', { name: 'New Entry' })
+    .boundingBox())!
+  await page.mouse.click(add.x + 16, add.y + 16)
+  const pressed = await page.evaluate(() => performance.now())
+  await expect(editor.dialog).toHaveCount(0)
+  await page.waitForFunction((pressed) => performance.now() - pressed > 300, pressed)
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await page.keyboard.type('Two')
+  await editor.ready()
+  await expect(editor.text).toHaveText('Two')
+})
+
 for (const place of ['field', 'text']) {
   test(`the scroll bars of the window behind cut short no word in the ${place}`, async ({
     app,

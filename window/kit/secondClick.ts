@@ -6,6 +6,10 @@ const ACTING = 'a, button, input, textarea, select, label, summary, [tabindex], 
 /** By then whoever clicks on and on has seen what came. */
 const SEEN_AFTER_MS = 1000
 
+/** Slower than most double clicks. A habit does not wait to see its button, and its next words need the text. */
+const MEANT_AFTER_MS = 300
+const HABITUAL = '[data-habitual]'
+
 /** What took the last click that was meant, in the window or in one of its frames, and when. */
 let first: WeakRef<Element> | undefined
 let actedAt = 0
@@ -22,7 +26,8 @@ export function useSecondClick(target: Parameters<typeof useEventListener>[0]): 
     if (type === 'mousedown') {
       const pressed = target.closest(ACTING) ?? target.ownerDocument.body
       const pressedAt = view.performance.timeOrigin + event.timeStamp
-      const isMeant = detail < 2 || pressedAt - actedAt > SEEN_AFTER_MS
+      const pause = pressed.matches(HABITUAL) ? MEANT_AFTER_MS : SEEN_AFTER_MS
+      const isMeant = detail < 2 || pressedAt - actedAt > pause
       if (isMeant) first = new WeakRef(pressed)
       isStray = pressed !== first?.deref()
       if (!isStray) actedAt = pressedAt
