@@ -109,9 +109,12 @@ export async function changesAfter(
 export async function beginRun(storage: DBCore, start: number, copied: number): Promise<void> {
   const table = storage.table(CHANGES)
   const trans = writing(storage, [CHANGES])
-  const first = { id: start, table: '', keys: [] }
+  const noteOfNothing = (id: number): Change => ({ id, table: '', keys: [] })
+  // The browser passes all that is deleted on its way to the next row, also when it looks for one in the
+  // tables that lie before this. So a row stays in front.
+  const values = [noteOfNothing(-1), noteOfNothing(start)]
   await Promise.all([
     table.mutate({ type: 'deleteRange', trans, range: upTo(copied) }),
-    table.mutate({ type: 'put', trans, values: [first] }),
+    table.mutate({ type: 'put', trans, values }),
   ])
 }
