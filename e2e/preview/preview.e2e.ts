@@ -27,6 +27,46 @@ test('shows an entry in the look of its host and reports its height', async ({ p
   await expect.poll(() => preview.last('contentHeight')).toEqual({ height })
 })
 
+test('colours that were chosen for white paper can be read at night', async ({ preview, page }) => {
+  await preview.call('configureViewerLook', '#336699', 'dark', false, 16)
+  const looks = [
+    'color: #333',
+    'color: black; background: white',
+    'background-color: #fff',
+    'background-color: yellow',
+    'color: navy',
+    'color: rgb(200, 0, 0); background-color: #eee',
+  ]
+  const lines = looks.map(
+    (look) => `<p style="${look}">${look}</p><p><span style="${look}">a</span></p>`,
+  )
+  await preview.call('setupText', `${lines.join('')}<font color="#222222">font</font>`, 'html')
+  await expect(page.getByText('font')).toBeVisible()
+  /** By the rules for accessible texts, 4.5 is enough. */
+  const contrasts = await page.evaluate(() => {
+    const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+    const luminance = (color: string) => {
+      canvas.fillStyle = '#121212'
+      canvas.fillRect(0, 0, 1, 1)
+      canvas.fillStyle = color
+      canvas.fillRect(0, 0, 1, 1)
+      const [red = 0, green = 0, blue = 0] = [...canvas.getImageData(0, 0, 1, 1).data].map(
+        (part) => (part < 10 ? part / 3295 : ((part / 255 + 0.055) / 1.055) ** 2.4),
+      )
+      return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+    }
+    return [...document.querySelectorAll('[style*="--own"]')].map((element) => {
+      const { color, backgroundColor } = getComputedStyle(element)
+      const [dark = 0, light = 0] = [color, backgroundColor]
+        .map(luminance)
+        .toSorted((a, b) => a - b)
+      return (light + 0.05) / (dark + 0.05)
+    })
+  })
+  expect(contrasts).toHaveLength(13)
+  expect(Math.min(...contrasts)).toBeGreaterThan(4.5)
+})
+
 test('of a text that was selected as a whole, nothing is selected in the next one', async ({
   preview,
   page,

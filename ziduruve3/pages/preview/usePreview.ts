@@ -11,6 +11,7 @@ import { breakLongTexts } from './breakLongTexts'
 import { directLongParagraphs } from './directLongParagraphs'
 import { dropHugePictures } from './dropHugePictures'
 import { replaceDiagramBlocks } from './embedFrames'
+import { noteOwnColors } from './noteOwnColors'
 
 const FALLBACK_FONT_FAMILY =
   "ScrivelMnFont, 'Courier Prime', Courier, 'Courier New', monospace, sans-serif"
@@ -73,6 +74,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     directBlocks(content)
     breakLongTexts(content)
     directLongParagraphs(content)
+    noteOwnColors(content)
     await dropHugePictures(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     return content

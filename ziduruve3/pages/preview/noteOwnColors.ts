@@ -1,0 +1,15 @@
+/**
+ * A text's own colours were chosen for white paper. At night the style sheet makes them readable, and
+ * needs them by names of their own for that: a copied text keeps the colours that it has.
+ */
+export function noteOwnColors(root: HTMLElement): void {
+  const colored = root.querySelectorAll<HTMLElement>(
+    '[style*="color"], [style*="background"], [color]',
+  )
+  for (const element of colored) {
+    const { style } = element
+    const color = style.color || element.getAttribute('color')
+    if (color) style.setProperty('--own-color', color)
+    if (style.backgroundColor) style.setProperty('--own-background', style.backgroundColor)
+  }
+}
