@@ -137,7 +137,7 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   await expect(editor.tiles).toHaveCount(2)
   await expect(editor.text).toHaveText('cell')
 
-  await editor.text.evaluate((text, bytes) => {
+  await editor.text.evaluate(async (text, bytes) => {
     const paste = (html: string, files: File[]) => {
       const clipboardData = new DataTransfer()
       clipboardData.setData('text/html', html)
@@ -150,9 +150,17 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
     paste('<img src="blob:https://chat.example.org/1">', [copied])
     const noise = crypto.getRandomValues(new Uint8Array(6000))
     const embedded = btoa(String.fromCharCode(...noise))
-    paste(`<b>, then</b> <img src="data:image/png;base64,${embedded}"> a mail`, [])
+    const drawn = async (side: number) => {
+      const canvas = new OffscreenCanvas(side, side)
+      canvas.getContext('2d')
+      const blob = await canvas.convertToBlob()
+      return btoa(String.fromCharCode(...new Uint8Array(await blob.arrayBuffer())))
+    }
+    const pictures = [embedded, await drawn(200), await drawn(16)]
+    const tags = pictures.map((content) => `<img src="data:image/png;base64,${content}">`)
+    paste(`<b>, then</b> ${tags.join('')} a mail`, [])
   }, picture)
-  await expect(editor.tiles).toHaveCount(4)
+  await expect(editor.tiles).toHaveCount(5)
   await expect(editor.text).toHaveText('cell, then a mail')
   await expect(editor.text.locator('img')).toHaveCount(0)
 
@@ -164,7 +172,7 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   }, picture)
   await page.keyboard.press('ControlOrMeta+s')
   await editor.gone()
-  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(5)
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(6)
 })
 
 test('files are dropped, refused by type and count, and removed', async ({ app, page }) => {
