@@ -271,9 +271,11 @@ test.describe('with a passcode', () => {
     await untilLocked(app)
     expect(await contentOf(page)).not.toContain('Half')
     await page.keyboard.press('Control+s')
-    // Its writer does not wait for it.
-    await page.keyboard.type('1234\n, and more', { delay: 20 })
-    await expect(editor.text).toHaveText('Half a thought, and more')
+    // Its writer does not wait for it, but presses Enter twice.
+    await page.keyboard.type('1234\n', { delay: 20 })
+    await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+    await page.keyboard.type('\n, and more', { delay: 20 })
+    await expect(editor.text.locator('p')).toHaveText(['Half a thought, and more'])
     await editor.ready()
     await page.keyboard.press('Control+a')
     await page.keyboard.press('Control+x')

@@ -131,10 +131,11 @@ export function useHarmlessFocus(): void {
   })
 
   // A closed dialog gives the focus to a message that may be half written, and a form that opens, to a name
-  // that it proposes.
+  // that it proposes. What opened the lock or the editor adds no line to the text that comes.
   useSecondPress(window, ({ key, target }, first) => {
-    const sending = key === 'Enter' && (target as Element).closest(SENDING)
-    return !!sending && !sending.contains(first as Node)
+    if (key !== 'Enter') return false
+    const sending = (target as Element).closest(SENDING)
+    return (target as Element).matches(PASSING) || (!!sending && !sending.contains(first as Node))
   })
 
   // Ctrl+Z would undo in the field that was typed in last, and go there, even behind a dialog.
