@@ -236,8 +236,11 @@ test('keys go to what lies on top, and then back to where the user was', async (
 
   // On a busy machine the next key comes in the same breath.
   await editor.button('Insert').evaluate(async (opener: HTMLElement) => {
+    const opened = new Promise((resolve) =>
+      new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true }),
+    )
     opener.click()
-    await Promise.resolve()
+    await opened
     window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   })
   await expect(page.getByRole('menu')).toHaveCount(0)
@@ -272,6 +275,24 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(top).toBeInViewport()
   await editor.type('?')
   await expect(editor.text).toHaveText(/End!!\?$/)
+})
+
+test('what is typed right after an Escape is written, however fast the keys come', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.type('On')
+  const hurry = (...keys: string[]) => Promise.all(keys.map((key) => page.keyboard.press(key)))
+  for (const name of ['Media', 'Tags', 'Sentiment', 'Location', 'Color', 'Insert']) {
+    await editor.button(name).focus()
+    await hurry('Enter', 'Escape', 'e', 'n')
+    await expect(page.locator('.v-overlay--active'), name).toHaveCount(1)
+    await editor.type('.')
+  }
+  await hurry('Escape', 'Escape', 'e', 'n')
+  await editor.type('.')
+  await expect(editor.text).toHaveText(`On${'en.'.repeat(7)}`)
 })
 
 test('the keys that added a photo add the next one, and remove none', async ({ app, page }) => {

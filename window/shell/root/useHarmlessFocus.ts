@@ -1,4 +1,4 @@
-import { useEventListener, useMutationObserver } from '@vueuse/core'
+import { useEventListener, useMutationObserver, useTimeoutFn } from '@vueuse/core'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { useSecondPress } from '@window/kit/secondPress'
 import { nextTick } from 'vue'
@@ -20,6 +20,7 @@ const PAGE = ['main [role="listbox"]', 'main']
 const LAYER = '.v-overlay__content'
 const OPEN_LAYER = `:is(.v-dialog, .v-menu).v-overlay--active > ${LAYER}`
 const DIALOG = `.v-dialog > ${LAYER}`
+const OPENING = '.v-dialog, .v-menu'
 
 const layerOf = (element: Element) => element.closest(LAYER) ?? document.body
 /** `depth` 1 asks for the one beneath. */
@@ -43,7 +44,7 @@ const isClosing = ({ type, target }: MutationRecord) =>
 const isOpening = ({ type, target, addedNodes }: MutationRecord) =>
   type === 'attributes'
     ? !(target as HTMLElement).inert
-    : [...addedNodes].some((node) => node instanceof Element && node.matches('.v-dialog'))
+    : [...addedNodes].some((node) => node instanceof Element && node.matches(OPENING))
 
 /** A list or a page takes the focus only from here, and only until it moves on. */
 function rest(holder?: HTMLElement): void {
@@ -69,6 +70,12 @@ export function useHarmlessFocus(): void {
   /** For each dialog, menu and the page: the text that had the focus last, and what lies around it. */
   const places = new WeakMap<Element, WeakRef<Element>[]>()
   let lastLayer: WeakRef<Element> | undefined
+  /**
+   * The kit learns only a task later that something has opened, and on a busy machine all keys come before that
+   * task. Until then it would give an Escape to what lies beneath, or to nothing.
+   */
+  const kitLearns = useTimeoutFn(passEscape, 0, { immediate: false })
+  let hasEscaped = false
 
   function remember({ target, relatedTarget }: FocusEvent): void {
     if (!(target instanceof Element) || target.matches(PASSING)) return
@@ -102,8 +109,22 @@ export function useHarmlessFocus(): void {
     if (isLost(activeElement) || (writing && atOpener)) recover(layer, writing)
   }
 
+  /** The next keys are meant for the text beneath a menu or dialog before that has closed. */
+  function leaveToText(): boolean {
+    const layer = topLayer(1)
+    const writing = layer.querySelector(WRITING)
+    if (writing) recover(layer, writing)
+    return !!writing
+  }
+
+  function passEscape(): void {
+    if (hasEscaped) window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+    hasEscaped = false
+  }
+
   /** The kit waits for the end of the animation, and until then the keys would act on what lies beneath. */
   function onOpened(): void {
+    kitLearns.start()
     const layer = topLayer()
     const isDialog = layer instanceof HTMLElement && layer.matches(DIALOG)
     if (isDialog && !layer.contains(document.activeElement)) layer.focus({ preventScroll: true })
@@ -123,12 +144,20 @@ export function useHarmlessFocus(): void {
   // A press beside a menu closes it only later, and the next keys are already meant for the text.
   useEventListener(document, 'mousedown', (event) => {
     if (!(event.target as Element).matches('.v-menu > .v-overlay__scrim')) return
-    const layer = topLayer(1)
-    const writing = layer.querySelector(WRITING)
-    if (!writing) return
-    event.preventDefault()
-    recover(layer, writing)
+    if (leaveToText()) event.preventDefault()
   })
+
+  useEventListener(
+    window,
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || event.isComposing || !kitLearns.isPending.value) return
+      event.stopImmediatePropagation()
+      hasEscaped = true
+      leaveToText()
+    },
+    { capture: true },
+  )
 
   // A closed dialog gives the focus to a message that may be half written, and a form that opens, to a name
   // that it proposes. What opened the lock or the editor adds no line to the text that comes.
