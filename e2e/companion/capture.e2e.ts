@@ -59,7 +59,10 @@ test('what is typed after a press on the buttons beside the chat is the next mes
 
   await page.keyboard.type('And one more thing')
   await expect(composer(page)).toHaveValue('And one more thing')
-  await expect(button(page, 'Unmute Zuzo voice')).toBeVisible()
+  await button(page, 'Unmute Zuzo voice').press('Enter')
+  await page.keyboard.type(', or two')
+  await expect(composer(page)).toHaveValue('And one more thing, or two')
+  await expect(button(page, 'Mute Zuzo voice')).toBeVisible()
 })
 
 test('a camera photo waits in the composer, also for the next start, and goes with the next message', async ({
