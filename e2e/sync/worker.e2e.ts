@@ -64,3 +64,27 @@ test('an entry that is saved during a run is sent after it', async ({ app, page,
   const texts = () => journal.stored().map(({ text }) => withoutTags(text))
   await expect.poll(texts).toEqual(['First', 'Meanwhile'])
 })
+
+test('a run that waits for its server leaves the window its time', async ({ page, standIns }) => {
+  const journal = addJournal(standIns, 'sync')
+  const pull = standIns.faults.stall(journal.calls.changes)
+  await signIn(page, journal.user)
+  await pull.reached
+  await expect(page.getByText('Syncing')).toBeVisible()
+
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable')
+  async function layouts() {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'LayoutCount')?.value ?? NaN
+  }
+  async function layoutsInFrames() {
+    const before = await layouts()
+    await page.evaluate(async () => {
+      for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame)
+    })
+    return (await layouts()) - before
+  }
+  await expect.poll(layoutsInFrames).toBe(0)
+  pull.release()
+})
