@@ -176,8 +176,11 @@ test('a search combines its text with the chosen filters, and stays live', async
 
   await field.fill('fish & chips')
   await expect(items(page)).toHaveText([/FISH/, /cold/])
+  const count = await main.getByText('2', { exact: true }).elementHandle()
   await seedEntries(page, [{ date: '2020-01-01', text: '<p>More fish &amp; chips</p>', ...happy }])
   await expect(item(page, 'More fish')).toBeVisible()
+  // An hourglass in its place would stay there for as long as a sync writes.
+  expect(await count?.evaluate((chip) => chip.isConnected)).toBe(true)
 
   await field.fill('amp')
   await expect(page.getByText('No entries to display.')).toBeVisible()

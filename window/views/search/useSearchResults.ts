@@ -1,4 +1,4 @@
-import { until } from '@vueuse/core'
+import { promiseTimeout, until } from '@vueuse/core'
 import type { EntryId } from '@window/journal/entries'
 import { useEntryChanges } from '@window/journal/useEntryChanges'
 import { AppEvent, bus } from '@window/services/bus'
@@ -10,6 +10,9 @@ import { searchEntries, type SearchCriteria } from './searchEntries'
 /** The longest that the search waits for the list to read the first matches. */
 const HEAD_START_MS = 1000
 
+/** A sync writes several times a second, and has to wait while a journal is searched. */
+const PAUSE_MS = 1000
+
 /**
  * The live answer to a search; its newest matches are shown while older entries are still read. Not a
  * live query, which would keep a copy of every row that it has read.
@@ -18,6 +21,7 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
   const store = useMainStore()
   const isReturning = useReturning('list')
   const ids = shallowRef<readonly EntryId[]>()
+  /** Older matches may still be missing. */
   const searching = ref(false)
   const listed = ref(false)
   let running: AbortController | undefined
@@ -38,7 +42,7 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     running = new AbortController()
     const { signal } = running
     isOutdated = false
-    searching.value = true
+    searching.value ||= !ids.value
     // The reader's place may lie below the first matches, and a whole answer gives way only to the next.
     const isWaitedFor = !ids.value && !isReturning()
     try {
@@ -53,12 +57,15 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     }
     if (signal.aborted) return
     searching.value = false
+    if (isOutdated) await promiseTimeout(PAUSE_MS)
+    if (signal.aborted) return
+    running = undefined
     if (isOutdated) await search()
   }
 
   /** A search is left to finish, or none would while a sync keeps writing. */
   useEntryChanges(() => {
-    if (searching.value) isOutdated = true
+    if (running) isOutdated = true
     else void search()
   })
 
@@ -67,7 +74,7 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     (wanted, previous) => {
       // Enter and the pause after typing both launch the same search, which must not start over.
       if (JSON.stringify(wanted) !== JSON.stringify(previous)) ids.value = undefined
-      else if (searching.value) return
+      else if (running) return
       void search()
     },
     { immediate: true },
