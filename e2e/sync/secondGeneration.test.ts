@@ -156,6 +156,18 @@ test('a photo that does not fit keeps its entry unsynced without undoing later e
   expect(stored()).toMatchObject([{ text: 'second', files: ['a.jpg'] }])
 })
 
+test('a new entry waits for none of those that only lack their photos', async () => {
+  const { here, drive } = await syncDrive()
+  drive.filesStorageSizeLimit = 2
+  for (const name of ['a.jpg', 'b.jpg']) await here.write(name, { added: [name] })
+  await here.sync()
+  await here.write('new')
+  here.progress.length = 0
+  await here.sync()
+  const found = here.progress.flatMap((journals) => Object.values(journals))
+  expect(found.find(({ total }) => total > 0)).toMatchObject({ total: 1 })
+})
+
 test('an entry that two devices bring back is brought back once', async () => {
   const { here, there, drive, stored } = await syncDrive()
   const { id } = drive.add({ text: 'first' })

@@ -141,7 +141,8 @@ async function uploadEntry(
 export async function uploadEntries(connection: Connection): Promise<void> {
   const { run } = connection
   const tried = new Set<number>()
-  const untried = async () => (await notSynced(run).primaryKeys()).filter((id) => !tried.has(id))
+  const unsent = () => notSynced(run).and(hasUnsentEdit).primaryKeys()
+  const untried = async () => (await unsent()).filter((id) => !tried.has(id))
   // From the unanswered ones, the present names of tags are learnt that others may have too.
   let ids = await notSynced(run).and(isUnanswered).primaryKeys()
   do {
