@@ -65,6 +65,15 @@ test('a sparse file gets defaults, and a damaged one is reported without its con
   expect(here.log.join()).not.toContain('private')
 })
 
+test('a file whose name cannot be an id here is left alone', async () => {
+  const { here, addFile } = await googleDrive()
+  for (const name of ['1-sound', '', 'x'.repeat(2000)]) {
+    addFile(`${name}.json`, '{"date_journal":1,"text":"words"}')
+  }
+  expect(await here.sync()).toBe('')
+  expect(await here.entries()).toMatchObject([{ jId: '1-sound' }])
+})
+
 test('a damaged file holds up neither a change nor a deletion of its entry', async () => {
   const { here, there, folder, stored } = await googleDrive()
   await here.write('first')

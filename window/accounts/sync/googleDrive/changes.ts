@@ -53,10 +53,14 @@ export function asQueued({
   return { googleFId: id, name, mimeType, hasThumbnail, version: Number(version) }
 }
 
+/** Names become ids here, by which entries are opened and the host keeps its copy of them. */
+const canBeId = (name: string) => /^[^.].{0,500}$/s.test(name)
+
 export async function enqueue(
   { db, linkedAccountId }: JournalRun,
   file: QueuedFile,
 ): Promise<void> {
+  if (!canBeId(file.name)) return
   const queued = await db.filesToDownloadV1.get({ linkedAccountId, googleFId: file.googleFId })
   await db.filesToDownloadV1.put({ ...queued, ...file, linkedAccountId })
 }
