@@ -51,6 +51,13 @@ test('what a wrong passphrase opens by chance is no key', async () => {
   await expect(unwrapPrivateKey(noKey, PASSPHRASE)).rejects.toThrow()
 })
 
+test('a key that would take long to open is refused', async () => {
+  const key = await wrapPrivateKey(new ArrayBuffer(9), PASSPHRASE)
+  const der = Buffer.from(key.replace(/-----.*-----/g, ''), 'base64').toString('hex')
+  const slow = Buffer.from(der.replace('020300fa00', '02037fffff'), 'hex').toString('base64')
+  await expect(unwrapPrivateKey(slow, PASSPHRASE)).rejects.toThrow('too long')
+})
+
 test('a changed passphrase replaces the old one and keeps the key', async () => {
   const { publicKey, encryptedPrivateKey: key } = opensslKeys()
   expect(await changeDrivePassphrase('wrong', 'new words', publicKey, key)).toBeUndefined()

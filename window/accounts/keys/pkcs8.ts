@@ -11,6 +11,8 @@ import {
 import { fromPem, randomBytes, toPem, utf8, type Bytes } from './bytes'
 
 const ITERATIONS = 64_000
+/** Nothing else is decrypted meanwhile, and nothing stops it: a made-up number could take hours. */
+const MOST_ITERATIONS = 5_000_000
 
 const PBES2 = '1.2.840.113549.1.5.13'
 const PBKDF2 = '1.2.840.113549.1.5.12'
@@ -93,9 +95,11 @@ export async function unwrapPrivateKey(pem: string, passphrase: string): Promise
   if (scheme.id !== PBES2 || kdf?.id !== PBKDF2 || !hash || !length) {
     throw new Error('The key is protected by an unsupported scheme')
   }
+  const rounds = Number(checked(iterations, Integer).toBigInt())
+  if (rounds > MOST_ITERATIONS) throw new Error('The key would take too long to open')
   const key = await deriveKey(passphrase, {
     salt: octetsOf(salt),
-    iterations: Number(checked(iterations, Integer).toBigInt()),
+    iterations: rounds,
     hash,
     length,
   })
