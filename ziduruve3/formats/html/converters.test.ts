@@ -126,6 +126,11 @@ test.each([
       '<li role="checkbox" aria-checked="false"><p>b</p></li></ul>',
     checklist,
   ],
+  [
+    '<table><tr><td><ul><li>a</ul><div><table><tr><td>b<td>c</table></div><td>d</table>',
+    '<ul><li>a</li></ul><div class="tableWrapper"><table><tbody>' +
+      '<tr><td><p>b</p></td><td><p>c</p></td></tr></tbody></table></div><p>d</p>',
+  ],
   ['<p>a</p><object data="b"><p>c</p><p>d</p>', '<p>a</p><p>c</p><p>d</p>'],
   ['<div style="white-space: pre-wrap">a\nb<p>c\nd</p>\n</div>', '<p>a<br>b</p><p>c<br>d</p>'],
   [

@@ -226,7 +226,7 @@ function knownBlocks(node: Element, marks: Element[]): Element[] | undefined {
     case 'li':
       return [listItem(node, marks)]
     case 'table':
-      return tables(node, marks)
+      return isPageLayout(node) ? undefined : tables(node, marks)
     case 'pre':
       return codeParts(node)
     case 'hr':
@@ -326,6 +326,13 @@ function listItem(item: Element, marks: Element[]): Element {
     blocks.unshift(element('p', {}, opening.map(within(marks))))
   }
   return withChildren(item, blocks)
+}
+
+/** Mails lie in tables around tables. Their cells are no cells to their readers. */
+function isPageLayout({ children }: Element): boolean {
+  return children.some(
+    (child) => isTag(child, 'table') || (child.type === 'element' && isPageLayout(child)),
+  )
 }
 
 function tables(table: Element, marks: Element[]): Element[] {
