@@ -30,6 +30,9 @@ const CLEANED = {
   '<p style="position:fixed;color:red;background:url(//a.test)">a</p>':
     '<p style="color:red">a</p>',
   '<p style="background:\\75rl(//a.test)">a</p>': '<p>a</p>',
+  '<p style="margin-top:9999px;padding:1e9px;height:calc(9px*999*999);color:#1e9000">a</p>':
+    '<p style="color:#1e9000">a</p>',
+  '<table height="99999"></table>': '<table></table>',
   '<a href="https://a.test" target="_top">a</a>':
     '<a href="https://a.test" target="_blank" rel="noopener noreferrer nofollow">a</a>',
 }

@@ -24,6 +24,8 @@ const STYLE_PROPERTY = new RegExp(
     white-space vertical-align direction list-style-type (?:min-|max-)?(?:width|height)
     (?:margin|padding|border)(?:-.+)? (?:page-)?break-.+ display float clear`).join('|')})$`,
 )
+/** Such lengths would push the words out of sight, and print an entry on thousands of pages. */
+const HUGE_LENGTH = /(?<![#\w.])(?:\d{4}|[\d.]+e\+?\d)|\*/i
 const CSS_FUNCTION = /(?<![\w-])([\w-]*)\(/g
 const HARMLESS_CSS_FUNCTION = /^(?:rgba?|hsla?|hwb|(?:ok)?l(?:ab|ch)|color|calc|var|)$/i
 
@@ -31,8 +33,10 @@ function isHarmlessDeclaration(declaration: string): boolean {
   const [property = '', value] = declaration.split(':')
   if (value === undefined || /\\|\/\*/.test(declaration)) return false
   const functions = [...declaration.matchAll(CSS_FUNCTION)]
+  const name = property.trim().toLowerCase()
   return (
-    STYLE_PROPERTY.test(property.trim().toLowerCase()) &&
+    STYLE_PROPERTY.test(name) &&
+    (name === 'width' || !HUGE_LENGTH.test(value)) &&
     functions.every(([, name = '']) => HARMLESS_CSS_FUNCTION.test(name))
   )
 }
@@ -53,6 +57,8 @@ export function allowedAttributeValue(name: string, value: string): string | nul
       return value === 'Native' || value === 'webkit' ? null : value
     case 'target':
       return '_blank'
+    case 'height':
+      return /\d{5}/.test(value) ? null : value
     case 'style': {
       const declarations = value.split(';')
       return declarations.filter((it) => !it.trim() || isHarmlessDeclaration(it)).join(';') || null
