@@ -102,6 +102,30 @@ test('a remote page in a frame cannot lead the window away, not even to an error
   remote.close()
 })
 
+test('drawings of the web are shown, but none that repeats itself without end', async ({
+  page,
+}) => {
+  const remote = createServer(({ url = '' }, response) => {
+    const levels = Array.from({ length: Number(url.slice(1)) }, (_, level) => {
+      return `<g id="l${level + 1}">${`<use href="#l${level}"/>`.repeat(10)}</g>`
+    })
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">
+      <rect id="l0" width="9" height="9"/>${levels.join('')}</svg>`
+    response.writeHead(404, { 'content-type': 'image/svg+xml' }).end(svg)
+  })
+  await once(remote.listen(0, '127.0.0.1'), 'listening')
+  const { port } = remote.address() as AddressInfo
+  const load = (src: string) =>
+    page.evaluate(async (src) => {
+      const image = Object.assign(new Image(), { src })
+      await new Promise((resolve) => (image.onload = image.onerror = resolve))
+      return image.naturalWidth
+    }, src)
+  expect(await load(`http://127.0.0.1:${port}/1`)).toBe(9)
+  expect(await load(`http://127.0.0.1:${port}/6`)).toBe(0)
+  remote.close()
+})
+
 test('nobody else can read the plain copies in a folder that is open to others', ({ app }) => {
   expect(statSync(app.userData).mode & 0o55).not.toBe(0)
   expect(statSync(join(app.userData, 'cachedFiles')).mode & 0o77).toBe(0)

@@ -77,18 +77,22 @@ function withoutNumbers(svg: string): string {
 }
 
 /**
- * Whether an address holds a drawing that repeats its parts, and these theirs, until the window has
- * no more time or memory for it.
+ * Whether a drawing repeats its parts, and these theirs, until the window has no more time or memory
+ * for it.
  */
+export function isEndlessDrawing(markup: string): boolean {
+  // Any encoding of the letters that matter here reads the same without its zeros.
+  const svg = withoutNumbers(markup.replaceAll('\0', ''))
+  // An entity could hold whole elements.
+  if (/<!ENTITY[^>]*[<&]/i.test(svg)) return true
+  return drawnLength(partsOf(svg)) - svg.length > MOST_REPEATED
+}
+
+/** Whether an address itself holds such a drawing. */
 export function isDrawingBomb(address: string): boolean {
   if (!/^[^,]{0,1000}data:/i.test(address)) return false
   // Browsers pass over such blanks in an address.
   const whole = address.replace(/[\t\n\r]/g, '')
   const start = whole.search(DATA_ADDRESS)
-  if (start < 0) return false
-  // Any encoding of the letters that matter here reads the same without its zeros.
-  const svg = withoutNumbers(textIn(whole.slice(start)).replaceAll('\0', ''))
-  // An entity could hold whole elements.
-  if (/<!ENTITY[^>]*[<&]/i.test(svg)) return true
-  return drawnLength(partsOf(svg)) - svg.length > MOST_REPEATED
+  return start >= 0 && isEndlessDrawing(textIn(whole.slice(start)))
 }

@@ -1,4 +1,5 @@
 import { FILES_PATH, FILES_SCHEME } from '@shared/config/addresses'
+import { isEndlessDrawing } from '@shared/html/drawingBomb'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { HeaderList, HeaderRewriter } from '../web'
 import { ORIGIN } from './loopbackServer'
@@ -28,6 +29,46 @@ async function intercept(
   await session.send('Fetch.enable', { patterns })
 }
 
+const LARGEST_DRAWING = 20_000_000
+
+async function readDrawing(page: CDPSession, requestId: string): Promise<Buffer> {
+  const { stream: handle } = await page.send('Fetch.takeResponseBodyAsStream', { requestId })
+  const chunks: Buffer[] = []
+  try {
+    for (let size = 0; size < LARGEST_DRAWING;) {
+      const { data, base64Encoded, eof } = await page.send('IO.read', { handle })
+      const chunk = Buffer.from(data, base64Encoded ? 'base64' : 'utf8')
+      chunks.push(chunk)
+      size += chunk.length
+      if (eof) return Buffer.concat(chunks)
+    }
+  } finally {
+    await page.send('IO.close', { handle })
+  }
+  throw new Error('The drawing is too large')
+}
+
+/** An entry may show any drawing of the web, and one that never ends would freeze the window. */
+async function checkPicture(page: CDPSession, { requestId, ...response }: Paused) {
+  const { responseStatusCode: responseCode = 0, responseHeaders = [] } = response
+  const isDrawing = responseHeaders.some(
+    ({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value),
+  )
+  const isRedirect = responseCode >= 300 && responseCode < 400
+  if (!isDrawing || isRedirect || isOwn(response.request.url)) {
+    return page.send('Fetch.continueRequest', { requestId })
+  }
+  const body = await readDrawing(page, requestId)
+  if (isEndlessDrawing(body.toString('latin1'))) throw new Error('The drawing never ends')
+  return page.send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode,
+    // What arrives here is unpacked.
+    responseHeaders: responseHeaders.filter(({ name }) => !/^content-(?:enc|len)/i.test(name)),
+    body: body.toString('base64'),
+  })
+}
+
 /**
  * Leads `rideva-files://` to the loopback server, and keeps the top frame on its own origin. A file is prepared
  * first: the browser asks one server for six things at once, so six slow pictures would hold up all else.
@@ -37,8 +78,13 @@ export function routePageRequests(
   topFrameId: string,
   prepareFile: (url: string) => Promise<boolean>,
 ): Promise<void> {
-  const patterns = [{ urlPattern: `${FILES_SCHEME}*` }, { resourceType: 'Document' as const }]
+  const patterns = [
+    { urlPattern: `${FILES_SCHEME}*` },
+    { resourceType: 'Document' as const },
+    { urlPattern: 'http*', resourceType: 'Image' as const, requestStage: 'Response' as const },
+  ]
   return intercept(page, patterns, async (paused) => {
+    if (paused.responseStatusCode || paused.responseErrorReason) return checkPicture(page, paused)
     const { requestId, request, resourceType, frameId } = paused
     const { url } = request
     const isTopNavigation = resourceType === 'Document' && frameId === topFrameId
