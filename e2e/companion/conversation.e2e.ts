@@ -43,6 +43,9 @@ test('a first message with a photo and a PDF is answered live', async ({ app, pa
   await goTo(page, 'Zuzo')
   await expect(button(page, 'Current temperature: 21 °C')).toBeEnabled()
   await attachPhoto(page)
+  await composer(page).focus()
+  await page.getByRole('img', { name: 'lake.jpg' }).click()
+  await expect(composer(page), 'after a press on the photo').toBeFocused()
   await attach(page, 'plan.pdf', 'application/pdf', pdfSaying('Leave at dawn'))
   await say(page, 'Look at **this**')
 

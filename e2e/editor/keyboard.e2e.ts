@@ -312,6 +312,15 @@ test('the keys that added a photo add the next one, and remove none', async ({ a
   }
 })
 
+test('a press on an attached photo leaves the keys to the text', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.attach(await photoFromParis(app.files))
+  await editor.type('One')
+  await editor.dialog.getByRole('list', { name: 'Media' }).locator('img').click()
+  await page.keyboard.type(' and two')
+  await expect(editor.text).toHaveText('One and two')
+})
+
 test('Tab ends a tag, and what is typed on another one begins the next', async ({ app, page }) => {
   await writeEntry(app, 'Monday', { tags: ['seaside'] })
   const editor = await startEntry(app)
