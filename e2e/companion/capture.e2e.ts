@@ -53,11 +53,10 @@ test('what is typed after a press on the buttons beside the chat is the next mes
   await page.keyboard.type('To begin with ')
   await button(page, 'Start audio recording').click()
   await button(page, 'Stop and send audio recording').click()
+  await page.keyboard.type('And one more thing')
   await expect
     .poll(() => Object.values(conversation.messages))
     .toMatchObject([{ text: 'To begin with', attachmentMetadata: [{ kind: 'audio' }] }])
-
-  await page.keyboard.type('And one more thing')
   await expect(composer(page)).toHaveValue('And one more thing')
   await button(page, 'Unmute Zuzo voice').press('Enter')
   await page.keyboard.type(', or two')

@@ -27,7 +27,7 @@ const FOR_SPEECH = {
 interface Dependencies {
   draft: Pick<Draft, 'awaitRecording' | 'composerText'>
   canRecord: () => boolean
-  sending: { sendComposedMessage(): Promise<void> }
+  sending: { sendComposedMessage(text: string): Promise<void> }
 }
 
 function failureText(errorName: string): MessageKey {
@@ -125,12 +125,13 @@ export function useRecorder({ draft, sending, canRecord }: Dependencies) {
 
   async function stopVoiceRecording() {
     const isCurrent = attempts.capture()
+    const text = draft.composerText
     state.value = 'stopping'
     const isKept = await finishWhenLocked(keepRecording())
     if (!isCurrent()) return
     if (!isKept) return fail()
     abandon()
-    await sending.sendComposedMessage()
+    await sending.sendComposedMessage(text)
   }
 
   /** Whoever has gone on to write is not done with the message, which must not leave by itself. */

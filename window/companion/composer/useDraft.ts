@@ -103,6 +103,15 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     composerText.value = inLines(first?.text, text)
   }
 
+  /** The message that was finished when only `text` was there. What was typed since begins the next one. */
+  function finishedWith(text: string): DraftContent {
+    const typedSince = composerText.value.slice(text.length)
+    if (!typedSince.trim() || !composerText.value.startsWith(text)) return content.value
+    const finished = { ...content.value, text }
+    writeAfter(finished, typedSince.trimStart())
+    return finished
+  }
+
   /** Puts back a message that was not taken after all, before whatever was typed since. */
   function restore(content: DraftContent) {
     writeAfter(content, composerText.value)
@@ -176,6 +185,7 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     holds,
     textAfter,
     writeAfter,
+    finishedWith,
     restore,
     beginNextLine,
     withdraw,

@@ -229,13 +229,13 @@ export function useSending(dependencies: Dependencies) {
     }
   }
 
-  async function sendComposedMessage() {
+  async function sendComposedMessage(text = draft.composerText) {
     if (!dependencies.canSend()) return
     recallEarlierMessage()
     const isCurrent = scope.capture()
     const before = phase.value
     const repeated = repeatable(before)
-    const content = repeated?.content ?? draft.content
+    const content = repeated?.content ?? draft.finishedWith(text)
     if (repeated && draft.withdraw(content)) draft.restore(content)
     sendSound.prime()
     phase.value = { name: 'preparing', before, content }
