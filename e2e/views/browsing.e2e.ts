@@ -168,6 +168,7 @@ test('a search combines its text with the chosen filters, and stays live', async
   await main.getByRole('button', { name: 'Neutral', pressed: true }).click()
   await main.getByRole('button', { name: 'Satisfied', exact: true }).click()
   await main.getByRole('button', { name: 'food' }).click()
+  await expect(field, 'where Enter searches').toBeFocused()
   await main.getByRole('button', { name: 'Search' }).click()
   await expect(items(page)).toHaveText([/FISH/, /Soup/])
   await page.getByRole('button', { name: 'Filters' }).click()
