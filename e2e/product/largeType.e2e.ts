@@ -24,6 +24,15 @@ test('at 200 % in the smallest window, what is written and its buttons are in vi
   const hidden = async () => (await top()) + 16 - (await top(editor.text.getByText('Last')))
   await expect.poll(hidden).toBeLessThan(0)
   await expect(editor.text.getByText('Last')).toBeInViewport({ ratio: 1 })
+
+  for (const [first, last] of [
+    ['Bold', 'Redo'],
+    ['Media', 'Location'],
+  ] as const) {
+    await editor.button(first).hover()
+    await page.mouse.wheel(0, 1000)
+    await expect(editor.button(last)).toBeInViewport({ ratio: 1 })
+  }
 })
 
 test('at 200 % in the smallest window, an entry can be edited and the month turned', async ({
