@@ -37,7 +37,7 @@ for (const [name, theme] of Object.entries({ light: ThemeMode.LIGHT, dark: Theme
   })
 }
 
-test('where the system chooses the colours, a colour and the open entry can still be told', async ({
+test('where the system chooses the colours, a colour and what is open or chosen can still be told', async ({
   app,
   page,
 }) => {
@@ -51,7 +51,17 @@ test('where the system chooses the colours, a colour and the open entry can stil
     items(page).evaluateAll((all) => all.map((item) => getComputedStyle(item).outlineStyle))
   await expect.poll(async () => (await frames()).toSorted()).toEqual(['none', 'solid'])
 
+  await expect(page.getByRole('link', { name: 'Timeline' })).toHaveCSS('outline-style', 'solid')
+  await expect(page.getByRole('link', { name: 'Media' })).toHaveCSS('outline-style', 'none')
+
   const editor = await startEntry(app)
+  await editor.choose('Sentiment', 'Neutral')
+  await editor.button(/^Sentiment/).click()
+  for (const [name, style] of Object.entries({ Neutral: 'solid', Satisfied: 'none' })) {
+    const choice = page.getByRole('group', { name: 'Sentiment' }).getByRole('button', { name })
+    await expect(choice.first()).toHaveCSS('outline-style', style)
+  }
+  await page.keyboard.press('Escape')
   await editor.button('Color').click()
   const swatches = page.getByRole('dialog', { name: 'Color' }).locator('.swatches button')
   await expect(swatches).toHaveCount(10)
