@@ -6,7 +6,7 @@ import { REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
 import { fileResponse, notFound, pictureResponse } from './fileResponse'
 import { editorSegments, exists, type EncryptedTree } from './folders'
 import type { MediaStore } from './mediaStore'
-import { ReducedPictures } from './reducedPictures'
+import { ReducedPictures, UndrawablePicture } from './reducedPictures'
 import type { Thumbnails } from './thumbnails'
 
 interface Route {
@@ -25,6 +25,12 @@ async function pictureIn(folder: string): Promise<string | null> {
   return name ? join(folder, name) : null
 }
 
+/** A still picture that cannot be reduced is shown as it is. */
+function showItself(error: unknown): void {
+  if (error instanceof UndrawablePicture) throw error
+  console.error(error)
+}
+
 const isReducedSize = (size: string | null): size is ReducedSize =>
   size !== null && Object.hasOwn(REDUCED_SIDES, size)
 
@@ -36,7 +42,7 @@ function createRoutes(store: MediaStore, thumbnails: Thumbnails): Record<string,
     const reduced =
       size === 'page'
         ? await pictures.forPage(tree, segments).catch(console.error)
-        : isReducedSize(size) && (await pictures.find(tree, segments, size).catch(console.error))
+        : isReducedSize(size) && (await pictures.find(tree, segments, size).catch(showItself))
     return reduced || store.plainCopy(tree, segments, query.has('reload'))
   }
 

@@ -6,14 +6,19 @@ import { KeyedQueue } from './keyedQueue'
 import { reducedSegments, type MediaStore } from './mediaStore'
 import { drawPicture } from './pictures/drawPicture'
 
-/** A GIF would lose its motion, and the library reads no BMP. */
-const REDUCIBLE = /\.(jpe?g|png)$/i
+/** The library reads no BMP. */
+const REDUCIBLE = /\.(jpe?g|png|gif|webp)$/i
+/** In its first bytes, since the name may lie. */
+const MAY_MOVE = /^(?:GIF8|RIFF[^]{4}WEBP)/
+
+/** The window, which draws a moving picture again and again, is not to try what even the library cannot draw. */
+export class UndrawablePicture extends Error {}
 
 /** Reduced copies of photos for the window. Each is made once and kept in the store until its photo goes. */
 export class ReducedPictures {
   private readonly making = new KeyedQueue(2)
   /** Not tried again before the next start: one may have kept all others waiting for a minute. */
-  private readonly undrawable = new Set<string>()
+  private readonly unreduced = new Map<string, 'shown' | 'hidden'>()
 
   constructor(private readonly store: MediaStore) {}
 
@@ -25,13 +30,21 @@ export class ReducedPictures {
     const stored = () => this.store.plainCopy('thumbnailFiles', target)
 
     const make = async () => {
-      const bytes = this.undrawable.has(photo) ? null : await this.store.read(tree, segments)
-      if (!bytes) return null
-      const drawn = drawPicture('reduced', await buffer(bytes), REDUCED_SIDES[size])
+      const known = this.unreduced.get(photo)
+      if (known === 'hidden') throw new UndrawablePicture(photo)
+      const stream = known ? null : await this.store.read(tree, segments)
+      if (!stream) return null
+      const bytes = await buffer(stream)
+      const mayMove = MAY_MOVE.test(bytes.toString('latin1', 0, 12))
+      const drawn = drawPicture('reduced', bytes, REDUCED_SIDES[size])
       const picture = await drawn.catch((error: unknown) => {
-        this.undrawable.add(photo)
-        throw error
+        this.unreduced.set(photo, mayMove ? 'hidden' : 'shown')
+        throw mayMove ? new UndrawablePicture(photo, { cause: error }) : error
       })
+      if (!picture) {
+        this.unreduced.set(photo, 'shown')
+        return null
+      }
       await this.store.write('thumbnailFiles', target, Readable.from([picture]))
       // The photo may have been deleted meanwhile.
       if (!(await this.store.has(tree, segments))) await this.store.delete('thumbnailFiles', target)

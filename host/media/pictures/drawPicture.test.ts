@@ -46,7 +46,21 @@ test('a picture that is drawn without end fails, and those behind it are drawn',
   await expect(drawPicture('reduced', Buffer.from(endless), 4)).rejects.toThrow('no photo')
 })
 
+test.each(['gif', 'webp'] as const)(
+  'a moving %s is reduced only when it is huge',
+  async (format) => {
+    const moving = (side: number) => {
+      const frames = Buffer.alloc(side * side * 2 * 3).fill(255, side * side * 3)
+      const raw = { width: side, height: side * 2, channels: 3, pageHeight: side } as const
+      return sharp(frames, { raw }).toFormat(format).toBuffer()
+    }
+    expect(await drawPicture('reduced', await moving(400), 320)).toBeNull()
+    const reduced = await drawPicture('reduced', await moving(2100), 320)
+    expect(await sharp(reduced!).metadata()).toMatchObject({ width: 320, height: 320 })
+  },
+)
+
 test('reduces a picture of more pixels than the library takes by default', async () => {
   const reduced = await drawPicture('reduced', hugePicture(16_400), 320)
-  expect(await sharp(reduced).metadata()).toMatchObject({ width: 320, height: 320 })
+  expect(await sharp(reduced!).metadata()).toMatchObject({ width: 320, height: 320 })
 }, 60_000)

@@ -37,13 +37,13 @@ function limitSilence(helper: HelperProcess): void {
 export async function drawPicture<Drawing extends keyof Drawings>(
   drawing: Drawing,
   ...args: Parameters<Drawings[Drawing]>
-): Promise<Buffer> {
+): Promise<Awaited<ReturnType<Drawings[Drawing]>>> {
   const helper = (current ??= start())
   const wasBusy = helper.isBusy
   const drawn = helper.call(drawing, args)
   if (!wasBusy) limitSilence(helper)
   try {
-    return (await drawn) as Buffer
+    return (await drawn) as Awaited<ReturnType<Drawings[Drawing]>>
   } catch (error) {
     if (error instanceof HelperGivenUp) return drawPicture(drawing, ...args)
     throw error

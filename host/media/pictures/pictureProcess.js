@@ -3,9 +3,12 @@
 import sharp from 'sharp'
 import { answerCalls } from '../../platform/system/helperCalls.js'
 
+/** More than a screen recording has. The window draws each image of a larger one for a second or so. */
+const MAX_MOVING_PIXELS = 4_000_000
+
 const drawings = {
   /**
-   * An upright copy whose short side is `side` at most.
+   * An upright copy whose short side is `side` at most. Null for what moves, unless it is huge.
    * @param {Buffer} bytes
    * @param {number} side
    * @param {number} [quality]
@@ -15,7 +18,8 @@ const drawings = {
     const picture = sharp(bytes, { limitInputPixels: false })
       .autoOrient()
       .resize(side, side, { fit: 'outside', withoutEnlargement: true })
-    const { format, hasAlpha } = await picture.metadata()
+    const { format, hasAlpha, width, height, pages = 1 } = await picture.metadata()
+    if (pages > 1 && width * height <= MAX_MOVING_PIXELS) return null
     // A drawing can ask for hours of work, and the window shows none that is named as a photo.
     if (format === 'svg') throw new Error('This is no photo')
     // Browsers tell a picture's format by its bytes, whatever its name says.

@@ -52,11 +52,11 @@ function sizesFor(file: ShownFile, size: VariantSize): VariantSize[] {
   return isPicture(file) || size === 'original' ? sizes : sizes.slice(0, -1)
 }
 
-/** The server of an encrypted drive cannot reduce a picture, so the host does. */
+/** The server of an encrypted drive cannot reduce a picture, and others may leave a GIF as it is. */
 function addressOfVariant(file: ShownFile, size: VariantSize, name: string, wanted = size) {
   const address = variantAddress(file.linkedAccountId, size, name)
-  const isTooLarge = size === 'original' && wanted !== 'original'
-  return isTooLarge ? reducedPictureAddress(address, wanted) : address
+  const isTooLarge = size === 'original' || file.mimeType === 'image/gif'
+  return isTooLarge && wanted !== 'original' ? reducedPictureAddress(address, wanted) : address
 }
 
 async function findStored(file: ShownFile, sizes: VariantSize[]): Promise<string | null> {

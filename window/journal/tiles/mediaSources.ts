@@ -73,13 +73,15 @@ const MAX_SHOWN_PIXELS = 25_000_000
 
 /** A picture large enough to fill the window, or the video or sound itself. */
 export async function fullSizeAddress(file: MediaFile): Promise<string | null> {
-  if (isMediaFileV1(file) || !file.externalId) {
-    const address = mediaAddress(storedMedia(file))
-    const isShown =
-      !file.mimeType.startsWith('image/') ||
-      (await isDrawable(address, new Image(), MAX_SHOWN_PIXELS))
-    return isShown ? address : storedPicture(file, 'large')
-  }
-  const isStill = file.mimeType.startsWith('image/') && file.mimeType !== 'image/gif'
+  const isPicture = file.mimeType.startsWith('image/')
+  const address = await fullSizeFile(file, isPicture && file.mimeType !== 'image/gif')
+  const isShown =
+    !address || !isPicture || (await isDrawable(address, new Image(), MAX_SHOWN_PIXELS))
+  return isShown ? address : reducedPictureAddress(address, 'large')
+}
+
+function fullSizeFile(file: MediaFile, isStill: boolean): Promise<string | null> {
+  if (isMediaFileV1(file) || !file.externalId)
+    return Promise.resolve(mediaAddress(storedMedia(file)))
   return addressOfV2(file, isStill ? 'large' : 'original').catch(() => null)
 }
