@@ -153,6 +153,17 @@ test('a long message does not hold the window up, nor later ones', async ({ app,
   expect(readFileSync(target).equals(Buffer.from('ABC'.repeat(5_000_000)))).toBe(true)
 })
 
+test('a message from the host may be longer than the browser takes at once', async ({ page }) => {
+  const kept = await page.evaluate(async () => {
+    // Each quotation mark takes four bytes on the way.
+    const text = '😀'.repeat(5_000_000) + '"'.repeat(22_000_000)
+    const { invoke } = window.ridevaBridge
+    await invoke('renderer->main:keepDraft', { name: 'chat', text })
+    return (await invoke('renderer->main:retrieveDraft', 'chat')) === text
+  })
+  expect(kept).toBe(true)
+})
+
 test('a long message that cannot be sent fails, and holds no later one up', async ({
   app,
   page,

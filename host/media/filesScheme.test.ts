@@ -176,7 +176,8 @@ test('a tile gets an upright, reduced photo, of which nothing outlasts the photo
   expect([reduced.width, reduced.height]).toEqual([320, 640])
   expect(await (await tile('damaged.jpg')).text()).toBe('no picture')
   await host.attach('damaged.gif', 'GIF89a')
-  for (const _again of [1, 2]) expect((await tile('damaged.gif')).status).toBe(404)
+  const damaged = [await tile('damaged.gif'), await tile('damaged.gif')]
+  expect(damaged.map(({ status }) => status)).toEqual([404, 404])
 
   await host.pick('picked.jpg', await turned.jpeg().toBuffer())
   const picked = await sharp(

@@ -7,6 +7,9 @@ import { AGENT_KEY, BINDING, PART, type PageAgent, type PageMessage } from './pr
 /** The page opens a file dialog, or asks about being closed, only for a user who has acted in it. */
 const IN_THE_NAME_OF_THE_USER = new Set<keyof PageAgent>(['chooseFiles', 'update'])
 
+/** In characters. The browser ends as soon as one message to it has 100 MB. */
+const PART_LENGTH = 8_000_000
+
 const CALL_AGENT = `(method, args) => window[Symbol.for('${AGENT_KEY}')](method, args)`
 
 const codec = createCodec({
@@ -66,12 +69,23 @@ export class TopDocument {
   }
 
   private async evaluate(method: keyof PageAgent, args: unknown[], returnByValue: boolean) {
+    const text = codec.encode(args)
+    const last = Math.floor(text.length / PART_LENGTH) * PART_LENGTH
+    // Nothing is waited for, so no other call gets between the parts.
+    for (let start = 0; start < last; start += PART_LENGTH) {
+      void this.callAgent(null, text.slice(start, start + PART_LENGTH), true)
+    }
+    return this.callAgent(method, text.slice(last), returnByValue)
+  }
+
+  /** Without a method, the text is only the next part of a longer one. */
+  private async callAgent(method: keyof PageAgent | null, text: string, returnByValue: boolean) {
     const call = this.session.send('Runtime.callFunctionOn', {
       functionDeclaration: CALL_AGENT,
       executionContextId: this.contextId,
-      arguments: [{ value: method }, { value: codec.encode(args) }],
+      arguments: [{ value: method }, { value: text }],
       awaitPromise: true,
-      userGesture: IN_THE_NAME_OF_THE_USER.has(method),
+      userGesture: method !== null && IN_THE_NAME_OF_THE_USER.has(method),
       returnByValue,
     })
     return call.catch(() => undefined)

@@ -34,8 +34,14 @@ function startTopPage(): void {
     askForPath,
     closeDialog,
   }
-  const callAgent = (method: keyof PageAgent, encodedArguments: string): unknown =>
-    Reflect.apply(agent[method], agent, codec.decode(encodedArguments) as unknown[])
+  let parts: string[] = []
+  function callAgent(method: keyof PageAgent | null, text: string): unknown {
+    parts.push(text)
+    if (!method) return undefined
+    const encodedArguments = parts.join('')
+    parts = []
+    return Reflect.apply(agent[method], agent, codec.decode(encodedArguments) as unknown[])
+  }
 
   Object.defineProperties(window, {
     ridevaBridge: { value: Object.freeze(bridge) },
