@@ -124,8 +124,8 @@ test.each([
   ['with an open tag', enex(note('A'), '<title>B', note('C')), ['A', 'C'], [failed('Evernote', 2)]],
   [
     'with a stray closing tag',
-    enex(note('A'), `${note('B')}</b>`, note('C')),
-    ['A', 'C'],
+    enex(note('A'), `${note('B')}</b>`, note('C'), note('D')),
+    ['A', 'C', 'D'],
     [failed('Evernote', 2), unreadable('Evernote')],
   ],
   [

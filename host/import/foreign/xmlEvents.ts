@@ -9,6 +9,9 @@ export type XmlEvent =
 
 const DECLARED_ENCODING = /^<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/
 
+/** A closing tag that matches nothing closes all that is open, the document too. What follows is sound. */
+const AFTER_THE_ROOT = /only one root|outside of root node/
+
 /** What the file declares, unless it is sound UTF-8: some exporters write a declaration that is not true. */
 async function encodingOf(file: string): Promise<string> {
   const strict = new TextDecoder('utf-8', { fatal: true })
@@ -52,7 +55,8 @@ export async function* readXmlEvents(file: string, bulkElement: string): AsyncGe
   parser.on('cdata', (text) => void events.push({ kind: 'text', text }))
   parser.on('error', (error) => {
     // An error goes before the closings that it forced, so that it is seen within the damaged element.
-    if (!isHarmless(error)) events.unshift({ kind: 'error', error })
+    if (!isHarmless(error) && !AFTER_THE_ROOT.test(error.message))
+      events.unshift({ kind: 'error', error })
   })
 
   for await (const chunk of readRepaired(file)) {
