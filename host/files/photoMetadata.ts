@@ -32,8 +32,8 @@ function locationOf({
   latitude = NaN,
   longitude = NaN,
 }: ExifTags) {
-  if (!GPSLatitudeRef || !GPSLongitudeRef || !Number.isFinite(latitude + longitude)) return null
-  return { lat: latitude, lng: longitude }
+  const isOnEarth = Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180
+  return GPSLatitudeRef && GPSLongitudeRef && isOnEarth ? { lat: latitude, lng: longitude } : null
 }
 
 async function readExif(photo: string): Promise<PickedMetadata> {
