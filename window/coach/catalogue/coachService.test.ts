@@ -8,10 +8,16 @@ function clientGiving(body: unknown) {
 }
 
 test('a program is rebuilt in camel case, from an address that its id cannot leave', async () => {
-  const served = { name: 'A', description_short: 's', bg_color: 'red', 'image@2x': 'i', extra: 1 }
+  const served = {
+    name: 'A'.repeat(200_000),
+    description_short: 's',
+    bg_color: 'red',
+    'image@2x': 'i',
+    extra: 1,
+  }
   const { client, request } = clientGiving(served)
   expect(await coachService.fetchCoachProgram(client, '../a?b')).toStrictEqual({
-    name: 'A',
+    name: 'A'.repeat(1000),
     shortDescription: 's',
     bgColor: 'red',
     'image@2x': 'i',

@@ -1,9 +1,13 @@
 // Lists keep the keys that the content host serves; only the two detail records are rebuilt.
+import { boundedLine } from '@shared/journal/boundedLine'
 import { z } from '@shared/zodWithoutEval'
 import { listOf, number, optional, text } from '@window/services/remote/replySchemas'
 
+/** A heading or a label. */
+const line = text.transform(boundedLine)
+
 const author = z.object({
-  name: optional(text),
+  name: optional(line),
   image: optional(text),
   description: optional(text),
   link: optional(text),
@@ -17,9 +21,9 @@ const images = {
 
 const summary = {
   slug: text,
-  name: text,
-  description_short: optional(text),
-  tag: optional(text),
+  name: line,
+  description_short: optional(line),
+  tag: optional(line),
   author: optional(author),
 }
 
@@ -30,7 +34,7 @@ const featuredEntry = <Value>(value: z.ZodType<Value>) =>
   z.object({
     value: optional(value),
     banner: optional(text),
-    title: optional(text),
+    title: optional(line),
     description: optional(text),
   })
 
@@ -52,7 +56,7 @@ export const homePage = z.object({
   ),
 })
 
-const category = z.object({ id: text, title: text.catch(''), description: optional(text) })
+const category = z.object({ id: text, title: line.catch(''), description: optional(text) })
 
 export const listingPage = <Value>(value: z.ZodType<Value>) =>
   z.object({
@@ -61,19 +65,19 @@ export const listingPage = <Value>(value: z.ZodType<Value>) =>
   })
 
 export const categoryPage = z.object({
-  title: optional(text),
+  title: optional(line),
   description: optional(text),
   programs: optional(listOf(programSummary)),
   templates: optional(listOf(templateSummary)),
 })
 
-const article = z.object({ type: optional(text), title: text, link: optional(text) })
+const article = z.object({ type: optional(text), title: line, link: optional(text) })
 
 const detail = {
-  name: text,
+  name: line,
   description: optional(text),
-  shortDescription: optional(text),
-  tag: optional(text),
+  shortDescription: optional(line),
+  tag: optional(line),
   /** A program's archive, or a template's text. */
   url: optional(text),
   author: optional(author),
