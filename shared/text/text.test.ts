@@ -52,7 +52,7 @@ test.each(HOSTILE)('a preview of %.9j… is short', (text) => {
 })
 
 test('a preview passes over a long comment and a picture', () => {
-  const long = 'a'.repeat(100_000)
+  const long = 'a'.repeat(10_000_000)
   expect(truncateHtml(`<!--${long}--><p><img src="${long}">One two`, 5)).toBe('<p>One t</p>')
 })
 

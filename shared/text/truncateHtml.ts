@@ -12,15 +12,28 @@ const TOKEN = new RegExp([COMMENT, TAG, CHARACTER].map((it) => it.source).join('
 
 /** How much of a text is read for each character that is kept, and for each tag. */
 const SOURCE_PER_CHARACTER = 32
-const LONG_TAG = /<[^<>]{1000,}>/g
+const LONGEST_TAG = 1000
 const HALF_TAG = /<[^<>]*$/
+
+/** Without tags that are too long. An expression overflows the stack at a picture of some megabytes. */
+function shortPieces(html: string, length: number): string {
+  let kept = ''
+  for (let start = 0; start < html.length && kept.length < length;) {
+    const next = html.indexOf('<', start + 1)
+    const piece = html.slice(start, next < 0 ? undefined : next)
+    const isLongTag = piece.startsWith('<') && piece.indexOf('>') > LONGEST_TAG
+    kept += isLongTag ? piece.slice(piece.indexOf('>') + 1) : piece
+    start += piece.length
+  }
+  return kept.slice(0, length)
+}
 
 /** A part that holds the first `length` characters of any text that people write. */
 function beginningOf(html: string, length: number): string {
   const most = SOURCE_PER_CHARACTER * length
   if (html.length <= most) return html
   // A comment or the address of a picture can be megabytes long.
-  const beginning = cutOut(html, /<!--/, /-->/).replace(LONG_TAG, '').slice(0, most)
+  const beginning = shortPieces(cutOut(html, /<!--/, /-->/), most)
   return beginning.replace(HALF_TAG, '') || beginning
 }
 
