@@ -87,6 +87,13 @@ function refuseGaps() {
     throw new Error('MDB_CORRUPTED: rows are gone')
 }
 
+/**
+ * The file takes no longer ones. What has one was brought by an earlier release, and had better be missing
+ * here than keep the journal from opening.
+ * @param {RowKey} key
+ */
+const canHold = (key) => Buffer.byteLength(String(key)) < 1900
+
 /** Characters that the copy takes before it makes room again. */
 let roomLeft = 0
 
@@ -207,6 +214,7 @@ const functions = {
       const state = stateOf(database)
       if (state.run !== run) throw new Error('The journal has been opened anew')
       for (const [table, key, text] of rows) {
+        if (!canHold(key)) continue
         const place = [database, table, key]
         if (text === null) void copy.remove(place)
         else void copy.put(place, textDigest(text) + text)

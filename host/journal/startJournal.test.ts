@@ -258,6 +258,17 @@ test('what is left of a journal outlasts any number of starts', async () => {
   }
 })
 
+test('a row whose key is too long for the copy keeps no other one out of it', async () => {
+  const { start } = createInstallation()
+  const host = await start()
+  const { run } = (await host.open(0)) as OpenedCopy
+  await host.write(run, 1, [
+    ['entriesV1', long, 'A'],
+    ['entriesV1', 'b', 'B'],
+  ])
+  expect(await host.rows()).toEqual([['entriesV1', 'b', 'B']])
+})
+
 test('a copy that has lost some of its rows is not taken for the journal', async () => {
   const { start, copy, path } = createInstallation()
   await copy(...Array.from({ length: 3000 }, (_, id): CopiedRow => ['entriesV1', id, `Day ${id}`]))
