@@ -151,7 +151,11 @@ export function useHarmlessFocus(): void {
     window,
     'keydown',
     (event) => {
-      if (event.key !== 'Escape' || event.isComposing || !kitLearns.isPending.value) return
+      if (!kitLearns.isPending.value) return
+      const isEscape = event.key === 'Escape' && !event.isComposing
+      // The kit may take the focus back into what it has not closed yet.
+      const isTakenBack = hasEscaped && topLayer().contains(document.activeElement)
+      if (!isEscape && !isTakenBack) return
       event.stopImmediatePropagation()
       hasEscaped = true
       leaveToText()
