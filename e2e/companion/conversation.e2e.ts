@@ -5,6 +5,7 @@ import type { DraftName } from '@shared/channels/app'
 import type { ZuzoReplyRequest } from '@window/companion/conversation/requests'
 import { signIn, signInWithDrive } from '../accounts/signedIn'
 import { accessibilityFaults } from '../harness/accessibility'
+import { enterThrice } from '../harness/keys'
 import { expect, test, type StandIns } from '../standins'
 import { composer, goTo, messageList, openCompanion, OPENING, say } from './companionPage'
 
@@ -397,8 +398,10 @@ test('a reaction is answered, and reporting the answer resets the conversation',
 
   await button(page, 'Chat options').click()
   await expect(page.getByText('49,900 tokens left today')).toBeVisible()
-  await page.getByRole('menuitem', { name: 'Report inappropriate reply' }).click()
-  await expect(page.getByRole('dialog')).toContainText('This clears the chat')
+  // A second Enter would press the question's first button.
+  await enterThrice(page.getByRole('menuitem', { name: 'Report inappropriate reply' }), () =>
+    expect(page.getByRole('dialog')).toContainText('This clears the chat'),
+  )
   await page.getByRole('dialog').getByRole('button', { name: 'Report' }).click()
   await expect(messageList(page)).not.toContainText('Too tight!')
   expect(standIns.server.received('/conversations/report')[0]?.json().reply).toBe('Too tight!')

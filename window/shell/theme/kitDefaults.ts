@@ -21,8 +21,9 @@ export const kitDefaults = {
   VCard: { variant: 'flat', color: 'surface1' },
   VCheckbox: control,
   VCombobox: field,
-  // A dialog holds the focus, and would take it back from a menu that does not hold it too.
-  VDialog: { VCard: { color: null }, VMenu: { retainFocus: true } },
+  // A dialog holds the focus, and would take it back from a menu that does not hold it too. Its capture
+  // would move the focus on to its first button.
+  VDialog: { captureFocus: false, VCard: { color: null }, VMenu: { retainFocus: true } },
   VFileInput: field,
   VList: { bgColor: 'transparent', color: 'primary' },
   VMenu: { offset: 4, VList: { density: 'compact', slim: true } },
