@@ -54,9 +54,10 @@ test('the live chat opens with a token and its links outside, and says when none
   const helpDesk = Buffer.from(`<script>open('https://help.example/unasked')</script>
     <a href="https://help.example/letters" target="_blank">Lost letters</a>`)
   server.route('GET', /^\/chat\//, () => bytesResponse(helpDesk, 'text/html'))
+  let expiresAt = 0
   functions.route('/zoroz/credentials', ({ uid }) => ({
     status: 'ok',
-    data: { jwt: `for-${uid}` },
+    data: { jwt: `for-${uid}`, expiresAt: ++expiresAt },
   }))
   const user = users.add()
   await signIn(page, user)
@@ -73,4 +74,20 @@ test('the live chat opens with a token and its links outside, and says when none
   expect((await request).resourceType()).toBe('document')
   await chat.frameLocator('iframe').getByText('Lost letters').click()
   await expect.poll(() => app.openedLinks()).toEqual(['https://help.example/letters'])
+
+  await chat.getByRole('button', { name: 'Close' }).click()
+  const late = faults.stall('/zoroz/credentials')
+  await button(page, 'Live Chat').click()
+  await late.reached
+  await chat.getByRole('button', { name: 'Close' }).click()
+  await button(page, 'Live Chat').click()
+  await expect(chat.getByLabel('Loading')).toBeHidden()
+  const chats = () => server.received(({ path }) => path.startsWith('/chat/')).length
+  const opened = chats()
+  const answered = page.waitForResponse(/credentials/)
+  late.release()
+  await answered
+  // A message that is being written would go with the page.
+  await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)))
+  expect(chats()).toBe(opened)
 })
