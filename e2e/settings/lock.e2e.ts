@@ -398,6 +398,28 @@ test.describe('with a passcode', () => {
     await standIns.server.close()
   })
 
+  test('half-written messages are gone on with right after the passcode', async ({ launch }) => {
+    const standIns = await startStandIns()
+    const settings = { passcode: DIGEST, timeout: 1 }
+    const app = await launch({ settings, env: standIns.env })
+    await enterPasscode(app.page, '1234')
+    await openCompanion(app, standIns)
+    const message = app.page.getByRole('textbox', { name: /^Message / })
+    const question = app.page.getByRole('textbox', { name: 'Ask' })
+    for (const field of [message, question]) {
+      if (field === question) await app.page.goto(`${ORIGIN}/zedazev`)
+      if (field === question) await enterPasscode(app.page, '1234')
+      await field.click()
+      await app.page.keyboard.type('I was ')
+      await untilLocked(app)
+      await app.page.keyboard.type('1234\nthree four', { delay: 20 })
+      await expect(field).toHaveValue(/three four$/, OPENING)
+      await app.page.keyboard.type(' five')
+      await expect(field).toHaveValue('I was three four five')
+    }
+    await standIns.server.close()
+  })
+
   test('a sign-in goes on after the lock that falls while its user is in the browser', async ({
     launch,
   }) => {

@@ -6,7 +6,8 @@ interface Questions {
   question: string
 }
 
-export const inOneLine = (...questions: string[]) => questions.filter(Boolean).join(' ')
+export const inOneLine = (...questions: string[]) =>
+  questions.reduce((line, next) => (/\S$/.test(line) && next ? `${line} ${next}` : line + next), '')
 
 /**
  * The conversation goes with the window, but not what its writer has yet to be answered: that stands in

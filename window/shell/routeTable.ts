@@ -10,6 +10,8 @@ declare module 'vue-router' {
     appBarCloudPickerVariant?: 'text' | 'flat' | 'tonal'
     appBarCloudPickerColor?: string
     appBarCloudPickerTranslucent?: boolean
+    /** Its message can be gone on with before the page is there. */
+    isConversation?: boolean
   }
 }
 
@@ -115,13 +117,13 @@ export const routeTable: RouteRecordRaw[] = [
   {
     name: 'zedazev',
     path: '/zedazev',
-    meta: withViewer,
+    meta: { ...withViewer, isConversation: true },
     component: () => import('@window/chat/ZedazevChatPage.vue'),
   },
   {
     name: 'zuzo',
     path: '/zuzo',
-    meta: edgeToEdge,
+    meta: { ...edgeToEdge, isConversation: true },
     component: () => import('@window/companion/ZuzoPage.vue'),
   },
   {

@@ -12,7 +12,7 @@ import type { ZuzoReplyRequest } from '../conversation/requests'
 import type { SessionVersion } from '../core/records'
 import type { ComposerAttachment } from './attachments'
 import { keepAttachments, type Attachments, type Recordings } from './keptAttachments'
-import { inLines } from './messageFormat'
+import { continued, inLines } from './messageFormat'
 
 /** A message as it was sent, until the service has answered. Only sent as it was is it no second one. */
 export interface UnansweredMessage {
@@ -54,7 +54,7 @@ let retrieved: ReturnType<typeof retrieveUnanswered> | undefined
 async function retrieve(): Promise<void> {
   const kept = (await retrieveDraft('companion').catch(console.error)) as KeptDrafts['texts'] | null
   for (const [owner, text] of Object.entries(kept ?? {})) {
-    texts[owner] = inLines(text, texts[owner])
+    texts[owner] = continued(text, texts[owner])
   }
   const read = () => {
     const { owner, text } = setAside.value ?? {}

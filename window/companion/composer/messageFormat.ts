@@ -7,6 +7,12 @@ const PDF_SEPARATOR = '\n\n---ZUZO_PDF_ATTACHMENT---\n'
 /** One text after the other, where there are two. */
 export const inLines = (...texts: (string | undefined)[]) => texts.filter(Boolean).join('\n')
 
+/** What was typed before the text that it goes on with was there again. Who stopped at a blank is in a sentence. */
+export function continued(text: string | undefined, typed: string | undefined): string {
+  const isInSentence = /\s$/.test(text ?? '') || /^\s/.test(typed ?? '')
+  return isInSentence ? `${text ?? ''}${typed ?? ''}` : inLines(text, typed)
+}
+
 /** The length to which the longest texts are cut, so that a long document leaves room for the others. */
 function fairLength(texts: string[], room: number): number {
   const lengths = texts.map((text) => text.length).sort((a, b) => a - b)

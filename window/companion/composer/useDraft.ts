@@ -5,7 +5,7 @@ import { MAX_ATTACHMENTS, MAX_MESSAGE_LENGTH } from '../core/records'
 import type { Scope } from '../core/scope'
 import { MAX_FILE_BYTES, prepareAttachment, type ComposerAttachment } from './attachments'
 import type { KeptDrafts, UnansweredMessage } from './keptDrafts'
-import { inLines } from './messageFormat'
+import { continued, inLines } from './messageFormat'
 
 /** What the composer held at one moment. */
 export interface DraftContent {
@@ -169,7 +169,7 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
     const early = uid === owner.value.uid && !owner.value.driveId ? composerText.value : ''
     if (early) composerText.value = ''
     owner.value = { uid, driveId }
-    if (early) composerText.value = inLines(composerText.value, early)
+    if (early) composerText.value = continued(composerText.value, early)
   }
 
   return reactive({
