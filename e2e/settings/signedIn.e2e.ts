@@ -90,4 +90,8 @@ test('the live chat opens with a token and its links outside, and says when none
   // A message that is being written would go with the page.
   await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)))
   expect(chats()).toBe(opened)
+
+  // As with large type.
+  await page.setViewportSize({ width: 640, height: 430 })
+  await expect(chat.getByRole('button', { name: 'Close' })).toBeInViewport({ ratio: 1 })
 })
