@@ -80,12 +80,18 @@ test('a camera photo waits in the composer, also for the next start, and goes wi
   await expect(button(page, 'Remove zuzo-photo-')).toBeVisible()
   expect(await openDevices()).toEqual([])
   expect(conversation.messages).toEqual({})
+  const long = { name: 'long.mp3', mimeType: 'audio/mpeg', buffer: Buffer.alloc(4_000_000) }
+  await page.locator('input[type=file]').setInputFiles(long)
+  await button(page, 'Remove long.mp3').waitFor()
 
   const kept = join(app.userData, 'draftFiles', 'companionFiles.bin')
-  await expect.poll(() => statSync(kept, { throwIfNoEntry: false })?.size).toBeGreaterThan(5000)
+  await expect
+    .poll(() => statSync(kept, { throwIfNoEntry: false })?.size)
+    .toBeGreaterThan(5_000_000)
   await app.quit('SIGKILL')
   const reopened = await app.start()
   await goTo(reopened, 'Zuzo')
+  await button(reopened, 'Remove long.mp3').click(OPENING)
   await button(reopened, 'Send message').click()
   await expect
     .poll(() => Object.values(conversation.messages))

@@ -11,12 +11,6 @@ export type Attachments = Record<string, ComposerAttachment[]>
 /** What there is so far of the recording that is being made. */
 export type Recordings = Record<string, File[]>
 
-/**
- * Recordings and photos made here exist nowhere else, and are smaller. A larger file would hold up the
- * window, and can be chosen again.
- */
-const MAX_KEPT_BYTES = 3 * 1024 * 1024
-
 /** The content is a data URL. */
 const keptFile = z.object({ name: z.string(), content: z.string() })
 type KeptFile = z.infer<typeof keptFile>
@@ -37,9 +31,8 @@ function contentOf(file: File): Promise<string> {
 }
 
 async function readKept(files: File[]): Promise<KeptFile[]> {
-  const small = files.filter(({ size }) => size <= MAX_KEPT_BYTES)
   return Promise.all(
-    small.map(async (file) => ({ name: file.name, content: await contentOf(file) })),
+    files.map(async (file) => ({ name: file.name, content: await contentOf(file) })),
   )
 }
 
