@@ -109,6 +109,7 @@ test('a photo that was taken but not used yet outlasts a crash, unless it was re
     await expect.poll(() => existsSync(kept)).toBe(true)
   }
   await takePhoto(await startEntry(app))
+  await expect.poll(() => existsSync(join(app.userData, 'draftFiles/entry.bin'))).toBe(true)
   await app.quit('SIGKILL')
 
   await app.start()
