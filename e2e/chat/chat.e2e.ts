@@ -41,6 +41,7 @@ test('the terms, an answer, its cited entry and a report', async ({ app, page, s
   await log.getByRole('button', { name: /We swam across/ }).click()
   const viewer = page.getByRole('article')
   await expect(viewer.frameLocator('#preview').locator('body')).toContainText('across the lake')
+  await expect(page.getByPlaceholder('Ask me a question')).toBeFocused()
   expect(await storedRows(page, 'entriesV2')).toMatchObject([{ externalId: id }])
   expect(await accessibilityFaults(page)).toEqual([])
 

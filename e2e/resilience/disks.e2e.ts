@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import { openItem } from '../data/dataTab'
 import { editEntry, EntryEditor, startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, test } from '../harness'
+import { seedEntries } from '../views/seed'
+import { longJournal } from '../views/seed/longJournal'
 import { canMountSmallDisk, moveToSmallDisk, obeyPermissions, setWritable } from './disks'
 import { localEntries, photoFiles } from './journalContents'
 
@@ -45,6 +47,30 @@ test('a full disk is reported, in the editor and at the start, and nothing is lo
     await app.answerDialog(...(await photoFiles(app, ['river'])))
     await openItem(app.page, 'Import')
     await expect(app.page.getByText(CANNOT_WRITE)).toBeVisible()
+  } finally {
+    await app.quit()
+    disk.release()
+  }
+})
+
+test('the journal is back as soon as a full disk has room again', async ({ app }) => {
+  test.skip(!canMountSmallDisk(), 'This system gives its users no mount namespace')
+  // The browser opens a small one also without room.
+  await seedEntries(app.page, longJournal(2000, 200))
+  const disk = await moveToSmallDisk(app)
+  try {
+    const { page } = app
+    const entries = page.getByRole('option')
+    await entries.first().click()
+    await disk.fill()
+    await page.getByRole('article').getByRole('button', { name: 'Starred' }).click()
+    await expect(page.getByText(CANNOT_WRITE)).toBeVisible()
+    for (const place of ['Calendar', 'Timeline']) {
+      await page.getByRole('navigation').getByText(place, { exact: true }).click()
+    }
+    await expect(entries).toHaveCount(0)
+    await disk.makeRoom()
+    await expect(entries).not.toHaveCount(0)
   } finally {
     await app.quit()
     disk.release()

@@ -398,6 +398,26 @@ test.describe('with a passcode', () => {
     await standIns.server.close()
   })
 
+  test('the first lines after the passcode are kept while it is still checked', async ({
+    launch,
+  }) => {
+    const digest = pbkdf2Sync('1234', 'salt', 600_000, 32, 'sha256').toString('base64')
+    const passcode = `pbkdf2-sha256$600000$salt$${digest}`
+    const app = await launch({ settings: { passcode, timeout: 1 } })
+    await enterPasscode(app.page, '1234')
+    const editor = await startEntry(app)
+    await editor.type('One')
+    await untilLocked(app)
+    await app.page.keyboard.type('1234\n, two\nthree', { delay: 10 })
+    await expect(editor.text.locator('p')).toHaveText(['One, two', 'three'])
+    await editor.ready()
+    await untilLocked(app)
+    await app.page.keyboard.type('1234')
+    await button(app.page, 'Unlock').click()
+    await app.page.keyboard.type(', four', { delay: 10 })
+    await expect(editor.text.locator('p')).toHaveText(['One, two', 'three, four'])
+  })
+
   test('half-written messages are gone on with right after the passcode', async ({ launch }) => {
     const standIns = await startStandIns()
     const settings = { passcode: DIGEST, timeout: 1 }

@@ -1,5 +1,5 @@
 import { t } from '@window/services/i18n'
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watchSyncEffect } from 'vue'
 import { errorNotice } from '../core/notices'
 import { MAX_ATTACHMENTS, MAX_MESSAGE_LENGTH } from '../core/records'
 import type { Scope } from '../core/scope'
@@ -163,14 +163,20 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
 
   /**
    * A draft is never carried over to another user or journal. The user is known first, and what is
-   * typed until the journal is known too continues that journal's draft.
+   * typed until the journal is known too continues that journal's draft, even at a later start.
    */
   function belongTo(uid: string, driveId = uid === owner.value.uid ? owner.value.driveId : '') {
-    const early = uid === owner.value.uid && !owner.value.driveId ? composerText.value : ''
-    if (early) composerText.value = ''
     owner.value = { uid, driveId }
-    if (early) composerText.value = continued(composerText.value, early)
   }
+
+  watchSyncEffect(() => {
+    const { uid, driveId } = owner.value
+    const early = `${uid}/`
+    const typed = texts[early]
+    if (!driveId || !typed) return
+    delete texts[early]
+    composerText.value = continued(composerText.value, typed)
+  })
 
   return reactive({
     composerText,

@@ -328,6 +328,16 @@ test.each([
   expect(draft.composerText).toBe(left)
 })
 
+test('what was typed while no drive could be found is there as soon as one is', () => {
+  const kept = noDrafts()
+  kept.texts['ada/'] = 'Early'
+  const { draft } = setUp(kept)
+  draft.belongTo('ada', 'diary')
+  expect(draft.composerText).toBe('Early')
+  kept.texts['ada/'] = 'Earlier words that the host gives back late'
+  expect(draft.composerText).toBe('Early\nEarlier words that the host gives back late')
+})
+
 test('what is typed before the drive is known continues its draft', () => {
   const { draft } = setUp()
   draft.belongTo('ada', 'diary')

@@ -50,7 +50,7 @@ interface CopierEvents {
   onLost(journal: RestoredJournal): void
   /** Neither side has some rows any more, which were written after this date. */
   onRowsLost(date: number): void
-  /** The host takes no copy, not even when it is asked again. Told once until it does. */
+  /** The host takes no copy, not even when it is asked again, or the browser opens no database. Told once until they do. */
   onFailed(error: unknown): void
 }
 
@@ -70,6 +70,7 @@ export class RowCopier {
   private uncopied: SavedChange[] = []
   private isFollowing = false
   private isRecovering = false
+  private isReopening = false
   private last: Promise<void> = Promise.resolve()
   private lastRepair: Promise<void> = Promise.resolve()
 
@@ -88,6 +89,7 @@ export class RowCopier {
       // The sync worker's word can come after the copy, which may have a later state by then.
       if (change.id > this.copied) this.uncopied.push(change)
     }
+    db.onRefused = () => void this.reopen()
     // Outside the transaction of whoever has read the row.
     db.onUnreadable = (table, keys) =>
       void setTimeout(() => void this.repair(table, keys).catch(console.warn))
@@ -124,6 +126,23 @@ export class RowCopier {
       if (opened.lost) await begun
     }
     this.follow()
+  }
+
+  /** On a full disk, the browser closes a database after a write, and all lists are empty until it opens again. */
+  private async reopen(): Promise<void> {
+    const wasOpen = this.run > 0
+    if (!wasOpen || this.isReopening) return
+    this.isReopening = true
+    this.events.onFailed(new Error(`The browser has closed ${this.db.name}`))
+    const opens = () =>
+      this.db.open().then(
+        () => true,
+        () => false,
+      )
+    do await promiseTimeout(FIRST_WAIT_MS)
+    while (!(await opens()))
+    this.isReopening = false
+    refreshViews()
   }
 
   /** Puts the copy ahead of a database that has lost what was just saved. */
