@@ -92,6 +92,21 @@ test('a template starts an entry from its page, from the chooser, and without th
     standIns.faults.loseAnswer('/dream-log.html')
   }
 
+  // The words go along with whoever does not stay for the template.
+  const goElsewhere = () => page.goBack()
+  const beginAnother = () => page.getByRole('button', { name: 'New Entry' }).click()
+  for (const leave of [beginAnother, goElsewhere]) {
+    const stalled = standIns.faults.stall('/dream-log.json')
+    await use.press('Enter')
+    await stalled.reached
+    await page.keyboard.type('Ashore')
+    await leave()
+    await editor.ready()
+    stalled.release()
+    await expect(editor.text).toHaveText('Ashore')
+    await editor.done()
+  }
+
   async function choose(name: RegExp, firstQuestion: string): Promise<void> {
     await page.goto(ORIGIN)
     await startEntry(app)
