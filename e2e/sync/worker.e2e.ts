@@ -65,6 +65,20 @@ test('an entry that is saved during a run is sent after it', async ({ app, page,
   await expect.poll(texts).toEqual(['First', 'Meanwhile'])
 })
 
+test('a run that finds no room on the disk says so', async ({ page, standIns }) => {
+  const journal = addJournal(standIns, 'sync')
+  const pull = standIns.faults.stall(journal.calls.changes)
+  await signIn(page, journal.user)
+  await pull.reached
+  await page.workers()[0]!.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('No room', 'QuotaExceededError')
+    }
+  })
+  pull.release()
+  await expect(page.getByText('It may be full or read-only.')).toBeVisible()
+})
+
 test('a run that waits for its server leaves the window its time', async ({ page, standIns }) => {
   const journal = addJournal(standIns, 'sync')
   const pull = standIns.faults.stall(journal.calls.changes)

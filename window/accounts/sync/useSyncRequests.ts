@@ -1,4 +1,4 @@
-import { AppEvent, useBusEvent } from '@window/services/bus'
+import { AppEvent, bus, useBusEvent } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { useMainStore } from '@window/services/mainStore'
 import { watch } from 'vue'
@@ -14,7 +14,11 @@ export function useSyncRequests(): void {
   /** What was saved during a run may have come too late for it. */
   let isWantedAgain = false
 
-  function onEnd(): void {
+  function onEnd(isUnsaved = false): void {
+    if (isUnsaved) {
+      const messageKey = 'error.errorMessageCannotWrite'
+      bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', messageKey })
+    }
     worker = undefined
     store.syncProgress = {}
     syncRunning.value = false
@@ -44,7 +48,7 @@ export function useSyncRequests(): void {
     isCancelled = false
     startRun().catch((error: unknown) => {
       console.error('Request sync renderer: ', error)
-      onEnd()
+      onEnd(true)
     })
   }
 

@@ -15,7 +15,8 @@ export type SyncWorkerMessage =
   | { type: 'progress'; val: SyncProgress }
   | { type: 'saved'; val: SavedChange }
   | { type: 'log'; message: string; isError: boolean }
-  | { type: 'finished' }
+  /** A journal tells how its run has ended, unless there was no room even for that. */
+  | { type: 'finished'; isUnsaved: boolean }
 
 /** From the window to the worker. */
 export type SyncWindowMessage =

@@ -65,13 +65,15 @@ const environment: SyncEnvironment = {
 }
 
 async function run(): Promise<void> {
+  let isUnsaved = false
   try {
     await ask({ type: 'clearLog' })
     await syncAllAccounts(environment)
   } catch (error) {
+    isUnsaved = true
     environment.log(`Sync: ${describeFailure(error)}`, true)
   }
-  post({ type: 'finished' })
+  post({ type: 'finished', isUnsaved })
 }
 
 self.onmessage = ({ data: message }: MessageEvent<SyncWindowMessage>) => {

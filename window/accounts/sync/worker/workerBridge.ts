@@ -14,7 +14,7 @@ export interface SyncWorkerOwner {
   upload: StorageUploader
   progress(progress: SyncProgress): void
   /** The worker has finished, or failed. */
-  onEnd(): void
+  onEnd(isUnsaved: boolean): void
 }
 
 async function answer(request: WorkerRequest, owner: SyncWorkerOwner): Promise<unknown> {
@@ -43,10 +43,10 @@ export function startSyncWorker(owner: SyncWorkerOwner): Worker {
   const worker = new Worker(new URL('./syncWorker.ts', import.meta.url), { type: 'module' })
   const post = (message: SyncWindowMessage) => worker.postMessage(message)
 
-  function end(): void {
+  function end(isUnsaved = false): void {
     worker.onmessage = worker.onerror = null
     worker.terminate()
-    owner.onEnd()
+    owner.onEnd(isUnsaved)
   }
 
   worker.onerror = (event) => {
@@ -54,7 +54,7 @@ export function startSyncWorker(owner: SyncWorkerOwner): Worker {
     end()
   }
   worker.onmessage = ({ data: message }: MessageEvent<SyncWorkerMessage>) => {
-    if (message.type === 'finished') return end()
+    if (message.type === 'finished') return end(message.isUnsaved)
     if (message.type === 'saved') return db.onSaved(message.val)
     if (message.type === 'progress') return owner.progress(message.val)
     if (message.type === 'log') return writeLog(message.message, message.isError)
