@@ -53,9 +53,6 @@ export class FollowedDatabase extends Dexie {
   /** Called once the browser has reported a change as saved, which it may lose all the same. */
   onSaved: (change: SavedChange) => void = () => {}
 
-  /** Called when the browser has not opened the database, which Dexie does not try again by itself. */
-  onRefused: () => void = () => {}
-
   constructor(name: string) {
     // A save is reported only once it is on disk. Dexie's cache would keep for good what a live query reads
     // after it was given up, and with it the closed pages and editors that had asked.
@@ -89,12 +86,6 @@ export class FollowedDatabase extends Dexie {
         }
       },
     })
-  }
-
-  override open() {
-    const opening = super.open()
-    opening.catch(() => this.onRefused())
-    return opening
   }
 
   private followed(table: DBCoreTable): DBCoreTable {

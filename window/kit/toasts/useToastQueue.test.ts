@@ -15,6 +15,7 @@ test('each message stays long enough to be read, and the last one while it fades
   expect(after(1)).toEqual(['Close', true])
   expect(after(3000)).toEqual(['Close', false])
   open({ message: 'three' })
+  open({ message: 'three' })
   expect(after(3000)).toEqual(['three', false])
   open({ message: 'long '.repeat(40) })
   expect(after(9999)[1]).toBe(true)

@@ -27,6 +27,9 @@ export function useToastQueue() {
   }
 
   function open(message: ToastMessage): void {
+    // What goes on failing would otherwise be told long after it has ended.
+    const last = visible.value ? (waiting.at(-1) ?? current.value) : undefined
+    if (last?.messageKey === message.messageKey && last?.message === message.message) return
     waiting.push(message)
     if (!visible.value) showNext()
   }

@@ -34,6 +34,8 @@ type Touched = Map<string, Set<RowKey>>
 /** So few that reading, comparing and copying them never holds up someone who types. */
 const COMPARED_AT_ONCE = 50
 const FIRST_WAIT_MS = 1000
+/** Of the failed attempts to open a database. */
+const TOLD_EVERY = 5
 const LONGEST_WAIT_MS = 5 * 60_000
 
 const codec = createCodec()
@@ -50,7 +52,10 @@ interface CopierEvents {
   onLost(journal: RestoredJournal): void
   /** Neither side has some rows any more, which were written after this date. */
   onRowsLost(date: number): void
-  /** The host takes no copy, not even when it is asked again, or the browser opens no database. Told once until they do. */
+  /**
+   * The host takes no copy, not even when it is asked again, which is told once until it does. Or the browser
+   * opens no database, which is told for as long as that lasts: no list shows anything.
+   */
   onFailed(error: unknown): void
 }
 
@@ -89,7 +94,6 @@ export class RowCopier {
       // The sync worker's word can come after the copy, which may have a later state by then.
       if (change.id > this.copied) this.uncopied.push(change)
     }
-    db.onRefused = () => void this.reopen()
     // Outside the transaction of whoever has read the row.
     db.onUnreadable = (table, keys) =>
       void setTimeout(() => void this.repair(table, keys).catch(console.warn))
@@ -101,8 +105,11 @@ export class RowCopier {
 
   private async open(): Promise<void> {
     const { storage, name: database } = this.db
-    // Nothing may ask for the database again before the window ends.
-    this.db.backendDB().addEventListener('close', () => this.follow())
+    this.db.backendDB().addEventListener('close', () => {
+      // Nothing may ask for the database again before the window ends.
+      this.follow()
+      void this.reopen()
+    })
     let number = await lastChange(storage)
     await this.inTurn(() => this.sendLost(number))
     if (number === 0 && (await this.wasNeverCopied())) number = EARLIER_RELEASE
@@ -128,19 +135,22 @@ export class RowCopier {
     this.follow()
   }
 
-  /** On a full disk, the browser closes a database after a write, and all lists are empty until it opens again. */
+  /**
+   * The browser closes a database that it finds damaged, and all of them after a write on a full disk. If it is
+   * refused once, Dexie does not open it again by itself, and no list shows anything.
+   */
   private async reopen(): Promise<void> {
-    const wasOpen = this.run > 0
-    if (!wasOpen || this.isReopening) return
+    if (this.isReopening) return
     this.isReopening = true
-    this.events.onFailed(new Error(`The browser has closed ${this.db.name}`))
-    const opens = () =>
-      this.db.open().then(
-        () => true,
-        () => false,
-      )
-    do await promiseTimeout(FIRST_WAIT_MS)
-    while (!(await opens()))
+    for (let attempt = 0; ; attempt++) {
+      await promiseTimeout(FIRST_WAIT_MS)
+      try {
+        await this.db.open()
+        break
+      } catch (error) {
+        if (attempt % TOLD_EVERY === 0) this.events.onFailed(error)
+      }
+    }
     this.isReopening = false
     refreshViews()
   }
