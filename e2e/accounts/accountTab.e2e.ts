@@ -39,6 +39,7 @@ test('the name, the photo and the password change', async ({ app, page, standIns
   expect(await sharp(photo?.bytes).metadata()).toMatchObject({ width: 512, height: 512 })
 
   await button(page, 'Change Profile Password').click()
+  await expect(page.getByLabel('Password', { exact: true })).toBeFocused()
   await fillForm(
     [page.getByLabel('Password', { exact: true }), 'Abcdefgh1! '],
     [page.getByLabel('Confirm Password'), 'Abcdefgh1!'],

@@ -57,6 +57,9 @@ for (const source of ['sync', 'self'] as const) {
     await button(dialog, 'Rename travel').click()
     await dialog.getByRole('heading').click()
     await expect(field).toHaveCount(0)
+    await button(dialog, 'Rename travel').click()
+    await field.press('Escape')
+    await expect(field).toHaveCount(0)
 
     await button(dialog, 'Rename garden').dblclick()
     await field.fill('office')
