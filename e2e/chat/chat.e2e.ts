@@ -68,7 +68,7 @@ test('the next question is written while the answer comes, and no Enter leaves t
   await expect(field).toBeFocused()
   standIns.chat.answers.push(
     { answer: 'In March.', citedEntryIds: [] },
-    { answer: 'In June.', citedEntryIds: [] },
+    { answer: `In June.${'\n\nIt rained.'.repeat(50)}`, citedEntryIds: [] },
   )
   await keyboard.type('When?\n')
   await page.getByRole('button', { name: 'I have read & understood' }).click()
@@ -79,7 +79,7 @@ test('the next question is written while the answer comes, and no Enter leaves t
   const slow = standIns.faults.stall('/gpt/ask')
   await keyboard.type('And then?\nWhy?\n\n')
   slow.release()
-  await expect(log).toContainText('In June.')
+  await expect(log.getByText('In June.')).toBeInViewport()
   await expect(field).toHaveValue('Why?')
   await expect(field).toBeFocused()
 
