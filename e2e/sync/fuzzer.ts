@@ -285,6 +285,7 @@ export class Fuzzer {
       if (entry.synced !== SyncState.NOT_SYNCED) continue
       // What was not sent by then is not known to have been sent, and deleted or replaced, since.
       this.ledger.excuse(textOf(entry))
+      this.ledger.allowReturn(textOf(entry))
       this.excuseNewer(textOf(entry))
       await this.save(device, entry)
     }
