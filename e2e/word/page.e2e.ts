@@ -7,10 +7,13 @@ const caretTop = (page: Page) =>
 const LINES = Array.from({ length: 120 }, (_, index) => `<p>line ${index}.</p>`).join('')
 
 test('the host sets the look', async ({ openWord, page }) => {
-  const word = await openWord('text')
+  const word = await openWord('<p>text <span style="color: #222">from white paper</span></p>')
   const [body, root, text] = [page.locator('body'), page.locator('html'), page.locator('.text2')]
   await page.emulateMedia({ colorScheme: 'dark' })
   await expect(body).toHaveClass('night')
+  const colored = page.getByText('from white paper')
+  await expect(colored).toHaveCSS('-webkit-text-fill-color', /^oklch\(0\.[89]/)
+  expect(await stored(word)).toContain('style="color: rgb(34, 34, 34);"')
 
   await word.call('configureEditorLook', '#ff0080', 'light', true, true, true)
   await word.call('configureEditorText', 'Georgia', 20, 'l', 2, 128, true)
