@@ -557,6 +557,7 @@ test.describe('with a passcode', () => {
     await expect(button(restarted, 'OK')).toBeDisabled()
     await restarted.evaluate('storeEntries()')
     await expect(restarted.getByRole('dialog')).toContainText('1 entries: Delete forever?')
+    await expect(restarted.getByRole('dialog')).toContainText('Unsaved Changes')
     await button(restarted, 'OK').click()
     await expect(restarted.getByRole('heading', { name: 'Welcome to Rideva!' })).toBeVisible()
     await expect(passcodeField(restarted)).toHaveCount(0)

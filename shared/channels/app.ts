@@ -108,6 +108,7 @@ export interface AppRequests {
   'renderer->main:keepDraft': { argument: { name: DraftName; text: string | null }; result: void }
   /** Rejects for a draft that cannot be read, and puts it aside. */
   'renderer->main:retrieveDraft': { argument: DraftName; result: string | null }
+  'renderer->main:hasDraft': { argument: DraftName; result: boolean }
   /** The argument is the JSON text of a `ContextMenuItem` list. */
   'renderer->main:openContextMenu': { argument: string | null; result: void }
   'renderer->main:getCursorContentPoint': {

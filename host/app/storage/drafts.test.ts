@@ -15,17 +15,18 @@ function setUp() {
     keep: (text: string | null) =>
       context.channels.invoke('renderer->main:keepDraft', { name: 'entry', text }),
     retrieve: () => context.channels.invoke('renderer->main:retrieveDraft', 'entry'),
+    has: () => context.channels.invoke('renderer->main:hasDraft', 'entry'),
   }
 }
 
 test('the latest draft is kept, unreadable to others, until it is deleted', async () => {
-  const { keep, retrieve, path, files } = setUp()
-  expect(await retrieve()).toBeNull()
+  const { keep, retrieve, has, path, files } = setUp()
+  expect([await retrieve(), await has()]).toEqual([null, false])
   await Promise.all(['D', 'Dear', 'Dear diary'].map(keep))
-  expect(await retrieve()).toBe('Dear diary')
+  expect([await retrieve(), await has()]).toEqual(['Dear diary', true])
   expect(readFileSync(path, 'utf8')).not.toContain('Dear')
   await keep(null)
-  expect([await retrieve(), files()]).toEqual([null, []])
+  expect([await retrieve(), await has(), files()]).toEqual([null, false, []])
 })
 
 test('a draft that the disk does not take outlasts the window', async () => {

@@ -87,6 +87,10 @@ export function registerDraftChannels(context: HostContext): void {
       await rm(openings, { force: true })
     },
   )
+  channels.handle('renderer->main:hasDraft', { argument: name }, async (name) => {
+    const given = latest.get(name)
+    return given === undefined ? existsSync(files.get(name)?.path ?? '') : given !== null
+  })
   channels.handle('renderer->main:retrieveDraft', { argument: name }, async (name) => {
     try {
       const given = latest.get(name)

@@ -53,6 +53,12 @@ export async function retrieveDraft(name: DraftName): Promise<unknown> {
   return text && JSON.parse(text)
 }
 
+/** For the locked window, which may not hold the draft itself. */
+export async function hasDraft(name: DraftName): Promise<boolean> {
+  await keepOpenDrafts()
+  return bridge.invoke('renderer->main:hasDraft', name)
+}
+
 /** Changes the draft of a component that is gone. Whoever retrieves it meanwhile waits for that. */
 export function amendDraft<Draft extends object>(
   name: DraftName,
