@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv } from 'node:crypto'
-import { copyFile, link, mkdir, rename, rm, stat } from 'node:fs/promises'
+import { chmod, copyFile, link, mkdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname } from 'node:path'
 import type { HostContext } from '@host/app/context'
 import { writeAtomically } from '@host/disk/writeAtomically'
@@ -149,6 +149,13 @@ export class MediaStore {
     if (failures.length === 0) return
     const causes = failures.map(({ reason }) => reason)
     throw new AggregateError(causes, 'Some media files could not be removed')
+  }
+
+  /** Nobody else may read the plain copies, even in a user-data folder that is open to others. */
+  async makeCacheFolder(): Promise<void> {
+    const folder = this.path('cachedFiles')
+    await mkdir(folder, { recursive: true })
+    await chmod(folder, 0o700)
   }
 
   private decipher() {

@@ -1,5 +1,5 @@
 import { createDecipheriv } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { createTestContext } from '@host/app/testing/testContext'
 import { expect, test, vi } from 'vitest'
 import * as folders from './folders'
@@ -126,6 +126,15 @@ test.each([
   expect(await host.persist(verb, { prefixes })).toBe(true)
   expect(host.trees()).toEqual(left)
 })
+
+test.skipIf(process.platform === 'win32')(
+  'the plain copies stay private after the cache was cleared',
+  async () => {
+    const host = await hostWithEveryTree()
+    await host.persist('deletePersistCachedResources', { prefixes: [] })
+    expect(statSync(host.at('cachedFiles')).mode & 0o077).toBe(0)
+  },
+)
 
 test('a reset goes on past a tree that stays, and then fails', async () => {
   const host = await hostWithEveryTree()

@@ -107,9 +107,10 @@ export function registerPersistChannels(context: HostContext, store: MediaStore)
     store.removeTrees(['files', 'thumbnailFiles', 'cachedFiles'], prefixes),
   )
 
-  handle('renderer->main:deletePersistCachedResources', folder, ({ prefixes }) =>
-    store.removeTrees(['thumbnailFiles', 'cachedFiles'], prefixes),
-  )
+  handle('renderer->main:deletePersistCachedResources', folder, async ({ prefixes }) => {
+    await store.removeTrees(['thumbnailFiles', 'cachedFiles'], prefixes)
+    await store.makeCacheFolder()
+  })
 
   // The draft keeps the file until the editor closes: a crash may come before the entry is saved.
   handle('renderer->main:moveFromEditorToIncomingPersistedFile', workFile, (request) =>

@@ -1,4 +1,3 @@
-import { chmod, mkdir } from 'node:fs/promises'
 import type { HostContext } from '@host/app/context'
 import { removeStaleDrafts } from '@host/disk/writeAtomically'
 import { filesSchemeHandler } from './filesScheme'
@@ -12,24 +11,17 @@ async function sweepDrafts(store: MediaStore): Promise<void> {
   for (const tree of ENCRYPTED_TREES) await removeStaleDrafts(store.path(tree))
 }
 
-/** Nobody else may read the plain copies, even in a user-data folder that is open to others. */
-async function makeCacheFolder(store: MediaStore): Promise<void> {
-  const folder = store.path('cachedFiles')
-  await mkdir(folder, { recursive: true })
-  await chmod(folder, 0o700)
-}
-
 export async function startMedia(context: HostContext): Promise<void> {
   const store = new MediaStore(context)
   const clearCachedFiles = () => store.removeTrees(['cachedFiles'])
   const resetMediaStore = async () => {
     await store.removeTrees([...ENCRYPTED_TREES, 'cachedFiles', 'logFiles'])
-    await makeCacheFolder(store)
+    await store.makeCacheFolder()
   }
 
   // A crash leaves plain copies behind.
   await clearCachedFiles().catch(console.error)
-  await makeCacheFolder(store)
+  await store.makeCacheFolder()
   // The window does not wait for a walk through every file.
   sweepDrafts(store).catch(console.error)
   context.onQuit(clearCachedFiles)
