@@ -71,6 +71,16 @@ function saveInHost<Key extends keyof HostSettings>(
   return write(key, value)
 }
 
+/** For what guards the journal: the window must not believe in a setting that the next start lacks. */
+async function saveGuard<Key extends 'passcode' | 'timeout'>(
+  settings: HostSettings,
+  key: Key,
+  value: HostSettings[Key] | null,
+): Promise<void> {
+  await write(key, value)
+  settings[key] = value || HOST_DEFAULTS[key]
+}
+
 function saveLocally<Key extends keyof DisplaySettings>(
   settings: DisplaySettings,
   key: Key,
@@ -156,13 +166,13 @@ export const useMainStore = defineStore('main', {
       await write('locale', code)
     },
     async savePasscode(digest: string | null) {
-      await saveInHost(this, 'passcode', digest)
+      await saveGuard(this, 'passcode', digest)
     },
     async saveTheme(mode: ThemeMode | null) {
       await saveInHost(this, 'theme', mode)
     },
     async saveTimeout(minutes: number | null) {
-      await saveInHost(this, 'timeout', minutes)
+      await saveGuard(this, 'timeout', minutes)
     },
     async saveSeenOnboard(seen: boolean) {
       await saveFlag(this, 'seenOnboard', seen)

@@ -18,9 +18,11 @@ test.each([
   expect(isComplete({ mode, current, next, confirmation })).toBe(ok)
 })
 
-test('a passcode that could not be stored does not count as set', async () => {
+test('a passcode or a lock timeout that could not be stored does not count as set', async () => {
   setActivePinia(createPinia())
+  const store = useMainStore()
   const form = { mode: 'add', current: '', next: '1234', confirmation: '1234' } as const
   await expect(applyPasscodeForm(form)).rejects.toThrow('disk')
-  expect(useMainStore().passcode).toBeNull()
+  await expect(store.saveTimeout(5)).rejects.toThrow('disk')
+  expect(store).toMatchObject({ passcode: null, timeout: -1 })
 })

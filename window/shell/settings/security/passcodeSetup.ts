@@ -19,18 +19,6 @@ export function isComplete({ mode, current, next, confirmation }: PasscodeForm):
   return hasCurrent && hasNext
 }
 
-/** After a failed write the window must not believe in a passcode that the next start lacks. */
-async function savePasscode(digest: string | null): Promise<void> {
-  const store = useMainStore()
-  const previous = store.passcode
-  try {
-    await store.savePasscode(digest)
-  } catch (error) {
-    store.passcode = previous
-    throw error
-  }
-}
-
 export async function applyPasscodeForm({
   mode,
   current,
@@ -41,11 +29,11 @@ export async function applyPasscodeForm({
     return SecurityResult.UNLOCK_FAIL
   }
   if (mode === 'remove') {
-    await savePasscode(null)
+    await store.savePasscode(null)
     await store.saveTimeout(null)
     return SecurityResult.PASSCODE_REMOVE_SUCCESS
   }
-  await savePasscode(await passcodeDigest(next))
+  await store.savePasscode(await passcodeDigest(next))
   return mode === 'add'
     ? SecurityResult.PASSCODE_ADD_SUCCESS
     : SecurityResult.PASSCODE_CHANGE_SUCCESS
