@@ -129,8 +129,13 @@ test.each([
 describe('front matter', () => {
   test('is written before the body and read as a record', async () => {
     expect((await write(p(), 'a: 1')).value).toBe('---\na: 1\n---\n\n')
-    const { value, metadata } = await read((await write(p('b'), 'a: 1')).value, 'view')
+    const { value, metadata } = await read((await write(p('b'), 'a: 1')).value, 'edit')
     expect([value, metadata.yaml]).toEqual(['<p dir="auto">b</p>', { a: 1 }])
+  })
+
+  test.each(['view', 'print'] as const)('is shown among the words in the %s form', async (mode) => {
+    const { value } = await read('---\nMorning: coffee\n---\nNoon', mode)
+    expect(value.match(/(?<=>)[^<]+/g)).toEqual(['---', 'Morning: coffee', '---', 'Noon'])
   })
 
   test('stays text when it cannot be read', async () => {

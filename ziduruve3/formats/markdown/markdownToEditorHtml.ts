@@ -9,7 +9,7 @@ import { textParagraphs, toStoredHtml } from './reader/toStoredHtml'
 
 /**
  * Markdown to the editor, view or print form. What `schema` has no node for stays in the
- * document as its Markdown source, and so does front matter that cannot be read.
+ * document as its Markdown source.
  */
 export async function convert(
   markdown: string,
@@ -18,10 +18,12 @@ export async function convert(
 ): Promise<Conversion<{ tocs: TocEntry[]; yaml?: Record<string, unknown> }>> {
   const text = limitNesting(markdown.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n'))
   const { source, yaml, body } = await splitFrontMatter(text)
-  const staysText = source !== '' && (!yaml || schema === 'html')
+  // Only the Markdown editor has another place for it. Elsewhere it is mostly a diary's own words:
+  // "Morning: coffee with Anna" between two dividers.
+  const staysText = source !== '' && !(yaml && schema === 'md' && mode === 'edit')
   const head = serializeHtml({ type: 'root', children: staysText ? textParagraphs(source) : [] })
   const children = readBlocks(parseMarkdown(body).children, body)
   const stored = head + toStoredHtml({ type: 'root', children }, body)
   const { value, metadata } = await presentStoredHtml(stored, mode, schema)
-  return { value, metadata: { ...metadata, yaml: staysText ? undefined : yaml } }
+  return { value, metadata: { ...metadata, yaml } }
 }
