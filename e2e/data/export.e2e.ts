@@ -148,15 +148,20 @@ test('a Word file that cannot be written is reported, and a cancelled one is not
   await expect(next(dialog)).toBeEnabled()
 })
 
-test('printing waits for pictures and diagrams, and colours only what is highlighted', async ({
+test('printing waits for pictures, colours only what is highlighted, and cuts nothing wide', async ({
   app,
   page,
 }) => {
   const diagram = '```text renderAs=mermaid\ngraph TD; Dawn-->Dusk\n```'
+  const words = 'many words '.repeat(50)
+  const wide = [
+    `<p style="white-space: nowrap;">${words}</p><div style="width: 3000px;">${words}</div>`,
+    `<table style="width: 3000px;"><tr><td style="white-space: pre;">${words}</td></tr></table>`,
+  ]
   await seedEntries(page, [
     {
       date: Date.now() - 1000,
-      text: '<p><span style="background-color: yellow;">One</span></p>',
+      text: `<p><span style="background-color: yellow;">One</span></p>${wide.join('')}`,
       media: [await paintLandscape(app.files, 'dawn')],
     },
     {
@@ -176,6 +181,9 @@ test('printing waits for pictures and diagrams, and colours only what is highlig
           highlight: getComputedStyle(document.querySelector('[style^=background-color]')!)
             .printColorAdjust,
           behindPhoto: getComputedStyle(document.images[0]!).backgroundColor,
+          cut: [...document.querySelectorAll('html, .tableWrapper')].filter(
+            (box) => box.scrollWidth > box.clientWidth,
+          ).length,
         },
       })
   })
@@ -190,6 +198,7 @@ test('printing waits for pictures and diagrams, and colours only what is highlig
     diagram: expect.stringContaining('Dusk'),
     highlight: 'exact',
     behindPhoto: 'rgba(0, 0, 0, 0)',
+    cut: 0,
   })
 })
 
