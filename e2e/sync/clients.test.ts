@@ -54,6 +54,14 @@ test('a journal that cannot be read leaves the list incomplete', async () => {
   }
 })
 
+test('a name that would hold up the window is cut', async () => {
+  const { client, functions, user } = await signedIn()
+  const [cloud] = functions.cloudsOf(user)
+  const data = [{ ...cloud, displayName: 'N'.repeat(1_000_000) }]
+  functions.route('/cloud/list', () => ({ status: 'ok', data }))
+  expect((await listClouds(client)).clouds).toMatchObject([{ displayName: 'N'.repeat(1000) }])
+})
+
 test('a self-hosted drive is linked only with a token that its server accepts', async () => {
   const { client, selfHosted, functions } = await signedIn()
   const { drive, access } = selfHosted.addDrive()

@@ -1,8 +1,8 @@
 // The functions service's records of the journals that a user has linked.
 import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/remote/http'
-import { flag, listOf, number, optional, replyData } from '@window/services/remote/replySchemas'
-import { replyWith, text } from '@window/services/remote/replySchemas'
+import { flag, line, listOf, number, optional } from '@window/services/remote/replySchemas'
+import { replyData, replyWith, text } from '@window/services/remote/replySchemas'
 import type { CloudAccount, SelfHostedDrive } from '@window/services/sessionState'
 import { FUNCTIONS_PATHS } from './paths'
 import { driveKeys } from './records'
@@ -15,7 +15,7 @@ const identifier = z.string().min(1)
 export const cloudAccount: z.ZodType<CloudAccount> = z.object({
   id: identifier,
   linkedAccountId: identifier,
-  displayName: text.catch(''),
+  displayName: line.catch(''),
   emailLower: optional(text),
   src: optional(z.enum(['drive', 'sync', 'self'])),
   encryption: driveKeys.nullish(),

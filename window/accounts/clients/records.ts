@@ -1,6 +1,7 @@
 import { z } from '@shared/zodWithoutEval'
 import {
   flag,
+  line,
   listOf,
   number,
   optional,
@@ -14,7 +15,7 @@ export const driveKeys = z.object({ publicKey: z.string(), encryptedPrivateKey: 
 
 const member = z.object({
   uid: text,
-  displayName: optional(text),
+  displayName: optional(line),
   photoURL: optional(text),
   primary: optional(flag),
 })
@@ -22,7 +23,7 @@ const member = z.object({
 /** The keys are read strictly: taken for absent, they would have entries sent in the clear. */
 const driveState = z.object({
   id: text.catch(''),
-  displayName: optional(text),
+  displayName: optional(line),
   owner: optional(member),
   users: optional(listOf(member)),
   filesStorageSize: optional(number),

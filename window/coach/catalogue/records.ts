@@ -1,10 +1,6 @@
 // Lists keep the keys that the content host serves; only the two detail records are rebuilt.
-import { boundedLine } from '@shared/journal/boundedLine'
 import { z } from '@shared/zodWithoutEval'
-import { listOf, number, optional, text } from '@window/services/remote/replySchemas'
-
-/** A heading or a label. */
-const line = text.transform(boundedLine)
+import { line, listOf, number, optional, text } from '@window/services/remote/replySchemas'
 
 const author = z.object({
   name: optional(line),

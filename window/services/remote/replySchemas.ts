@@ -1,8 +1,12 @@
 // How replies are read. Peers differ: numbers come as texts and the other way round, null stands for
 // an absent field, and fields that are unknown here are passed over.
+import { boundedLine } from '@shared/journal/boundedLine'
 import { z } from '@shared/zodWithoutEval'
 
 export const text = z.union([z.string(), z.number().transform(String)])
+
+/** A name, a heading or a label. */
+export const line = text.transform(boundedLine)
 
 export const number = z.union([
   z.number(),
