@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { contentsOf } from '@host/files/testing/zips'
 import { hugePicture, sampleRecording, sampleVideo } from '@host/media/testing/samples'
@@ -96,6 +96,20 @@ test('video and sound play and seek, and a picture is enlarged', async ({ app, p
   await expect(page.getByRole('dialog').locator('img')).toHaveJSProperty('naturalWidth', 1200)
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toBeHidden()
+})
+
+test('a film of which the browser plays only the sound can be saved', async ({ app, page }) => {
+  const film = join(app.files, 'phone.mp4')
+  const codecs = ['-c:v', 'mpeg4', '-c:a', 'aac', '-movflags', 'empty_moov']
+  const source = 'testsrc=duration=1[out0];sine=duration=1[out1]'
+  await writeFile(film, sampleRecording(source, ...codecs, '-f', 'mp4'))
+  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Beach</p>', media: [film] }])
+  await item(page, 'Beach').click()
+  const target = join(app.files, 'saved.mp4')
+  await app.answerDialog(target)
+  await viewer(page).getByRole('button', { name: 'Download Original Quality' }).click()
+  await expect.poll(() => readFile(target).catch(() => null)).toEqual(await readFile(film))
+  await expect(viewer(page).locator('video')).toBeVisible()
 })
 
 test('a photo too large to be drawn at once is shown reduced', async ({ app, page }) => {
