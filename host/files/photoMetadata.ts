@@ -7,6 +7,8 @@ import { DateTime } from 'luxon'
 interface ExifTags {
   ModifyDate?: unknown
   OffsetTime?: unknown
+  DateTimeOriginal?: unknown
+  OffsetTimeOriginal?: unknown
   GPSLatitudeRef?: unknown
   GPSLongitudeRef?: unknown
   latitude?: number
@@ -39,8 +41,10 @@ function locationOf({
 async function readExif(photo: string): Promise<PickedMetadata> {
   const { default: exifr } = await import('exifr')
   const tags: ExifTags = (await exifr.parse(photo, { reviveValues: false })) ?? {}
-  const date = dateOf(tags.ModifyDate)
-  const timezone = date && zoneOf(tags.OffsetTime)
+  // A program in which the photo was edited since has changed the other date.
+  const taken = dateOf(tags.DateTimeOriginal)
+  const date = taken ?? dateOf(tags.ModifyDate)
+  const timezone = date && zoneOf((taken && tags.OffsetTimeOriginal) ?? tags.OffsetTime)
   const location = locationOf(tags)
   return { ...(date && { date }), ...(timezone && { timezone }), ...(location && { location }) }
 }

@@ -112,6 +112,17 @@ test.each<[Exif, unknown]>([
     { IFD0: taken, IFD2: { OffsetTime: '-03:00' } },
     { date, timezone: 'Etc/GMT+3' },
   ],
+  [
+    {
+      IFD0: { DateTime: '2023:01:01 10:00:00' },
+      IFD2: {
+        DateTimeOriginal: taken.DateTime,
+        OffsetTimeOriginal: '+02:00',
+        OffsetTime: '+09:00',
+      },
+    },
+    { date, timezone: 'Etc/GMT-2' },
+  ],
   [{ IFD3: place }, { location: { lat: -33.5, lng: 151.25 } }],
   [{ IFD3: { ...place, GPSLongitude: '999/1 0/1 0/1' } }, null],
   [{ IFD0: { DateTime: '0000:00:00 00:00:00' }, IFD2: { OffsetTime: '+01:00' } }, null],
