@@ -17,7 +17,7 @@ test('entries appear under the days of their own zones, and previews are harmles
 
   await seedEntries(page, [
     { date: '2024-03-01T23:30Z', timezone: 'Asia/Tokyo', text: '<p>Breakfast</p>', tags: ['Trip'] },
-    { date: '2024-03-01T23:50Z', text: '<p>Later, and yet the day before</p>' },
+    { date: '2024-03-01T23:50Z', text: '<dl><dt>Later</dt><dd>the day before</dd></dl>Yet' },
     { date: '2024-03-01T10:00Z', type: 'markdown', text: '# Plans\nA **bold** one' },
     {
       date: '2024-03-01T09:00Z',
@@ -28,7 +28,7 @@ test('entries appear under the days of their own zones, and previews are harmles
 
   await expect(items(page)).toHaveText([
     /8:30\sAM \(Asia\/Tokyo\)\s*Breakfast\s*trip/,
-    /11:50\sPM\s*Later/,
+    /11:50\sPM\s*Later the day before Yet/,
     /Plans\s*A bold one/,
     /AM\s*Safe and one sound · nested\s*$/,
     /more Much…\s*$/,

@@ -3,7 +3,8 @@ import type { EntryType } from '@shared/journal/records'
 import { sanitizeHtml } from '@window/services/sanitizeHtml'
 import { shallowRef } from 'vue'
 
-const BLOCKS = 'p, div, br, ul, ol, li, h1, h2, h3, h4, h5, h6, blockquote, pre, td, th'
+const BLOCKS = `p, div, br, ul, ol, li, dl, dt, dd, h1, h2, h3, h4, h5, h6, blockquote, pre, td, th,
+  caption, figcaption, summary, center, section, article, aside, header, footer`
 
 /** The Markdown parser is large, and many journals never need it. */
 const markdownToHtml = shallowRef<(text: string) => string>()
