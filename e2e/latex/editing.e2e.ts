@@ -284,6 +284,14 @@ test('a table keeps its specification until its columns change', async ({ editor
   expect(await editor.body()).toBe(table('r|l|', '\\hline', '\\hline', 'c & \\\\', '\\hline'))
 })
 
+test('Enter in a cell keeps two words apart', async ({ editor, page }) => {
+  await editor.load(tex`\begin{tabular}{l} a \end{tabular}`)
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('End')
+  await page.keyboard.type('\nb')
+  expect(await editor.body()).toContain('a\\newline \nb')
+})
+
 test('the columns after Z have two letters', async ({ editor }) => {
   await editor.frame.call('insert', 'table', '', '{"row":1,"col":27}')
   await expect(editor.surface.locator('.columnButtons button').last()).toHaveText('AA')

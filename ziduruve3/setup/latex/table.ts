@@ -40,6 +40,10 @@ const table = chosen(Table).extend({
       Tab: ({ editor }) =>
         editor.commands.goToNextCell() ||
         (isInTable(editor.state) && editor.chain().addLatexRowAfter().goToNextCell().run()),
+      // A cell is one paragraph. Without a break, the words of two typed lines would grow together.
+      Enter: ({ editor }) =>
+        editor.state.selection.$from.node(-1)?.type.name === 'tableCell' &&
+        editor.commands.setHardBreak(),
     }
   },
 })
