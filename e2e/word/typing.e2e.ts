@@ -105,6 +105,14 @@ test('a paste is undone without the words typed around it', async ({ openWord, p
   }
 })
 
+test('a line is moved with its break', async ({ openWord, page }) => {
+  const word = await openWord('<p>one<br>two<br>three</p>')
+  await caretAfter(word, 'one')
+  const keys = 'Home Shift+ArrowDown ControlOrMeta+x ArrowDown ControlOrMeta+v'
+  for (const key of keys.split(' ')) await page.keyboard.press(key)
+  expect(await stored(word)).toBe(p('two<br>one<br>three'))
+})
+
 test('selected text that is dropped on itself stays as it is', async ({ openWord, page }) => {
   const text = `${p('a')}<ul><li>many words</li><li>b</li></ul>`
   const word = await openWord(text)

@@ -9,6 +9,11 @@ import { type EditorState, Plugin } from '@tiptap/pm/state'
 export const lineBreaks = Extension.create({
   name: 'lineBreaks',
 
+  // The core takes a break at the end of a line for one that browsers add. In a piece that was copied here it
+  // is none, and the next line would join the pasted one.
+  transformPastedHTML: (html) =>
+    html.includes('data-pm-slice') ? html.replaceAll(/<br\b[^>]*>(?=<\/)/g, '$&<!---->') : html,
+
   addProseMirrorPlugins: () => [
     new Plugin({
       appendTransaction(transactions, before, { doc, schema, tr }) {
