@@ -113,6 +113,38 @@ test('a line is moved with its break', async ({ openWord, page }) => {
   expect(await stored(word)).toBe(p('two<br>one<br>three'))
 })
 
+const INPUT_METHOD_KEY = { type: 'rawKeyDown', windowsVirtualKeyCode: 229 } as const
+
+test('what is written without keys over a selection harms nothing beside it', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('', 'md')
+  const cases: [markdown: string, after: string, keys: string[], then: string][] = [
+    ['one\ntwo $x$ ![p](a.png)', 'one', ['Shift+ArrowRight'], 'one☺two $ x $ ![p](a.png)'],
+    ['one ![p](a.png)', 'one ', ['ArrowRight'], 'one ![p](a.png)☺'],
+    ['a [to](http://a.b) c', 'to', ['Shift+ArrowLeft', 'Shift+ArrowLeft'], 'a ☺ c'],
+  ]
+  const inputMethod = await page.context().newCDPSession(page)
+  const nextFrame = () => page.evaluate(() => new Promise(requestAnimationFrame))
+  for (const isComposed of [false, true]) {
+    for (const [markdown, after, keys, then] of cases) {
+      await word.call('setupText', markdown, 'md')
+      await caretAfter(word, after)
+      for (const key of keys) await page.keyboard.press(key)
+      await nextFrame()
+      if (isComposed) await inputMethod.send('Input.dispatchKeyEvent', INPUT_METHOD_KEY)
+      for (const text of isComposed ? [':', ':)'] : []) {
+        const caret = { selectionStart: text.length, selectionEnd: text.length }
+        await inputMethod.send('Input.imeSetComposition', { text, ...caret })
+        await nextFrame()
+      }
+      await page.keyboard.insertText('☺')
+      expect.soft((await stored(word, 'md')).trim(), String(isComposed)).toBe(then)
+    }
+  }
+})
+
 test('selected text that is dropped on itself stays as it is', async ({ openWord, page }) => {
   const text = `${p('a')}<ul><li>many words</li><li>b</li></ul>`
   const word = await openWord(text)

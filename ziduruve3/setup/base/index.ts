@@ -14,6 +14,7 @@ import { middleClick } from './middleClick'
 import { placeholder } from './placeholder'
 import { search } from './search'
 import { tabKeys } from './tab'
+import { textWithoutKeys } from './textWithoutKeys'
 import { touchedLines } from './touchedLines'
 import { trailingNode } from './trailingNode'
 import { typeBesideNodes } from './typeBesideNodes'
@@ -36,6 +37,7 @@ export const baseExtensions: AnyExtension[] = [
   middleClick,
   search,
   ...tabKeys,
+  textWithoutKeys,
   touchedLines,
   trailingNode,
   keyboardShortcuts,

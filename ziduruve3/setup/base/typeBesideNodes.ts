@@ -11,7 +11,7 @@ function endOfSelectedNode({ selection }: EditorState): ResolvedPos | null {
   return isWholeTable ? selection.$headCell.doc.resolve(selection.$headCell.after(-1)) : null
 }
 
-function leaveNode({ state, dispatch }: EditorView): false {
+export function leaveNode({ state, dispatch }: EditorView): false {
   const end = endOfSelectedNode(state)
   if (end) dispatch(state.tr.setSelection(Selection.near(end)))
   return false

@@ -1,0 +1,43 @@
+import { Extension } from '@tiptap/core'
+import { Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
+import { leaveNode } from './typeBesideNodes'
+
+/** The key code with which an input method begins. */
+const INPUT_METHOD_KEY = 229
+
+const endsLink = ({ $to }: Selection) =>
+  !$to.textOffset && $to.nodeBefore?.marks.some(({ type }) => type.spec.inclusive === false)
+
+/** Emoji panels, dictation and input methods write without keys, which the core leaves to the browser. */
+export const textWithoutKeys = Extension.create({
+  name: 'textWithoutKeys',
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleKeyDown: (view, { keyCode }) => keyCode === INPUT_METHOD_KEY && leaveNode(view),
+        handleDOMEvents: {
+          // The browser would join two selected lines as they are drawn, where a formula has no source and a
+          // picture that does not load no address.
+          beforeinput(view, event) {
+            if (event.inputType !== 'insertText' || !event.data) return false
+            leaveNode(view)
+            const { selection, tr } = view.state
+            if (selection instanceof TextSelection && selection.$from.sameParent(selection.$to)) {
+              return false
+            }
+            event.preventDefault()
+            view.dispatch(tr.insertText(event.data).scrollIntoView())
+            return true
+          },
+          // What is composed behind a link is no part of it. The core prepares the line for that, but not for a
+          // selection that ends there: its first letter would stay as well.
+          compositionstart(view) {
+            const { selection, tr } = view.state
+            if (!selection.empty && endsLink(selection)) view.dispatch(tr.deleteSelection())
+          },
+        },
+      },
+    }),
+  ],
+})
