@@ -145,6 +145,17 @@ test('what is written without keys over a selection harms nothing beside it', as
   }
 })
 
+test('selected words are moved, however quickly they are pulled', async ({ openWord, page }) => {
+  const word = await openWord('<p>word</p><p>end</p>')
+  await select(word, 'word')
+  const [from, to] = ['word', 'end'].map((text) => page.getByText(text, { exact: true }))
+  await from!.hover({ position: { x: 10, y: 10 } })
+  await page.mouse.down()
+  for (const x of [1, 2]) await to!.hover({ position: { x, y: 10 } })
+  await page.mouse.up()
+  expect(await stored(word)).toBe(p('') + p('wordend'))
+})
+
 test('selected text that is dropped on itself stays as it is', async ({ openWord, page }) => {
   const text = `${p('a')}<ul><li>many words</li><li>b</li></ul>`
   const word = await openWord(text)

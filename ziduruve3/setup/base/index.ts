@@ -12,6 +12,7 @@ import { lineBreaks } from './lineBreaks'
 import { longWords } from './longWords'
 import { middleClick } from './middleClick'
 import { placeholder } from './placeholder'
+import { pulledSelection } from './pulledSelection'
 import { search } from './search'
 import { tabKeys } from './tab'
 import { textWithoutKeys } from './textWithoutKeys'
@@ -35,6 +36,7 @@ export const baseExtensions: AnyExtension[] = [
   lineBreaks,
   longWords,
   middleClick,
+  pulledSelection,
   search,
   ...tabKeys,
   textWithoutKeys,
