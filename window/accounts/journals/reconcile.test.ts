@@ -87,7 +87,7 @@ test.each(['sync-a', 'drive-a'])('what %s had not sent goes to the local journal
 
 describe('while the files of an unlinked journal are being rescued', () => {
   const write = (text: string) =>
-    saveEntryV2(db, 'sync-a', null, input({ text }), hostMediaStore(), {
+    saveEntryV2(db, 'sync-a', null, input({ text, tags: ['trip'] }), hostMediaStore(), {
       added: [`${text}.jpg`, `${text}.png`],
     })
 
@@ -152,6 +152,34 @@ describe('while the files of an unlinked journal are being rescued', () => {
       ['first.jpg', 'first.png'],
       ['late.jpg', 'late.png'],
     ])
+  })
+
+  test('a long journal goes in steps, which no save begins anew', async () => {
+    for (let number = 10; number < 40; number++) await write(`entry ${number}`)
+    let copied = 0
+    let movedBefore = 0
+    invoke.mockImplementation(async (channel) => {
+      if (channel.endsWith('copyPersistedFile') && ++copied === 60) {
+        movedBefore = await db.entriesV1.count()
+        await write('late')
+      }
+      return true
+    })
+    await reconcileLinkedAccounts('ada', [])
+    expect(movedBefore).toBe(25)
+    expect(copied).toBe(2 * 32)
+    expect([await db.entriesV1.count(), await db.tagWordsV1.count()]).toEqual([32, 1])
+  })
+
+  test('what was rescued before a crash is fetched again if the journal is listed again', async () => {
+    await db.linkedAccounts.update('a', { pageToken: '7', pageToken2: '7' })
+    await new Promise((crash) => {
+      atFirstFile(() => new Promise(crash))
+      void reconcileLinkedAccounts('ada', [])
+    })
+    await reconcileLinkedAccounts('ada', [cloud('a')])
+    const [account] = await db.linkedAccounts.toArray()
+    expect([account?.pageToken, account?.pageToken2]).toEqual([undefined, undefined])
   })
 })
 

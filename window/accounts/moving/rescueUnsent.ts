@@ -3,6 +3,7 @@ import { CompressedState, SyncState } from '@shared/journal/enums'
 import { isEntryV1, isSecondGeneration, LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import { newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
 import type { EntryV1, EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
+import { tagIdsV1, tagTitlesV1, tagTitlesV2 } from '@shared/journal/tags'
 import { addEntryV1, copyEntryV1ToAccount, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
@@ -13,6 +14,7 @@ import { hostMediaStore } from '@window/services/host/mediaStore'
 import { copyIntoIncoming, type Place } from './fileMoves'
 
 type MediaFile = MediaFileV1 | MediaFileV2
+type EntryId = string | number
 
 /** An entry that the server lacks, or has without these files. */
 interface Unsent {
@@ -23,6 +25,17 @@ interface Unsent {
 interface FileCopy {
   original: Place
   row: MediaFileV1
+}
+
+/** Whoever opens an entry meanwhile waits for the transaction of so many. */
+const MOST_TOGETHER = 25
+
+/** Should the journal be listed again before all of it is gone, the sync fetches what is then missing. */
+const FETCHED_ANEW = {
+  pageToken: undefined,
+  pageToken2: undefined,
+  pageToken3: undefined,
+  pageToken4: undefined,
 }
 
 const LOCAL_FOLDER = ['mediaFilesV1', accountFolder(LOCAL_JOURNAL_ID)]
@@ -39,25 +52,38 @@ const filesOf = (entry: EntryV1 | EntryV2): Promise<MediaFile[]> =>
     ? mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
     : mediaFilesOfEntryV2(db, entry.linkedAccountId, entry.id)
 
-/** What only this computer has of a journal. */
-export async function findUnsent(linkedAccountId: string): Promise<Unsent[]> {
+const tagTitlesOf = (entry: EntryV1 | EntryV2): Promise<string[]> =>
+  isEntryV1(entry) ? tagTitlesV1(db, entry) : tagTitlesV2(db, entry)
+
+function tablesOf(linkedAccountId: string) {
   const generation = isSecondGeneration(linkedAccountId) ? 'V2' : 'V1'
-  const entries = db.table<EntryV1 | EntryV2, string | number>(`entries${generation}`)
-  const media = db.table<MediaFile>(`mediaFiles${generation}`)
-  const files = await media.where({ linkedAccountId }).and(isUnsent).toArray()
-  const edited = await entries
-    .where({ linkedAccountId, synced: SyncState.NOT_SYNCED })
-    .primaryKeys()
-  const ids = [...new Set([...edited, ...files.map(({ jId }) => jId)])]
-  const unsent = (await entries.bulkGet(ids)).filter((entry) => entry !== undefined)
+  return {
+    entries: db.table<EntryV1 | EntryV2, EntryId>(`entries${generation}`),
+    media: db.table<MediaFile>(`mediaFiles${generation}`),
+  }
+}
+
+/** The entries of which only this computer has something. */
+export async function findUnsent(linkedAccountId: string): Promise<EntryId[]> {
+  const { entries, media } = tablesOf(linkedAccountId)
+  const journal = { linkedAccountId }
+  const files = (await media.where(journal).toArray()).filter(isUnsent)
+  const edited = await entries.where({ ...journal, synced: SyncState.NOT_SYNCED }).primaryKeys()
+  const known = new Set(await entries.where(journal).primaryKeys())
+  return [...new Set([...edited, ...files.map(({ jId }) => jId)])].filter((id) => known.has(id))
+}
+
+async function readUnsent(linkedAccountId: string, ids: EntryId[]): Promise<Unsent[]> {
+  const found = await tablesOf(linkedAccountId).entries.bulkGet(ids)
   return Promise.all(
-    unsent.map(async (entry) => ({ entry, files: (await filesOf(entry)).filter(isUnsent) })),
+    found
+      .filter((entry) => entry !== undefined)
+      .map(async (entry) => ({ entry, files: (await filesOf(entry)).filter(isUnsent) })),
   )
 }
 
 /** A file that cannot be copied stays among the incoming ones, which unlinking leaves alone. */
-async function copyFiles(files: MediaFile[], jId: string): Promise<FileCopy[]> {
-  const copies: FileCopy[] = []
+async function copyFiles(files: MediaFile[], jId: string, copies: FileCopy[]): Promise<void> {
   const ids = newMediaFileV1Ids(jId, files.length)
   for (const [position, file] of files.entries()) {
     const { ext, mimeType } = file
@@ -75,7 +101,6 @@ async function copyFiles(files: MediaFile[], jId: string): Promise<FileCopy[]> {
     }
     copies.push({ original, row })
   }
-  return copies
 }
 
 async function copyEntry(entry: EntryV1 | EntryV2, jId: string): Promise<void> {
@@ -91,35 +116,60 @@ async function deleteFiles(places: Place[]): Promise<void> {
   for (const { prefixes, name } of places) await hostMediaStore().deleteIncoming(prefixes, name)
 }
 
-/**
- * Gives what only this computer has of a journal to the local one, in one transaction with
- * `deleteRows`. The files are in both journals meanwhile, so no crash parts them from their entry.
- * Answers how to delete the old ones, of which there may be thousands.
- */
-export async function rescueUnsent(
-  linkedAccountId: string,
-  deleteRows: () => Promise<void>,
-): Promise<() => Promise<void>> {
-  const unsent = await findUnsent(linkedAccountId)
+/** Gives the old places of the files. Does nothing when a save or the end of a sync comes between. */
+async function rescueTogether(linkedAccountId: string, ids: EntryId[]): Promise<Place[]> {
+  const unsent = await readUnsent(linkedAccountId, ids)
   const rescued = unsent.map((item) => ({ ...item, jId: newEntryV1Id(new Date()) }))
   const copies: FileCopy[] = []
   let committed = false
   try {
-    for (const { files, jId } of rescued) copies.push(...(await copyFiles(files, jId)))
+    await Promise.all(rescued.map(({ files, jId }) => copyFiles(files, jId, copies)))
     committed = await db.transaction('rw', db.tables, async () => {
-      if (JSON.stringify(await findUnsent(linkedAccountId)) !== JSON.stringify(unsent)) return false
-      for (const { entry, jId } of rescued) await copyEntry(entry, jId)
+      const present = await readUnsent(linkedAccountId, ids)
+      if (JSON.stringify(present) !== JSON.stringify(unsent)) return false
+      // Side by side, two entries would each add the tag that both lack.
+      const titles = await Promise.all(rescued.map(({ entry }) => tagTitlesOf(entry)))
+      await tagIdsV1(db, LOCAL_JOURNAL_ID, titles.flat())
+      await Promise.all(rescued.map(({ entry, jId }) => copyEntry(entry, jId)))
       await db.mediaFilesV1.bulkAdd(copies.map(({ row }) => row))
-      await deleteRows()
+      const { entries, media } = tablesOf(linkedAccountId)
+      await entries.bulkDelete(ids)
+      const ofEntries = ids.map((id) => [linkedAccountId, id])
+      await media.where('[linkedAccountId+jId]').anyOf(ofEntries).delete()
       return true
     })
   } finally {
     const needless = copies.map(({ row }) => ({ prefixes: LOCAL_FOLDER, name: row.name }))
     if (!committed) await deleteFiles(needless)
   }
-  // A save or the end of a sync came between.
-  if (!committed) return rescueUnsent(linkedAccountId, deleteRows)
+  return committed ? copies.map(({ original }) => original) : []
+}
+
+/**
+ * Gives what only this computer has of a journal to the local one, and then deletes the rest of it by
+ * `deleteRows`. The files are in both journals while their entry's row moves, so no crash parts them.
+ * Answers how to delete the old ones, of which there may be thousands.
+ */
+export async function rescueUnsent(
+  linkedAccountId: string,
+  deleteRows: () => Promise<void>,
+): Promise<() => Promise<void>> {
+  await db.linkedAccounts.where({ linkedAccountId }).modify(FETCHED_ANEW)
+  const originals: Place[] = []
+  let isEmptied = false
+  while (!isEmptied) {
+    const ids = await findUnsent(linkedAccountId)
+    for (let from = 0; from < ids.length; from += MOST_TOGETHER) {
+      const some = ids.slice(from, from + MOST_TOGETHER)
+      originals.push(...(await rescueTogether(linkedAccountId, some)))
+    }
+    isEmptied = await db.transaction('rw', db.tables, async () => {
+      if ((await findUnsent(linkedAccountId)).length > 0) return false
+      await deleteRows()
+      return true
+    })
+  }
   return async () => {
-    if (await journalIsCopied()) await deleteFiles(copies.map(({ original }) => original))
+    if (await journalIsCopied()) await deleteFiles(originals)
   }
 }
