@@ -3,6 +3,7 @@ import { computed, reactive, ref, watchSyncEffect } from 'vue'
 import { errorNotice } from '../core/notices'
 import { MAX_ATTACHMENTS, MAX_MESSAGE_LENGTH } from '../core/records'
 import type { Scope } from '../core/scope'
+import type { Drive } from '../core/useDrive'
 import { MAX_FILE_BYTES, prepareAttachment, type ComposerAttachment } from './attachments'
 import type { KeptDrafts, UnansweredMessage } from './keptDrafts'
 import { continued, inLines } from './messageFormat'
@@ -14,7 +15,7 @@ export interface DraftContent {
 }
 
 /** What the user has typed and attached. */
-export function useDraft(scope: Scope, kept: KeptDrafts) {
+export function useDraft(scope: Scope, kept: KeptDrafts, drive: Pick<Drive, 'isGone'>) {
   const { texts, attachments, recordings, unanswered } = kept
   const owner = ref({ uid: '', driveId: '' })
   const ownKey = computed(() => `${owner.value.uid}/${owner.value.driveId}`)
@@ -162,20 +163,31 @@ export function useDraft(scope: Scope, kept: KeptDrafts) {
   })
 
   /**
-   * A draft is never carried over to another user or journal. The user is known first, and what is
+   * A draft is not carried over to another user or journal. The user is known first, and what is
    * typed until the journal is known too continues that journal's draft, even at a later start.
    */
   function belongTo(uid: string, driveId = uid === owner.value.uid ? owner.value.driveId : '') {
     owner.value = { uid, driveId }
   }
 
+  /** Typed before the journal was known, or for one that is gone by now, where nobody would find it. */
+  function isStray(key: string): boolean {
+    const own = `${owner.value.uid}/`
+    if (!owner.value.driveId || key === ownKey.value || !key.startsWith(own)) return false
+    return key === own || drive.isGone(key.slice(own.length))
+  }
+
   watchSyncEffect(() => {
-    const { uid, driveId } = owner.value
-    const early = `${uid}/`
-    const typed = texts[early]
-    if (!driveId || !typed) return
-    delete texts[early]
-    composerText.value = continued(composerText.value, typed)
+    for (const key of Object.keys(texts).filter(isStray)) {
+      const typed = texts[key]
+      delete texts[key]
+      if (typed) composerText.value = continued(composerText.value, typed)
+    }
+    for (const key of Object.keys(attachments).filter(isStray)) {
+      const attached = attachments[key] ?? []
+      delete attachments[key]
+      composerAttachments.value = [...composerAttachments.value, ...attached]
+    }
   })
 
   return reactive({

@@ -8,6 +8,7 @@ import type { Conversation } from '../conversation/useConversation'
 import { createScope } from '../core/scope'
 import type { Drive } from '../core/useDrive'
 import { inPage, openFakeSession } from '../conversation/testing/fakeDatabase'
+import type { ComposerAttachment } from './attachments'
 import type { KeptDrafts } from './keptDrafts'
 import { useDraft } from './useDraft'
 import { useSending } from './useSending'
@@ -44,7 +45,7 @@ function setUp(kept = noDrafts()) {
       }),
   } as unknown as Conversation
   const scope = createScope()
-  const draft = useDraft(scope, kept)
+  const draft = useDraft(scope, kept, { isGone: (driveId) => driveId === 'deleted' })
   const sending = inPage(() =>
     useSending({
       scope,
@@ -336,6 +337,21 @@ test('what was typed while no drive could be found is there as soon as one is', 
   expect(draft.composerText).toBe('Early')
   kept.texts['ada/'] = 'Earlier words that the host gives back late'
   expect(draft.composerText).toBe('Early\nEarlier words that the host gives back late')
+})
+
+test('the draft of a drive that was deleted elsewhere continues in the next one', () => {
+  const kept = noDrafts()
+  const photo = { name: 'kite.jpg' } as ComposerAttachment
+  Object.assign(kept.texts, { 'ada/deleted': 'About the kite', 'ada/work': 'Not yet' })
+  kept.texts['bob/deleted'] = 'Not hers'
+  kept.attachments['ada/deleted'] = [photo]
+  const { draft } = setUp(kept)
+  draft.belongTo('ada')
+  expect(draft.isEmpty).toBe(true)
+  draft.belongTo('ada', 'diary')
+  expect(draft.content).toEqual({ text: 'About the kite', attachments: [photo] })
+  draft.belongTo('ada', 'work')
+  expect(draft.content).toEqual({ text: 'Not yet', attachments: [] })
 })
 
 test('what is typed before the drive is known continues its draft', () => {

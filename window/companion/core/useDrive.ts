@@ -38,6 +38,8 @@ export function useDrive() {
     driveIssue,
     alternativeSyncDrive,
     switchToAlternativeDrive,
+    /** Deleted on another device, or left. */
+    isGone: (driveId: string) => !!store.userClouds?.every(({ id }) => id.trim() !== driveId),
   })
 }
 

@@ -38,7 +38,7 @@ export function createCompanion() {
   const drive = useDrive()
   const live = useLiveSession(events)
   const previews = createSentPreviews()
-  const draft = useDraft(scope, keptDrafts())
+  const draft = useDraft(scope, keptDrafts(), drive)
   const weather = useWeather(drive)
 
   const mascots = useMascots(events)
