@@ -107,18 +107,33 @@ test('a template starts an entry from its page, from the chooser, and without th
     await editor.done()
   }
 
+  const chooser = page.getByRole('dialog', { name: 'Pick a Template' })
   async function choose(name: RegExp, firstQuestion: string): Promise<void> {
     await page.goto(ORIGIN)
     await startEntry(app)
     await page.frameLocator('#editor').getByRole('button', { name: 'Template' }).click()
-    await page
-      .getByRole('dialog', { name: 'Pick a Template' })
-      .getByRole('button', { name })
-      .click()
+    await chooser.getByRole('button', { name }).click()
     await expect(editor.text.locator('h2').first()).toHaveText(firstQuestion)
     await editor.done()
   }
   await choose(/Travel Day/, 'Where I woke up')
+
+  // What is typed there meanwhile stands after the template, or without it.
+  for (const [text, end] of [
+    [/^Where I woke up.*Inland$/, async () => {}],
+    ['Inland', () => page.keyboard.press('Escape')],
+  ] as const) {
+    const stalled = standIns.faults.stall('/travel-day.json')
+    await startEntry(app)
+    await page.frameLocator('#editor').getByRole('button', { name: 'Template' }).click()
+    await chooser.getByRole('button', { name: /Keep the details/ }).click()
+    await stalled.reached
+    await page.keyboard.type('Inland')
+    await end()
+    stalled.release()
+    await expect(editor.text).toHaveText(text)
+    await editor.done()
+  }
   standIns.faults.fail(/coach-content/, { times: Infinity })
   await choose(/Dream Log/, 'Where was I?')
 })
