@@ -275,6 +275,28 @@ test('a message that another device kept from arriving comes back after a crash'
   await expect(button(reopened, 'Remove lake.jpg')).toBeVisible()
 })
 
+test('a message that arrives after a crash is not left in the composer too', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await openCompanion(app, standIns)
+  await composer(page).fill('I saw')
+  await expect
+    .poll(() => app.invoke('renderer->main:retrieveDraft', 'companion'))
+    .toContain('I saw')
+  const call = standIns.faults.stall('/conversations/reply')
+  await say(page, 'I saw a kite')
+  await call.reached
+  await app.quit('SIGKILL')
+  call.release()
+
+  const reopened = await app.start()
+  await goTo(reopened, 'Zuzo')
+  await expect(messageList(reopened)).toContainText('I saw a kite', OPENING)
+  await expect(composer(reopened)).toHaveValue('')
+})
+
 test('a refused message keeps its draft and leaves no upload', async ({ app, page, standIns }) => {
   await openCompanion(app, standIns)
   standIns.faults.refuse('/conversations/reply', 'invalid_image')

@@ -49,9 +49,9 @@ const recordings = shallowReactive<KeptDrafts['recordings']>({})
 const returning = ref(true)
 const setAside: KeptDrafts['setAside'] = shallowRef()
 const unanswered = shallowReactive<KeptDrafts['unanswered']>({})
-let retrieved: ReturnType<typeof retrieveUnanswered> | undefined
+let retrieved: ReturnType<typeof retrieveAll> | undefined
 
-async function retrieve(): Promise<void> {
+async function retrieve() {
   const kept = (await retrieveDraft('companion').catch(console.error)) as KeptDrafts['texts'] | null
   for (const [owner, text] of Object.entries(kept ?? {})) {
     texts[owner] = continued(text, texts[owner])
@@ -61,7 +61,8 @@ async function retrieve(): Promise<void> {
     return owner === undefined ? texts : { ...texts, [owner]: inLines(text, texts[owner]) }
   }
   const changes = [() => ({ ...texts }), setAside]
-  effectScope(true).run(() => useKeptDraft('companion', { changes, read, isUnsaved: () => true }))
+  const keep = () => useKeptDraft('companion', { changes, read, isUnsaved: () => true })
+  return effectScope(true).run(keep)
 }
 
 /** After the texts and files, among which an unanswered message is looked for. */
@@ -77,11 +78,18 @@ async function retrieveUnanswered(earlier: Promise<unknown>) {
   return effectScope(true).run(keep)
 }
 
+function retrieveAll() {
+  const text = retrieve()
+  const files = keepAttachments(attachments, recordings, setAside)
+  return Promise.all([text, retrieveUnanswered(Promise.all([text, files]))])
+}
+
 /** They outlast the page and, since the host keeps them, also the window. */
 export function keptDrafts(): KeptDrafts {
-  retrieved ??= retrieveUnanswered(
-    Promise.all([retrieve(), keepAttachments(attachments, recordings, setAside)]),
-  ).finally(() => (returning.value = false))
-  const keepUnanswered = async () => (await retrieved)?.keepNow()
+  const all = (retrieved ??= retrieveAll().finally(() => (returning.value = false)))
+  /** Also the text as it was sent, in which a later window looks for the message. */
+  const keepUnanswered = async () => {
+    for (const kept of await all) await kept?.keepNow()
+  }
   return { texts, attachments, recordings, returning, setAside, unanswered, keepUnanswered }
 }
