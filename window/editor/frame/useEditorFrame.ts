@@ -9,6 +9,7 @@ import { composed, useComposition } from '@window/kit/composition'
 import { contextMenu } from '@window/kit/contextMenu'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { useSecondPress } from '@window/kit/secondPress'
+import { behindCaret, screenAwaited, splitAtPastes, typedAhead } from '@window/kit/typedAhead'
 import { useFrame } from '@window/kit/useFrame'
 import { useMainStore } from '@window/services/mainStore'
 import {
@@ -25,7 +26,6 @@ import { useTheme } from 'vuetify'
 import { resolveFontRule } from '../fonts/editorFonts'
 import type { EntryText, OpenedEntry } from '../storedEntry'
 import { configureEditorFrame } from './configureEditorFrame'
-import { behindCaret, screenAwaited, splitAtPastes, typedAhead } from './typedAhead'
 
 export const EDITOR_FRAME_ADDRESS = '/ziduruve3/word/index.html?formatType=html'
 

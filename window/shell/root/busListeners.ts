@@ -1,4 +1,4 @@
-import { awaitEditor } from '@window/editor/frame/typedAhead'
+import { awaitEditor } from '@window/kit/typedAhead'
 import {
   AppEvent,
   useBusEvent,
