@@ -513,3 +513,21 @@ test('the text has the keys again after a click past an open menu', async ({ app
   await expect(editor.text).toHaveText('Tags.Location.Sentiment.Activity.'.repeat(2))
   await expect(editor.button('Tags: travel')).toBeVisible()
 })
+
+test('a click on the next tool works while the menu of the last one is open', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  const field = page.locator('.v-menu.v-overlay--active input:focus')
+  for (const [name, words] of Object.entries({ Tags: 'travel', Location: 'Vienna' })) {
+    await editor.button(name).click()
+    await expect(field).toBeVisible()
+    await page.keyboard.type(words)
+  }
+  await editor.button('Bold').click()
+  await page.keyboard.type('Written on')
+  await expect(editor.text.locator('strong')).toHaveText('Written on')
+  await expect(editor.button('Tags: travel')).toBeVisible()
+  await expect(editor.button('Location: Vienna')).toBeVisible()
+})

@@ -20,6 +20,7 @@ const PAGE = ['main [role="listbox"]', 'main']
 const LAYER = '.v-overlay__content'
 const OPEN_LAYER = `:is(.v-dialog, .v-menu).v-overlay--active > ${LAYER}`
 const DIALOG = `.v-dialog > ${LAYER}`
+const MENU = `.v-menu > ${LAYER}`
 const OPENING = '.v-dialog, .v-menu'
 
 const layerOf = (element: Element) => element.closest(LAYER) ?? document.body
@@ -141,10 +142,11 @@ export function useHarmlessFocus(): void {
     recover(layer, isSameLayer ? null : layer.querySelector(WRITING))
   })
 
-  // A press beside a menu closes it only later, and the next keys are already meant for the text.
-  useEventListener(document, 'mousedown', (event) => {
-    if (!(event.target as Element).matches('.v-menu > .v-overlay__scrim')) return
-    if (leaveToText()) event.preventDefault()
+  // A press beside a menu closes it only later. If it takes no focus, the next keys are already meant for
+  // the text.
+  useEventListener(document, 'mousedown', ({ target, defaultPrevented }) => {
+    const layer = topLayer()
+    if (defaultPrevented && layer.matches(MENU) && !layer.contains(target as Node)) leaveToText()
   })
 
   useEventListener(
