@@ -1,8 +1,8 @@
 import { samplePicture } from '@host/media/testing/samples'
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { syncAll } from '../accounts/accountScreens'
 import { signIn, signInWithDrive } from '../accounts/signedIn'
-import { messageList, openCompanion, say } from '../companion/companionPage'
+import { composer, messageList, openCompanion, say } from '../companion/companionPage'
 import { storedRows } from '../editor/storedRows'
 import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
@@ -112,6 +112,26 @@ test('the next question is written while the answer comes, and no Enter leaves t
   await expect(log).not.toContainText('The last one')
   await expect(field).toHaveValue('The next one')
   await expect(field).toBeFocused()
+})
+
+test('words typed after a click beside the message are part of it', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const write = async (field: Locator) => {
+    await field.fill('On ')
+    await page.getByRole('log').locator('p').first().click()
+    await page.keyboard.type('we ')
+    await page.getByRole('navigation').click({ position: { x: 60, y: 700 } })
+    await page.keyboard.type('go')
+    await expect(field).toHaveValue('On we go')
+  }
+  await openCompanion(app, standIns)
+  await write(composer(page))
+  await page.getByRole('link', { name: 'Timeline' }).click()
+  await page.getByRole('link', { name: 'Zedazev AI' }).click()
+  await write(page.getByPlaceholder('Ask me a question'))
 })
 
 test('Enter, pressed again on what closes or opens, sends no half-written question', async ({

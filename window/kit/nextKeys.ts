@@ -7,10 +7,3 @@ export function leaveKeysTo(text: { focus(): void } | null, press: MouseEvent): 
   press.preventDefault()
   text?.focus()
 }
-
-/** A press by key keeps the focus, for the next one. Words that are typed there are meant for the text. */
-export function leaveWordsTo(text: { focus(): void } | null, event: KeyboardEvent): void {
-  const { key, target, ctrlKey, altKey, metaKey } = event
-  const isWord = key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey
-  if (isWord && (target as Element).closest(BUTTON)) text?.focus()
-}

@@ -7,7 +7,8 @@ const UNUSABLE = '[aria-disabled="true"], button[aria-busy="true"]'
 /** Not a field to copy from: it copies as soon as it has the focus. */
 const TEXT = ':read-write'
 /** What a screen names as the place where its user writes. */
-const WRITING = ':is(iframe, textarea)[data-writing], [data-writing] input'
+const MESSAGE = 'textarea[data-writing], [data-writing] input'
+const WRITING = `iframe[data-writing], ${MESSAGE}`
 /** Where Enter sends what is written, or what is there before anything is. */
 const SENDING = '[data-sending]'
 /** Enter does nothing there. The kit's lists are none of these: they pass the focus to a row. */
@@ -147,6 +148,15 @@ export function useHarmlessFocus(): void {
   useEventListener(document, 'mousedown', ({ target, defaultPrevented }) => {
     const layer = topLayer()
     if (defaultPrevented && layer.matches(MENU) && !layer.contains(target as Node)) leaveToText()
+  })
+
+  // Words typed on a button, on what is read, or nowhere are meant for the message. A press by key keeps the
+  // focus on its button until then, for the next one.
+  useEventListener(document, 'keydown', ({ key, target, ctrlKey, altKey, metaKey }) => {
+    const isWord = key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey
+    if (!isWord || (target as Element).matches(TEXT)) return
+    const message = topLayer().querySelector(MESSAGE)
+    if (takesFocus(message)) message.focus()
   })
 
   useEventListener(
