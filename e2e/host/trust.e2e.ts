@@ -219,6 +219,7 @@ test('malformed arguments change nothing outside and leave the host running', as
     'addZipEntries',
     'changesAreCopied',
     'copiesAreWhole',
+    'hasDraft',
     'importEncryptedRidevaV2',
     'keepDraft',
     'openContextMenu',
