@@ -277,6 +277,22 @@ test('of files of one text, one entry is left with the star and the tags of all'
   expect(folder.files()).toHaveLength(1)
 })
 
+test('words that arrive while the deletion of their entry looks for its files are kept', async () => {
+  const { here, there, faults } = await googleDrive()
+  await here.write('one')
+  await syncInTurn(here, there)
+  await there.delete(await there.only())
+  await here.save(await here.only(), 'one and more')
+  const search = faults.stall(({ url }) => url.searchParams.has('q'))
+  const run = there.sync()
+  await search.reached
+  await syncInTurn(here)
+  search.release()
+  await run
+  await syncInTurn(there, here)
+  expect([await here.texts(), await there.texts()]).toEqual([['one and more'], ['one and more']])
+})
+
 test('a text that changes in the older file, while its entry is deleted here, is kept', async () => {
   const { here, there, folder, addFile, faults } = await googleDrive()
   await here.write('one')

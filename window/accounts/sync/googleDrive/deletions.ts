@@ -15,8 +15,9 @@ const entryOf = ({ jId, name = '' }: TrashV1) => jId || parseMediaFileV1Name(nam
 
 /** The file that was deleted, and any other of its name: whoever starts anew would fetch that one. */
 async function filesOf(drive: GoogleDriveClient, { googleFId, name, jId }: TrashV1) {
-  const file = googleFId ? await drive.describe(googleFId) : null
   const named = jId || !googleFId ? await drive.findAll(name || `${jId}.json`) : []
+  // Last, so that little time is left for another device to write to it before it is deleted.
+  const file = googleFId ? await drive.describe(googleFId) : null
   return [...(file ? [file] : []), ...named.filter(({ id }) => id !== googleFId)]
 }
 
