@@ -104,6 +104,7 @@ test('a drive is deleted only on confirmation', async ({ page, standIns }) => {
   await openDataTab(page, userWithDrive(standIns).user)
   standIns.faults.fail('/accounts/delete')
   const dialog = await openDialog(page, 'Delete Drive', 'Delete forever?')
+  await expect(dialog).toContainText('My Journal')
   await expect(dialog).toContainText('Your Sync Drive is about to be permanently deleted.')
   await button(dialog, 'Cancel').click()
   await expect(dialog).toBeHidden()

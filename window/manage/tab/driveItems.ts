@@ -70,7 +70,7 @@ export function syncDriveItems(context: MenuContext): MenuItem[] {
       icon: 'mdi-cloud-remove',
       beta: true,
       danger: true,
-      run: () => openDialog(deleteDialog, journal.id),
+      run: () => openDialog(deleteDialog, journal),
     },
   ]
   return items.map((item) => ({ ...item, disabled: item.disabled || !online }))
