@@ -132,7 +132,6 @@ test('what is written without keys over a selection harms nothing beside it', as
       await word.call('setupText', markdown, 'md')
       await caretAfter(word, after)
       for (const key of keys) await page.keyboard.press(key)
-      await nextFrame()
       if (isComposed) await inputMethod.send('Input.dispatchKeyEvent', INPUT_METHOD_KEY)
       for (const text of isComposed ? [':', ':)'] : []) {
         const caret = { selectionStart: text.length, selectionEnd: text.length }

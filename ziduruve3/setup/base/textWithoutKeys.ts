@@ -1,5 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { leaveNode } from './typeBesideNodes'
 
 /** The key code with which an input method begins. */
@@ -8,6 +9,11 @@ const INPUT_METHOD_KEY = 229
 const endsLink = ({ $to }: Selection) =>
   !$to.textOffset && $to.nodeBefore?.marks.some(({ type }) => type.spec.inclusive === false)
 
+/** The browser tells of a selection with a delay, which would harm what is written over it at once. */
+function readSelection(view: EditorView): void {
+  view.dom.ownerDocument.dispatchEvent(new Event('selectionchange'))
+}
+
 /** Emoji panels, dictation and input methods write without keys, which the core leaves to the browser. */
 export const textWithoutKeys = Extension.create({
   name: 'textWithoutKeys',
@@ -15,12 +21,17 @@ export const textWithoutKeys = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handleKeyDown: (view, { keyCode }) => keyCode === INPUT_METHOD_KEY && leaveNode(view),
+        handleKeyDown(view, { keyCode }) {
+          if (keyCode !== INPUT_METHOD_KEY) return false
+          readSelection(view)
+          return leaveNode(view)
+        },
         handleDOMEvents: {
           // The browser would join two selected lines as they are drawn, where a formula has no source and a
           // picture that does not load no address.
           beforeinput(view, event) {
             if (event.inputType !== 'insertText' || !event.data) return false
+            readSelection(view)
             leaveNode(view)
             const { selection, tr } = view.state
             if (selection instanceof TextSelection && selection.$from.sameParent(selection.$to)) {
@@ -33,6 +44,7 @@ export const textWithoutKeys = Extension.create({
           // What is composed behind a link is no part of it. The core prepares the line for that, but not for a
           // selection that ends there: its first letter would stay as well.
           compositionstart(view) {
+            readSelection(view)
             const { selection, tr } = view.state
             if (!selection.empty && endsLink(selection)) view.dispatch(tr.deleteSelection())
           },
