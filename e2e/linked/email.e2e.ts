@@ -126,7 +126,7 @@ test('the recipes widget runs only as pinned, away from the bridge', async ({
   script = WIDGET
   await openDialog(page, 'Featured Recipes')
   await expect(recipe).toHaveText('row, shut out, two templates')
-  // This also waits until the dialog stands still: a click into a frame that moves can miss.
+  // This also waits until the dialog stands still.
   expect(await accessibilityFaults(page)).toEqual([])
   await recipe.click()
   await expect.poll(() => app.openedLinks()).toEqual(['https://zaps.example/1'])

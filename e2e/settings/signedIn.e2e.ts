@@ -1,4 +1,5 @@
 import { signIn } from '../accounts/signedIn'
+import { standsStill } from '../harness/accessibility'
 import { fillForm } from '../harness/fillForm'
 import { expect, test } from '../standins'
 import { bytesResponse } from '../standins/frame/exchange'
@@ -72,6 +73,7 @@ test('the live chat opens with a token and its links outside, and says when none
   const request = page.waitForRequest(new RegExp(`/chat/\\w+\\?\\w+=for-${user.uid}&`))
   await button(page, 'Live Chat').click()
   expect((await request).resourceType()).toBe('document')
+  await standsStill(page)
   await chat.frameLocator('iframe').getByText('Lost letters').click()
   await expect.poll(() => app.openedLinks()).toEqual(['https://help.example/letters'])
 
