@@ -179,6 +179,32 @@ test('a draft that cannot be written is reported, and outlasts the page', async 
   await expect(editor.text).toHaveText('Dear diary, today')
 })
 
+test('who goes on writing after the data folder was renamed is told, and can move it back', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.type('Dear diary')
+  await delay(SECOND)
+  const renamed = `${app.userData}-renamed`
+  await rename(app.userData, renamed)
+  await editor.type(', today')
+  await expect(page.locator('.snackbarView.visible')).toContainText('Unable to write to the disk')
+  // A later start there could not read it.
+  expect(existsSync(join(app.userData, 'draftFiles'))).toBe(false)
+
+  await expect(async () => {
+    // The browser makes its cache anew.
+    await rm(app.userData, { recursive: true, force: true })
+    await rename(renamed, app.userData)
+  }).toPass()
+  await editor.type(' I rode')
+  await delay(SECOND)
+  await app.quit('SIGKILL')
+  await app.start()
+  await expect((await new EntryEditor(app).ready()).text).toHaveText('Dear diary, today I rode')
+})
+
 test('reloading the frame leaves the text as it was', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('Speling')

@@ -1,12 +1,12 @@
 import { stat } from 'node:fs/promises'
 
 /** Tells whether the path still leads to this folder, and not to a new one that was made in its place. */
-export async function watchPlace(path: string): Promise<() => Promise<boolean>> {
+export function watchPlace(path: string): () => Promise<boolean> {
   const identify = () =>
     stat(path).then(
       ({ dev, ino }) => `${dev}/${ino}`,
       () => 'missing',
     )
-  const first = await identify()
-  return async () => (await identify()) === first
+  const first = identify()
+  return async () => (await identify()) === (await first)
 }

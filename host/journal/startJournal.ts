@@ -34,7 +34,7 @@ const row: z.ZodType<CopiedRow> = z.tuple([z.string(), key, z.string().nullable(
 export async function startJournal(context: HostContext): Promise<void> {
   const { app } = context.platform
   const folder = join(context.userDataFolder, 'journal')
-  const isInPlace = await watchPlace(context.userDataFolder)
+  const isInPlace = watchPlace(context.userDataFolder)
   const copy = new JournalCopy(join(folder, 'rows.mdb'))
   const formerFiles = new FormerFiles(app.databaseFolder, folder)
   const earlierCopies = new EarlierCopies(

@@ -21,8 +21,8 @@ export function registerDraftChannels(context: HostContext): void {
   const { channels, secrets, userDataFolder } = context
   const files = new Map(
     DRAFT_NAMES.map((name) => {
-      const path = join(userDataFolder, DRAFT_FOLDER, `${name}.bin`)
-      return [name, new SealedFile(path, secrets.encryptionKey)] as const
+      const path = join(DRAFT_FOLDER, `${name}.bin`)
+      return [name, new SealedFile(userDataFolder, path, secrets.encryptionKey)] as const
     }),
   )
   /** What the window gave last. It outlasts the window also while the disk is full. */

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { SealedFile } from './sealedFile'
 
 export const SETTINGS_FILE = 'settings.bin'
@@ -12,7 +11,7 @@ export class SettingsStore {
 
   /** Rejects, and leaves the file alone, when it cannot be read. */
   static async open(userDataFolder: string, key: Buffer): Promise<SettingsStore> {
-    const file = new SealedFile(join(userDataFolder, SETTINGS_FILE), key)
+    const file = new SealedFile(userDataFolder, SETTINGS_FILE, key)
     try {
       return new SettingsStore(file, new Map(JSON.parse((await file.read()) ?? '[]')))
     } catch (cause) {

@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
+import { AppEvent, bus } from '../bus'
 import { bridge } from './bridge'
 import { useKeptDraft } from './drafts'
 
@@ -45,4 +46,25 @@ test('the draft of a saved entry that a slow disk deletes late takes none of the
   expect(keptTexts()).toEqual(['{"text":"saved"}', '{"text":"next"}'])
   await next.forget()
   expect(keptTexts().at(-1)).toBeNull()
+})
+
+test('while no draft can be kept, the writer is told again each minute', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.spyOn(bridge, 'invoke').mockRejectedValue(new Error('No room'))
+  const told = vi.fn()
+  bus.on(AppEvent.SHOW_APP_SNACKBAR, told)
+  const { keepNow } = effectScope().run(() =>
+    useKeptDraft('entry', { changes: [], read: () => ({}), isUnsaved: () => true }),
+  )!
+  for (const [seconds, times] of [
+    [50, 1],
+    [20, 2],
+  ] as const) {
+    for (let second = 0; second < seconds; second++) {
+      await keepNow()
+      vi.advanceTimersByTime(1000)
+    }
+    expect(told).toHaveBeenCalledTimes(times)
+  }
 })

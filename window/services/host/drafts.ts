@@ -14,18 +14,22 @@ const DELAY_MS = 600
 /** Settles when the host has taken all drafts so far: a short message overtakes a long one. */
 let written: Promise<unknown> = Promise.resolve()
 
-/** The writer is told once, until the disk takes drafts again. */
-let isFailing = false
+/** Whoever looks at the keys misses a notice, and may write on for hours. */
+const TOLD_EVERY_MS = 60_000
+
+/** When the writer was last told that the disk takes no draft; since then it has taken none. */
+let toldAt = -Infinity
 
 async function write(name: DraftName, text: string | null): Promise<void> {
   try {
     await bridge.invoke('renderer->main:keepDraft', { name, text })
-    isFailing = false
+    toldAt = -Infinity
   } catch (error) {
     console.error('The draft could not be kept:', error)
+    if (performance.now() < toldAt + TOLD_EVERY_MS) return
+    toldAt = performance.now()
     const messageKey = 'error.errorMessageCannotWrite'
-    if (!isFailing) bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', messageKey })
-    isFailing = true
+    bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', messageKey })
   }
 }
 
