@@ -403,6 +403,24 @@ test('a photo that was deleted during its upload comes back with its entry', asy
   expect(await here.filesOf(await here.only())).toHaveLength(1)
 })
 
+test('a deleted entry that comes back from a backup takes its photos along', async () => {
+  const { here, there, stored } = await googleDrive()
+  await here.write('first', { added: ['a.jpg'] })
+  await syncInTurn(here, there)
+  await here.save(await here.only(), 'first, continued')
+  const restore = await here.backUp()
+  await syncInTurn(here)
+  await here.delete(await here.only())
+  await syncInTurn(here, there)
+  await restore()
+  await syncInTurn(here, there)
+  expect(stored()).toMatchObject([{ text: 'first, continued', files: ['a.jpg'] }])
+  for (const device of [here, there]) {
+    const files = await device.filesOf(await device.only())
+    expect(files.map((file) => device.photoOf(file))).toEqual(['a.jpg'])
+  }
+})
+
 test('a file is found behind an empty page', async () => {
   const { here, faults, calls, folder } = await googleDrive()
   await here.write('once')

@@ -21,6 +21,12 @@ export class MemoryMedia {
         return (
           this.put(at('files'), this.files.get(at('incoming'))) && this.files.delete(at('incoming'))
         )
+      case 'copyPersistedFile': {
+        const { prefixesFrom = [], prefixesTo = [], nameFrom, nameTo } = request
+        const place = (parts: string[]) => parts.join('/').replace(/^incomingFiles/, 'incoming')
+        const from = this.files.get(place([...prefixesFrom, nameFrom ?? '']))
+        return this.put(place([...prefixesTo, nameTo ?? '']), from)
+      }
       case 'persistResource':
         return this.put(at('files'), await download(request))
       case 'deletePersistResource':

@@ -6,7 +6,10 @@ import type { SyncProgress } from '@window/services/sessionState'
 import type { StorageUploader } from '../clients/syncServiceDrive'
 
 export type StoreVerb =
-  MediaStoreVerb | 'persistResource' | 'movePersistedIncomingFileAfterUploaded'
+  | MediaStoreVerb
+  | 'persistResource'
+  | 'copyPersistedFile'
+  | 'movePersistedIncomingFileAfterUploaded'
 
 export type StoreFields = Omit<PersistRequest, 'baseFolder'>
 

@@ -70,12 +70,31 @@ async function dropMedia(run: JournalRun, file: MediaFileV1, afterCommit: AfterC
   afterCommit(() => deleteMediaFileV1(run.db, run.linkedAccountId, file, run.files))
 }
 
+export const folderOf = (run: JournalRun) => ['mediaFilesV1', run.linkedAccountId]
+
+/** What is here of a file that has gone from Drive may be all that is left of it. */
+async function sendAgain(run: JournalRun, { mId, name }: MediaFileV1) {
+  const isCopied = await run.askStore('copyPersistedFile', {
+    prefixesFrom: ['files', ...folderOf(run)],
+    prefixesTo: ['incomingFiles', ...folderOf(run)],
+    nameFrom: name,
+    nameTo: name,
+  })
+  if (!isCopied) return
+  const unsent = { googleFId: '', version: -1, synced: SyncState.NOT_SYNCED }
+  await run.db.mediaFilesV1.update(mId, unsent)
+  await run.files.deleteStored(folderOf(run), name)
+}
+
 async function takeRemoval(run: JournalRun, googleFId: string, afterCommit: AfterCommit) {
   const { db, linkedAccountId } = run
   const key = { linkedAccountId, googleFId }
   await db.filesToDownloadV1.where(key).delete()
   const file = await db.mediaFilesV1.get(key)
-  if (file) await dropMedia(run, file, afterCommit)
+  const owner = file && (await db.entriesV1.get(file.jId))
+  // Its entry was deleted first, but was changed here and goes up again.
+  if (file && owner?.googleFId === '') afterCommit(() => sendAgain(run, file))
+  else if (file) await dropMedia(run, file, afterCommit)
 
   const entry = await db.entriesV1.get(key)
   if (!entry) return

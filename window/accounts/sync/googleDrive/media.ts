@@ -6,11 +6,9 @@ import { driveDownloadUrl, type GoogleDriveClient } from '../../clients/googleDr
 import type { StoreFields } from '../environment'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
-import { isEntryFile, isTrashed, queuedFiles } from './changes'
+import { folderOf, isEntryFile, isTrashed, queuedFiles } from './changes'
 
 const REDUCED_COPY_PIXELS = 1080
-
-const folderOf = (run: JournalRun) => ['mediaFilesV1', run.linkedAccountId]
 
 /** Puts the file into the store. Gives what its row tells of that; null when Drive has it no more. */
 async function fetchFile(
