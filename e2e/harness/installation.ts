@@ -40,6 +40,8 @@ export class Installation {
   static async create(options: LaunchOptions): Promise<Installation> {
     const created = new Installation(await mkdtemp(join(tmpdir(), 'rideva-')), options)
     await mkdir(created.files)
+    // As after a reset. Settings without it would tell of a journal that was lost.
+    await mkdir(join(created.userData, 'journal'), { recursive: true })
     await Promise.all([created.presetSettings(), created.replaceSystemOpener()])
     return created
   }

@@ -403,3 +403,13 @@ for (const [loss, inflict] of Object.entries(LOSSES)) {
     expect(app.host.output).toContain('The journal is damaged, and so is its copy')
   })
 }
+
+test('a journal that is gone with its copy is missed once', async ({ app }) => {
+  await add(app, 'Earlier')
+  await app.quit()
+  for (const path of [profile(app), join(app.userData, 'journal')])
+    rmSync(path, { recursive: true })
+  await expect(app.start()).rejects.toThrow('The journal is gone')
+  await app.start()
+  expect(await texts(app)).toEqual([])
+})

@@ -258,6 +258,25 @@ test('what is left of a journal outlasts any number of starts', async () => {
   }
 })
 
+test('a journal of which nothing is left is missed once, where there was one', async () => {
+  const { start, path, platform } = createInstallation()
+  const lose = (...names: string[]) => {
+    for (const name of names) rmSync(path(name), { recursive: true, force: true })
+    rmSync(platform.app.databaseFolder, { recursive: true, force: true })
+  }
+  lose()
+  const first = await start()
+  writeFileSync(path('settings.bin'), '')
+  await first.reset()
+  await first.quit()
+  lose()
+  await (await start()).quit()
+
+  lose('journal')
+  await expect(start()).rejects.toThrow('The journal is gone')
+  expect(await (await start()).open(0)).toMatchObject({ copied: 0, lost: null })
+})
+
 test('a row whose key is too long for the copy keeps no other one out of it', async () => {
   const { start } = createInstallation()
   const host = await start()

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { HostContext } from '@host/app/context'
+import { ENCRYPTED_DATA } from '@host/app/storage/secrets'
 import { safeSegment } from '@host/disk/safeSegment'
 import { hasRoomFor } from '@host/disk/unwritable'
 import { watchPlace } from '@host/disk/watchPlace'
@@ -26,6 +27,20 @@ const database = z.string()
 const key = z.union([z.string(), z.number()])
 const number = z.number().int().nonnegative()
 const row: z.ZodType<CopiedRow> = z.tuple([z.string(), key, z.string().nullable()])
+
+/**
+ * Only a window writes settings and photos, and it opens after both of these have been made. With them gone,
+ * nothing else tells that there was a journal. The next start begins a new one.
+ */
+async function requireJournal(context: HostContext, folder: string): Promise<void> {
+  const { userDataFolder, platform } = context
+  const isInUse = ENCRYPTED_DATA.some((name) => existsSync(join(userDataFolder, name)))
+  if (!isInUse || existsSync(folder) || existsSync(platform.app.databaseFolder)) return
+  await mkdir(folder, { mode: 0o700 })
+  throw new Error(
+    `The journal is gone from ${userDataFolder}, and so is its copy. Restore that folder from a backup, or start Rideva again to begin an empty journal.`,
+  )
+}
 
 /**
  * Keeps a copy of the rows that the window's databases hold. The browser deletes a database that it
@@ -53,6 +68,7 @@ export async function startJournal(context: HostContext): Promise<void> {
   const isUseless = isEarlierBackup || existsSync(lostMark)
   if (isUseless && existsSync(app.databaseFolder)) await formerFiles.clearTheWay()
   if (!existsSync(app.databaseFolder)) await earlierCopies.putBack()
+  await requireJournal(context, folder)
   await rm(lostMark, { force: true })
   await formerFiles.hold()
   await markFolder(folder, async () => {

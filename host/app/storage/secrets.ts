@@ -10,7 +10,8 @@ import type { SecretsProvider } from '../context'
 import { SETTINGS_FILE } from './settingsStore'
 
 const KEY_FILE = 'keys.json'
-const ENCRYPTED_DATA = [SETTINGS_FILE, 'files', 'incomingFiles']
+/** What an installation holds once it is in use. */
+export const ENCRYPTED_DATA = [SETTINGS_FILE, 'files', 'incomingFiles']
 
 const secretText = z.string().regex(/^[0-9a-f]{64}$/)
 
