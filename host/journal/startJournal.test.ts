@@ -93,14 +93,21 @@ test('a database stays lost until it has been filled again, however often that i
   const mixed = (await copy(['entriesV1', 'a', 'A'])) + 5 * CHANGES_PER_RUN
   writeFileSync(path('journal', 'started-backup'), '')
   let run = 0
+  const folders = new Set<string | undefined>()
   for (let starts = 0; starts < 2; starts++) {
     const host = await start()
     const opened = await host.open(mixed)
     expect(opened?.lost).toBeTruthy()
+    folders.add(opened?.lost?.folder)
     run = opened?.run ?? 0
     await host.quit()
   }
-  expect(await (await start()).open(run * CHANGES_PER_RUN)).toMatchObject({ lost: null })
+  // The others hold what was left by a refill.
+  expect(folders.size).toBe(1)
+  const host = await start()
+  expect(await host.open(run * CHANGES_PER_RUN)).toMatchObject({ lost: null })
+  await host.invoke('renderer->main:copiesAreWhole', undefined)
+  expect((await host.open(0))?.lost?.folder).not.toBe([...folders][0])
 })
 
 test('an older copy that was put back alone is made whole from the database', async () => {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { mkdir, readFile, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { HostContext } from '@host/app/context'
 import { ENCRYPTED_DATA } from '@host/app/storage/secrets'
@@ -60,6 +60,8 @@ export async function startJournal(context: HostContext): Promise<void> {
   const lostMark = join(folder, 'lost')
   /** Tells that a database once had rows, should both it and the copy come up empty. */
   const markOf = (name: string) => join(folder, `${safeSegment(name)}.begun`)
+  /** Names the folder with what was left of lost databases, until all are whole again. */
+  const refillMark = join(folder, 'refilling')
   let isDeleted = false
   let isClosing = false
   let onCopied = () => {}
@@ -89,6 +91,15 @@ export async function startJournal(context: HostContext): Promise<void> {
     throw new Error(message)
   }
 
+  /** After a refill that was cut short, the latest files hold only half of what the first ones do. */
+  async function keepFormer(): Promise<string> {
+    const kept = await formerFiles.keep()
+    const first = await readFile(refillMark, 'utf8').catch(() => '')
+    if (first && existsSync(join(folder, first))) return join(folder, first)
+    if (kept) await writeAtomically(refillMark, basename(kept)).catch(console.warn)
+    return kept
+  }
+
   async function open(name: string, number: number): Promise<OpenedCopy | null> {
     // Until the window has deleted the databases as well, they must not be copied again.
     if (isDeleted && number > 0) return null
@@ -98,7 +109,7 @@ export async function startJournal(context: HostContext): Promise<void> {
     const { isLost, highestIds, run, copied, date } = await copy.call('open', name, state)
     if (isLost) {
       // The journal comes back from its copy, whatever becomes of them.
-      former ??= formerFiles.keep().catch(() => '')
+      former ??= keepFormer().catch(() => '')
       return { run, copied, date, isWhole: true, lost: { date, folder: await former, highestIds } }
     }
     const hadRows = existsSync(markOf(name)) || (earlierCopies.exist && name === 'main')
@@ -178,6 +189,7 @@ export async function startJournal(context: HostContext): Promise<void> {
   )
   channels.handle('renderer->main:copiesAreWhole', { argument: z.void() }, async () => {
     await formerFiles.release()
+    await rm(refillMark, { force: true })
     await earlierCopies.delete()
   })
   channels.handle('renderer->main:changesAreCopied', { argument: z.void() }, () => onCopied())
