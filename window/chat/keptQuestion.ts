@@ -1,5 +1,4 @@
-import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
-import { effectScope } from 'vue'
+import { resumeDraft } from '@window/services/host/drafts'
 
 interface Questions {
   unanswered: string
@@ -14,14 +13,13 @@ export const inOneLine = (...questions: string[]) =>
  * the field of the next one.
  */
 export async function keepQuestion(chat: Questions): Promise<void> {
-  const kept = (await retrieveDraft('chat').catch(console.error)) as { question: string } | null
-  chat.question = inOneLine(kept?.question ?? '', chat.question)
   const unanswered = () => inOneLine(chat.unanswered, chat.question)
-  effectScope(true).run(() =>
-    useKeptDraft('chat', {
-      changes: [unanswered],
-      read: () => ({ question: unanswered() }),
-      isUnsaved: () => !!unanswered(),
-    }),
-  )
+  const resume = (kept: { question: string } | null) => {
+    chat.question = inOneLine(kept?.question ?? '', chat.question)
+  }
+  await resumeDraft('chat', resume, {
+    changes: [unanswered],
+    read: () => ({ question: unanswered() }),
+    isUnsaved: () => !!unanswered(),
+  })
 }

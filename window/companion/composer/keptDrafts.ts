@@ -1,13 +1,5 @@
-import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
-import {
-  effectScope,
-  reactive,
-  ref,
-  shallowReactive,
-  shallowRef,
-  type Ref,
-  type ShallowRef,
-} from 'vue'
+import { resumeDraft } from '@window/services/host/drafts'
+import { reactive, ref, shallowReactive, shallowRef, type Ref, type ShallowRef } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import type { SessionVersion } from '../core/records'
 import type { ComposerAttachment } from './attachments'
@@ -51,37 +43,35 @@ const setAside: KeptDrafts['setAside'] = shallowRef()
 const unanswered = shallowReactive<KeptDrafts['unanswered']>({})
 let retrieved: ReturnType<typeof retrieveAll> | undefined
 
-async function retrieve() {
-  const kept = (await retrieveDraft('companion').catch(console.error)) as KeptDrafts['texts'] | null
-  for (const [owner, text] of Object.entries(kept ?? {})) {
-    texts[owner] = continued(text, texts[owner])
+function resumeTexts() {
+  const resume = (kept: KeptDrafts['texts'] | null) => {
+    for (const [owner, text] of Object.entries(kept ?? {})) {
+      texts[owner] = continued(text, texts[owner])
+    }
   }
   const read = () => {
     const { owner, text } = setAside.value ?? {}
     return owner === undefined ? texts : { ...texts, [owner]: inLines(text, texts[owner]) }
   }
   const changes = [() => ({ ...texts }), setAside]
-  const keep = () => useKeptDraft('companion', { changes, read, isUnsaved: () => true })
-  return effectScope(true).run(keep)
+  return resumeDraft('companion', resume, { changes, read, isUnsaved: () => true })
 }
 
 /** After the texts and files, among which an unanswered message is looked for. */
-async function retrieveUnanswered(earlier: Promise<unknown>) {
-  const [kept] = await Promise.all([
-    retrieveDraft('companionMessages').catch(console.error),
-    earlier,
-  ])
-  Object.assign(unanswered, { ...(kept as KeptDrafts['unanswered'] | null), ...unanswered })
+function resumeUnanswered(earlier: Promise<unknown>) {
+  const resume = async (kept: KeptDrafts['unanswered'] | null) => {
+    await earlier
+    Object.assign(unanswered, { ...kept, ...unanswered })
+  }
   const changes = [() => ({ ...unanswered })]
-  const keep = () =>
-    useKeptDraft('companionMessages', { changes, read: () => unanswered, isUnsaved: () => true })
-  return effectScope(true).run(keep)
+  const source = { changes, read: () => unanswered, isUnsaved: () => true }
+  return resumeDraft('companionMessages', resume, source)
 }
 
 function retrieveAll() {
-  const text = retrieve()
+  const text = resumeTexts()
   const files = keepAttachments(attachments, recordings, setAside)
-  return Promise.all([text, retrieveUnanswered(Promise.all([text, files]))])
+  return Promise.all([text, resumeUnanswered(Promise.all([text, files]))])
 }
 
 /** They outlast the page and, since the host keeps them, also the window. */

@@ -1,6 +1,6 @@
 import type { DraftName } from '@shared/channels/app'
 import { useEventListener } from '@vueuse/core'
-import { onScopeDispose, watch, type WatchSource } from 'vue'
+import { effectScope, onScopeDispose, watch, type WatchSource } from 'vue'
 import { AppEvent, bus } from '../bus'
 import { bridge } from './bridge'
 
@@ -139,4 +139,18 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
   }
 
   return { keepNow, forget }
+}
+
+/** Brings a draft back, and keeps it from then on whichever page is open. */
+export async function resumeDraft<Draft extends object>(
+  name: DraftName,
+  resume: (kept: Draft | null) => void | Promise<void>,
+  source: DraftSource,
+) {
+  const kept = await retrieveDraft(name).catch(console.error)
+  await resume((kept ?? null) as Draft | null)
+  const draft = effectScope(true).run(() => useKeptDraft(name, source))
+  // What was typed before it was back may be followed by no other key.
+  void draft?.keepNow()
+  return draft
 }
