@@ -21,7 +21,7 @@ const MEDIA_ADDRESS = /^(?:https?:|blob:|data:image\/|(?:rideva-files|rideva-ass
 const STYLE_PROPERTY = new RegExp(
   `^(?:${words(`
     color background background-color font font-.+ text-.+ line-height letter-spacing
-    white-space vertical-align direction list-style-type (?:min-|max-)?(?:width|height)
+    white-space(?:-collapse)? vertical-align direction list-style-type (?:min-|max-)?(?:width|height)
     (?:margin|padding|border)(?:-.+)? (?:page-)?break-.+ display float clear`).join('|')})$`,
 )
 /** Such lengths would push the words out of sight, and print an entry on thousands of pages. */

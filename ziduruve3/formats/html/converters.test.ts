@@ -50,6 +50,11 @@ test.each([
   ],
   ['edit', '<a href="b">a</a><a href=" Java\tScript:x">b</a>', '<a href="b">a</a><a>b</a>'],
   ['view', '<a>a</a>', '<a target="_blank" rel="noopener noreferrer nofollow">a</a>'],
+  [
+    'view',
+    '<p style="white-space: pre-wrap">a\nb</p>',
+    '<p style="white-space: pre-wrap">a<br>b</p>',
+  ],
   ['view', '<table></table>', '<div class="tableWrapper"><table></table></div>'],
   ['view', '<pre meta="m">a</pre>', '<pre meta="m" data-meta="m">a</pre>'],
   ['view', `<p>${'\t'.repeat(50_000)}a</p>`, `<p>${'\t'.repeat(100)}a</p>`],
@@ -133,6 +138,7 @@ test.each([
   ],
   ['<p>a</p><object data="b"><p>c</p><p>d</p>', '<p>a</p><p>c</p><p>d</p>'],
   ['<div style="white-space: pre-wrap">a\nb<p>c\nd</p>\n</div>', '<p>a<br>b</p><p>c<br>d</p>'],
+  ['<div style="white-space-collapse: preserve">a\nb</div>', '<p>a<br>b</p>'],
   [
     '<div style="white-space: pre"><div><i>if</i></div><div><i>  a\tb</i></div></div>',
     '<p><i>if</i></p><p><i>\u{a0} a\u{a0}\u{a0}\u{a0} b</i></p>',

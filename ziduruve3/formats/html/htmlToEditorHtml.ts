@@ -2,6 +2,7 @@ import type { Conversion, ConversionMode, TocEntry } from '../conversion'
 import { adoptFormulas } from './formulas'
 import { linkPlayers } from './players'
 import { presentTree } from './presentTree'
+import { breakStyledLines } from './repair/lines'
 import { repairTree } from './repair/repairTree'
 import { showSources } from './sources'
 import { adoptTaskLists } from './taskLists'
@@ -23,6 +24,7 @@ export async function convert(
   if (mode === 'edit') {
     repairTree(tree)
   } else {
+    breakStyledLines(tree)
     linkPlayers(tree)
     adoptFormulas(tree)
     adoptTaskLists(tree)

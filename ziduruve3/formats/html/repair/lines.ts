@@ -1,4 +1,4 @@
-import type { Element, ElementContent } from 'hast'
+import type { Element, ElementContent, Root } from 'hast'
 import { attribute, element, isBlank, isTag, text, textOf } from '../tree'
 import { holdsBlock, isUnseen } from './blockLevel'
 
@@ -18,8 +18,23 @@ const keepBlanks = (line: string) =>
     .replaceAll('\t', '    ')
     .replace(/ {2,}/g, (blanks) => '\u{a0}'.repeat(blanks.length - 1) + ' ')
 
-/** Text whose style keeps its line feeds: other products write lines and whole messages so. */
-export function breakAtLineFeeds(parent: Element, keepsBlanks: boolean): void {
+export const KEEPS_LINE_FEEDS =
+  /(?:^|;)\s*white-space(?:-collapse)?\s*:\s*(?:pre(?:serve)?(-line|-breaks)?|break-spaces)/i
+
+/**
+ * Text whose style keeps its line feeds: other products write lines and whole messages so.
+ * Code keeps its lines and blanks by itself, though browsers copy it with this style.
+ */
+export function breakStyledLines(parent: Root | Element): void {
+  for (const node of parent.children) {
+    if (node.type !== 'element' || isTag(node, 'pre')) continue
+    const whiteSpace = KEEPS_LINE_FEEDS.exec(attribute(node, 'style'))
+    if (whiteSpace) breakAtLineFeeds(node, !whiteSpace[1])
+    breakStyledLines(node)
+  }
+}
+
+function breakAtLineFeeds(parent: Element, keepsBlanks: boolean): void {
   const isLayout = holdsBlock(parent)
   parent.children = parent.children.flatMap((child): ElementContent[] => {
     if (child.type === 'text' && !(isLayout && isBlank(child))) {

@@ -8,7 +8,7 @@ import { pictureStyle } from '../vocabulary'
 import { endsCopy, holdsBlock, isPageBreak, isUnseen, standsAlone } from './blockLevel'
 import { codeParts } from './codeBlocks'
 import { emojiOf } from './emojiPictures'
-import { asOneParagraph, breakAtLineFeeds, showsSomething } from './lines'
+import { asOneParagraph, breakStyledLines, KEEPS_LINE_FEEDS, showsSomething } from './lines'
 import { adoptOfficeLists } from './officeLists'
 import { fitGrid } from './tableGrid'
 
@@ -76,18 +76,6 @@ function cleanAttributes(node: Element): void {
 /** So pages write lines that are no blocks by their tags. */
 const STANDS_ON_LINES =
   /(?:^|;)\s*display\s*:\s*(?:block|flex|flow-root|grid|list-item|table)\b[^;]*/i
-
-const KEEPS_LINE_FEEDS = /(?:^|;)\s*white-space\s*:\s*(?:pre(-line)?|break-spaces)/i
-
-/** Code keeps its lines and blanks by itself, though browsers copy it with this style. */
-function breakStyledLines(parent: Root | Element): void {
-  for (const node of parent.children) {
-    if (node.type !== 'element' || isTag(node, 'pre')) continue
-    const whiteSpace = KEEPS_LINE_FEEDS.exec(attribute(node, 'style'))
-    if (whiteSpace) breakAtLineFeeds(node, !whiteSpace[1])
-    breakStyledLines(node)
-  }
-}
 
 const LAYS_OUT_ITEMS = /(?:^|;)\s*display\s*:\s*(?:inline-)?(?:flex|grid)\b/i
 
