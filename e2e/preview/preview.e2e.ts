@@ -67,6 +67,15 @@ test('colours that were chosen for white paper can be read at night', async ({ p
   expect(Math.min(...contrasts)).toBeGreaterThan(4.5)
 })
 
+test('the number before an item is seen whole', async ({ preview, page }) => {
+  const items = '<li>a</li>'.repeat(3)
+  await preview.call('setupText', `<ol start="1986">${items}</ol><ol>${items}</ol>`, 'html')
+  const [year, one] = await page.locator('li:first-child').all()
+  // Browsers tell no place of a number. That of a year is about three digits wider.
+  const room = async (item = one!) => (await item.boundingBox())!.x
+  expect(await room(year)).toBeGreaterThan((await room()) + 10)
+})
+
 test('of a text that was selected as a whole, nothing is selected in the next one', async ({
   preview,
   page,

@@ -11,6 +11,7 @@ import { breakLongTexts } from './breakLongTexts'
 import { directLongParagraphs } from './directLongParagraphs'
 import { dropHugePictures } from './dropHugePictures'
 import { replaceDiagramBlocks } from './embedFrames'
+import { makeRoomForNumbers } from './makeRoomForNumbers'
 import { noteOwnColors } from './noteOwnColors'
 
 const FALLBACK_FONT_FAMILY =
@@ -74,6 +75,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     directBlocks(content)
     breakLongTexts(content)
     directLongParagraphs(content)
+    makeRoomForNumbers(content)
     noteOwnColors(content)
     await dropHugePictures(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
