@@ -67,6 +67,22 @@ test('colours that were chosen for white paper can be read at night', async ({ p
   expect(Math.min(...contrasts)).toBeGreaterThan(4.5)
 })
 
+test('white words are seen on white paper, and other colours stay', async ({ preview, page }) => {
+  const looks = ['color: #fff', 'color: #f0f6fc', 'color: yellow', 'color: #fff; background: #000']
+  const lines = looks.map((look) => `<p><span style="${look}">${look}</span></p>`)
+  await preview.call('setupText', lines.join(''), 'html')
+  await expect(page.locator('.viewer span')).toHaveCount(4)
+  const colors = await page.evaluate(() => {
+    const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+    return [...document.querySelectorAll('.viewer span')].map((word) => {
+      canvas.fillStyle = getComputedStyle(word).color
+      canvas.fillRect(0, 0, 1, 1)
+      return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)].join()
+    })
+  })
+  expect(colors).toEqual(['0,0,0', '0,0,0', '255,255,0', '255,255,255'])
+})
+
 test('the number before an item is seen whole', async ({ preview, page }) => {
   const items = '<li>a</li>'.repeat(3)
   await preview.call('setupText', `<ol start="1986">${items}</ol><ol>${items}</ol>`, 'html')
