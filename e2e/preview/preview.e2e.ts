@@ -83,6 +83,14 @@ test('white words are seen on white paper, and other colours stay', async ({ pre
   expect(colors).toEqual(['0,0,0', '0,0,0', '255,255,0', '255,255,255'])
 })
 
+test('lines that a page gave too little height lie under each other', async ({ preview, page }) => {
+  await preview.call('setupText', '<div style="height: 9px">a<br>b</div><p>c</p>', 'html')
+  const [first, next] = await page.locator('.viewer > *').all()
+  const { y, height } = (await first!.boundingBox())!
+  expect((await next!.boundingBox())!.y).toBeGreaterThanOrEqual(y + height)
+  expect(height).toBeGreaterThan(20)
+})
+
 test('the number before an item is seen whole', async ({ preview, page }) => {
   const items = '<li>a</li>'.repeat(3)
   await preview.call('setupText', `<ol start="1986">${items}</ol><ol>${items}</ol>`, 'html')
