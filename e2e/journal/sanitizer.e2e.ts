@@ -25,6 +25,8 @@ const CLEANED = {
   '<a href=" java\nscript:x()">a</a><a href="file:///etc">b</a>': '<a>a</a><a>b</a>',
   '<a href="data:image/svg+xml,x">a</a><a href="/ziduruve3/">b</a>': '<a>a</a><a>b</a>',
   '<a href="x-apple.systempreferences:x">a</a>': '<a>a</a>',
+  '<a href="//a.test/b">a</a><img src="//a.test/c">':
+    '<a href="https://a.test/b">a</a><img src="https://a.test/c">',
   '<iframe srcdoc="x"></iframe><object data="x"></object><svg onload="x()"></svg>': '',
   '<form action="https://a.test"><input type="password"></form>': '<input type="checkbox">',
   '<p style="position:fixed;color:red;background:url(//a.test)">a</p>':

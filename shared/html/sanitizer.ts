@@ -17,6 +17,9 @@ const PLAIN_ATTRIBUTES = words(`
 const LINK_ADDRESS = /^(?:https?:|mailto:|tel:|(?:rideva|scrivel):\/\/view\/|#)/i
 const MEDIA_ADDRESS = /^(?:https?:|blob:|data:image\/|(?:rideva-files|rideva-assets|qka?):\/\/)/i
 
+/** Pages leave the scheme out where it is their own. */
+const withScheme = (address: string) => address.replace(/^\/\/(?=\w)/, 'https://')
+
 /** Looks only: nothing that takes an element out of the flow, where it could pose as the app. */
 const STYLE_PROPERTY = new RegExp(
   `^(?:${words(`
@@ -44,13 +47,17 @@ function isHarmlessDeclaration(declaration: string): boolean {
 /** The value an attribute may keep, or null when it must go. A sound value is left untouched. */
 export function allowedAttributeValue(name: string, value: string): string | null {
   switch (name) {
-    case 'href':
-      return LINK_ADDRESS.test(value) ? value : null
+    case 'href': {
+      const address = withScheme(value)
+      return LINK_ADDRESS.test(address) ? address : null
+    }
     case 'srcset':
       return value.split(/\s+/).some(isDrawingBomb) || !MEDIA_ADDRESS.test(value) ? null : value
     case 'src':
-    case 'poster':
-      return MEDIA_ADDRESS.test(value) && !isDrawingBomb(value) ? value : null
+    case 'poster': {
+      const address = withScheme(value)
+      return MEDIA_ADDRESS.test(address) && !isDrawingBomb(address) ? address : null
+    }
     case 'id':
     case 'name':
       // A named element is a global, and a frame takes these two for a native host.
