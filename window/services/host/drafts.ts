@@ -151,6 +151,6 @@ export async function resumeDraft<Draft extends object>(
   await resume((kept ?? null) as Draft | null)
   const draft = effectScope(true).run(() => useKeptDraft(name, source))
   // What was typed before it was back may be followed by no other key.
-  void draft?.keepNow()
+  if (source.isUnsaved()) void draft?.keepNow()
   return draft
 }
