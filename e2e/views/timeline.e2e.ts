@@ -127,6 +127,58 @@ test('after a deletion the keys are in the list, at the place of the deleted ent
   await expect(items(page)).toHaveCount(5)
 })
 
+test('the keys that follow at once change nothing behind a question or a throwback', async ({
+  page,
+}) => {
+  await seedEntries(page, [
+    { date: '2024-03-01', text: '<p>Kept</p>' },
+    { date: DateTime.utc().minus({ years: 4 }).toMillis(), text: '<p>Back then</p>' },
+  ])
+  const list = page.getByRole('listbox')
+  const tile = page.getByRole('button', { name: /^Throwback/ })
+  const dialog = page.getByRole('dialog')
+  for (const [opener, key, code] of [
+    [list, 'Delete', 'DeleteEntryDialog'],
+    [tile, 'Enter', 'HeroCarouselDialog'],
+  ] as const) {
+    let release = () => {}
+    const released = new Promise<void>((resolve) => (release = resolve))
+    await page.route(`**/${code}-*.js`, (route) => released.then(() => route.continue()))
+    await page.reload()
+    await item(page, 'Kept').click()
+    await expect(viewerText(page)).toHaveText('Kept')
+    await opener.focus()
+    for (const press of [key, 'Tab', 'Tab', 'Enter']) await page.keyboard.press(press)
+    release()
+    await expect(dialog.locator(':focus')).toHaveCount(1)
+    await page.keyboard.press('Escape')
+    await expect(dialog).toBeHidden()
+    await expect(page).toHaveURL(`${ORIGIN}/`)
+    await expect(
+      viewer(page).getByRole('button', { name: 'Starred', pressed: false }),
+    ).toBeVisible()
+  }
+})
+
+test('a press before the chosen entry is there does not change the last one', async ({ page }) => {
+  await seedEntries(page, [
+    { date: '2024-03-02', text: '<p>Last</p>' },
+    { date: '2024-03-01', text: '<p>Chosen</p>' },
+  ])
+  await item(page, 'Last').click()
+  await expect(viewerText(page)).toHaveText('Last')
+  const star = viewer(page).getByRole('button', { name: 'Starred' })
+  // No entry can be read between the two.
+  const press = (button: HTMLElement | SVGElement, chosen: Node | null) => {
+    for (const target of [chosen, button]) (target as HTMLElement).click()
+  }
+  await star.evaluate(press, await item(page, 'Chosen').elementHandle())
+  await expect(viewerText(page)).toHaveText('Chosen')
+  await star.click()
+  const starred = items(page).filter({ has: page.getByRole('img', { name: 'Starred' }) })
+  await expect(starred).toHaveText([/Chosen/])
+})
+
 test('throwbacks begin with the one on the tile, and lead to their entry', async ({
   app,
   page,
