@@ -11,12 +11,16 @@ async function openWindow() {
     method === 'Browser.getWindowBounds' ? { bounds } : {},
   )
   const options = { url: '', minWidth: 900, minHeight: 680, onResize: vi.fn() }
-  const window = new ChromiumWindow(options as never, {} as never)
+  const window = new ChromiumWindow(options as never, { shortcuts: new Map() } as never)
   const page = { send, on: vi.fn() }
-  await window.load({ page, topFrameId: 'top' } as unknown as BrowserSession, 'system')
+  const session = { page, topFrameId: 'top', openPreview: () => undefined }
+  await window.load(session as unknown as BrowserSession, 'system')
   const post = vi.mocked(linkToPage).mock.lastCall![2]
   const sent = (method: string) => send.mock.calls.filter(([name]) => name === method)
-  return { bounds, post, sent }
+  const [, onDialog] = page.on.mock.calls.find(
+    ([event]) => event === 'Page.javascriptDialogOpening',
+  )!
+  return { bounds, post, sent, askToClose: () => onDialog({ type: 'beforeunload' }) }
 }
 
 test('a window that comes back has the keys again, but takes them from no other', async () => {
@@ -47,4 +51,16 @@ test('a window keeps its least size, but does not outgrow a small screen that it
   }
   const [, change] = sent('Browser.setWindowBounds')[0]!
   expect(change).toMatchObject({ bounds: { width: 1000, height: 680 } })
+})
+
+test('a window closes once it has the last keys, also when the browser asks twice', async () => {
+  const { post, sent, askToClose } = await openWindow()
+  await post({ type: 'loaded' }, { call: async () => undefined } as never)
+
+  askToClose()
+  await expect.poll(() => sent('Page.close')).toHaveLength(1)
+  askToClose()
+  askToClose()
+  const answers = sent('Page.handleJavaScriptDialog').map(([, answer]) => answer)
+  expect(answers).toEqual([{ accept: false }, { accept: true }, { accept: true }])
 })

@@ -70,7 +70,9 @@ export class ChromiumWindow implements AppWindow {
       const isAsked = this.reloading || this.hasAllInput || this.session?.openPreview()
       // What is being written outlasts a reload. One that is refused would be resumed without end.
       const accept = Boolean(this.reloading || (isAsked && this.closable))
-      this.reloading = this.hasAllInput = false
+      // With the developer tools open, the browser asks again after a yes.
+      this.hasAllInput = accept && !this.reloading
+      this.reloading = false
       this.command(page.send('Page.handleJavaScriptDialog', { accept }))
       if (!isAsked) void this.closeOnceHeard(page)
       else if (!accept) this.options.onCloseRefused()
