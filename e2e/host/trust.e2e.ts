@@ -4,6 +4,8 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, ORIGIN, test } from '../harness'
+import { seedEntries } from '../views/seed'
+import { item, viewerText } from '../views/viewsPage'
 
 test('the loopback server refuses another local process', async ({ page }) => {
   const address = await (await page.reload())?.serverAddr()
@@ -150,6 +152,26 @@ test('a link that the system hands back to this browser opens once, apart from t
   await expect.poll(async () => (await apart()).map((each) => each.url)).toEqual([url])
   await expect.poll(async () => (await shownPages()).length).toBe(2)
   expect(app.openedLinks()).toEqual([url])
+})
+
+test('a link goes to the system each time, whatever the click', async ({ app, page }) => {
+  const url = 'http://127.0.0.1:9/again'
+  const text = `<p><a href="${url}">Marigold</a></p>`
+  await seedEntries(page, [{ date: '2024-03-01', text }])
+  await item(page, 'Marigold').click()
+  const link = viewerText(page).getByRole('link')
+  const clicks = [
+    {},
+    { button: 'middle' },
+    { modifiers: ['ControlOrMeta'] },
+    { modifiers: ['Shift'] },
+  ] as const
+  for (const [index, click] of clicks.entries()) {
+    await link.click(click as object)
+    await expect.poll(() => app.openedLinks()).toHaveLength(index + 1)
+  }
+  expect(new Set(app.openedLinks())).toEqual(new Set([url]))
+  expect(page.context().pages()).toHaveLength(1)
 })
 
 test('a page runs no inline script, except the captcha page, which has no origin', async ({

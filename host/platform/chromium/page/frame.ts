@@ -45,6 +45,10 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   return /^(Shift\+ESCAPE|CommandOrControl\+(F|G|Shift\+G|P|Shift\+P))$/.test(keys)
 }
 
+/** A click with the wheel, or with a key that would open or save the link in a way of the browser's own. */
+const opensApart = ({ button, ctrlKey, metaKey, shiftKey, altKey }: MouseEvent) =>
+  button === 1 || (button === 0 && (ctrlKey || metaKey || shiftKey || altKey))
+
 export function watchFrame(observer: FrameObserver): void {
   const trackPointer = (event: MouseEvent) => observer.onPointer(inTopPage(event))
   addEventListener('mousemove', trackPointer, true)
@@ -73,6 +77,16 @@ export function watchFrame(observer: FrameObserver): void {
   addEventListener('contextmenu', (event) => event.preventDefault())
 
   addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true)
+
+  // The host cannot tell the page that such a click opens from a link that the system hands back.
+  for (const type of ['click', 'auxclick'] as const) {
+    addEventListener(type, (event) => {
+      const link = event.target instanceof Element && event.target.closest('a[target=_blank]')
+      if (!(link instanceof HTMLElement) || event.defaultPrevented || !opensApart(event)) return
+      event.preventDefault()
+      link.click()
+    })
+  }
 
   // The browser would open a page for each file that nothing takes.
   for (const type of ['dragover', 'drop'] as const) {
