@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test'
+import { expect, type Locator, type Page } from '@playwright/test'
 import type { BridgeMessage } from '@shared/frames/bridge'
 
 type ArgumentsOf<T> = T extends (...values: infer Arguments) => unknown ? Arguments : never
@@ -55,4 +55,13 @@ export class FramePage<Commands = AnyCommands> {
   async last<Data = unknown>(name: string): Promise<Data | undefined> {
     return (await this.sent<Data>(name)).at(-1)
   }
+}
+
+/** What an editor gets when the user pastes what another application copied, by type. */
+export function pasteInto(surface: Locator, copied: Record<string, string>): Promise<void> {
+  return surface.evaluate((surface, copied) => {
+    const clipboardData = new DataTransfer()
+    for (const [type, data] of Object.entries(copied)) clipboardData.setData(type, data)
+    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+  }, copied)
 }

@@ -1,7 +1,7 @@
 import type { TiptapEditorHTMLElement } from '@tiptap/core'
 import type { WordFrameCommands } from '@shared/frames/word'
 import { test as base } from './fixture'
-import type { FramePage } from './framePage'
+import { type FramePage, pasteInto } from './framePage'
 
 export interface WordTestCommands extends WordFrameCommands {
   testText(name: string): Promise<void>
@@ -34,14 +34,8 @@ export { expect } from './fixture'
 
 export const p = (html: string) => `<p dir="auto">${html}</p>`
 
-/** What the page gets when the user pastes what another application copied, by type. */
-export async function paste(frame: WordFrame, copied: Record<string, string>) {
-  await frame.page.locator('.text2').evaluate((surface, copied) => {
-    const clipboardData = new DataTransfer()
-    for (const [type, data] of Object.entries(copied)) clipboardData.setData(type, data)
-    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData }))
-  }, copied)
-}
+export const paste = ({ page }: WordFrame, copied: Record<string, string>) =>
+  pasteInto(page.locator('.text2'), copied)
 
 export const pasteHtml = (frame: WordFrame, html: string) => paste(frame, { 'text/html': html })
 

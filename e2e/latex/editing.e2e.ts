@@ -1,5 +1,6 @@
 import type { TiptapEditorHTMLElement } from '@tiptap/core'
 import type { LatexActiveStates } from '@shared/frames/latex'
+import { pasteInto } from '../frames/framePage'
 import { expect, test } from './latexPage'
 
 const tex = String.raw
@@ -290,6 +291,23 @@ test('Enter in a cell keeps two words apart', async ({ editor, page }) => {
   await page.keyboard.press('End')
   await page.keyboard.type('\nb')
   expect(await editor.body()).toContain('a\\newline \nb')
+})
+
+test('what is pasted into a cell takes no word and fits the specification', async ({ editor }) => {
+  const cells = '<table><tr><td>x<td>y</table>'
+  const cases: [copied: Record<string, string>, spec: string, row: string][] = [
+    [{ 'text/plain': 'x\ny' }, 'c|c', 'a & bx\\newline \ny'],
+    [{ 'text/html': '<p>x</p><p>y</p>' }, 'c|c', 'a & bx\\newline \ny'],
+    [{ 'text/html': cells }, 'c|c|c', 'a & x & y'],
+  ]
+  for (const [copied, spec, row] of cases) {
+    await editor.load(tex`\begin{tabular}{c|c} a & b \end{tabular}`)
+    await editor.surface.getByRole('cell', { name: 'b', exact: true }).click()
+    await editor.frame.page.keyboard.press('End')
+    await pasteInto(editor.surface, copied)
+    const table = lines(`\\begin{tabular}{${spec}}`, row, '\\end{tabular}')
+    expect.soft(await editor.body(), JSON.stringify(copied)).toBe(table)
+  }
 })
 
 test('the columns after Z have two letters', async ({ editor }) => {

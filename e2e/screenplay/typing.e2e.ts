@@ -1,4 +1,4 @@
-import type { Locator } from '@playwright/test'
+import { pasteInto } from '../frames/framePage'
 import { expect, test } from './screenplayPage'
 
 test('a scene typed as Fountain becomes its elements', async ({ editor }) => {
@@ -110,21 +110,34 @@ test('names and scene headings are completed', async ({ editor, page }) => {
   )
 })
 
-const paste = (surface: Locator, copied: Record<string, string>) =>
-  surface.evaluate((surface, copied) => {
-    const clipboardData = new DataTransfer()
-    for (const [type, data] of Object.entries(copied)) clipboardData.setData(type, data)
-    surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
-  }, copied)
-
 test("a script that has another program's look is pasted as a script", async ({ editor }) => {
   const script = 'INT. HALL \n\nShe goes.\n\nANNE\nYes.\n\nEnd'
   const lines = script.split('\n').map((line) => `<div>${line || '<br>'}</div>`)
   for (const html of [lines.join(''), `<pre>${script}</pre>`]) {
     await editor.load('')
-    await paste(editor.surface, { 'text/plain': script, 'text/html': html })
+    await pasteInto(editor.surface, { 'text/plain': script, 'text/html': html })
     expect(await editor.saved()).toBe(script)
   }
+})
+
+test('what is pasted into a cell takes no word, and cells keep their columns', async ({
+  editor,
+}) => {
+  const cells = '<table><tr><td rowspan="2">x<td>y<tr><td>z</table>'
+  const cases: [copied: Record<string, string>, then: string][] = [
+    [{ 'text/html': '<ul><li>x<li>y</ul>' }, 'ax y\tb'],
+    [{ 'text/html': cells }, 'x\ty\n \tz'],
+  ]
+  for (const [copied, then] of cases) {
+    await editor.load('a\tb')
+    await editor.surface.getByRole('cell', { name: 'a', exact: true }).click()
+    await editor.type('{End}')
+    await pasteInto(editor.surface, copied)
+    expect.soft(await editor.saved()).toBe(then)
+  }
+  await editor.load('')
+  await pasteInto(editor.surface, { 'text/html': cells })
+  expect(await editor.saved()).toBe('x\ty\n \tz')
 })
 
 test('a whole speech is moved to where the caret is', async ({ editor }) => {
@@ -151,7 +164,7 @@ test('a whole speech is moved to where the caret is', async ({ editor }) => {
   for (const [keys, then] of cases) {
     const copied = await cut()
     await editor.type(keys)
-    await paste(editor.surface, copied)
+    await pasteInto(editor.surface, copied)
     expect.soft(await editor.saved(), keys).toBe(then)
   }
 })
@@ -159,7 +172,7 @@ test('a whole speech is moved to where the caret is', async ({ editor }) => {
 test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   const script =
     '# Act\n\nINT. KITCHEN - DAY #1#\n\nIt is **late**. \\*Very\\*, C:\\new.\n\n\nMARY ^\n(softly)\nHello.\n\nCUT TO:\n\nTitle: none\n\n\nMore.'
-  const pasteText = (text: string) => paste(editor.surface, { 'text/plain': text })
+  const pasteText = (text: string) => pasteInto(editor.surface, { 'text/plain': text })
   const copied = () =>
     editor.surface.evaluate((surface) => {
       const clipboardData = new DataTransfer()

@@ -56,6 +56,10 @@ test.each([
     '<table rows="{"><tbody><tr><td colspan="2"><p>a</p></td></tr></tbody></table>',
     '\\begin{tabular}{c|c|c}\n\\hline\na & \n\\end{tabular}',
   ],
+  [
+    '<table data-column-attribute="c|c|"><tbody><tr><td rowspan="2"><p>a</p></td><td><p>b</p></td><td><p>c</p></td></tr><tr><td><p>d</p></td><td><p>e</p></td></tr></tbody></table>',
+    '\\begin{tabular}{c|c|c|}\n\\hline\na & b & c\\\\\n\\hline\n & d & e\n\\end{tabular}',
+  ],
 ])('writes %s', (html, body) => {
   expect(format(html).body).toBe(body)
 })

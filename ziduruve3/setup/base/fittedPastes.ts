@@ -13,19 +13,23 @@ export function linesIn(content: Fragment): Fragment[] {
   return lines
 }
 
-export function joinedLines(lines: Fragment[], { nodes }: Schema): Fragment {
-  const inline = lines.flatMap((line) => [nodes.hardBreak!.create(), ...line.content])
+/** Scripts have no breaks within a line. */
+export function joinedLines(lines: Fragment[], schema: Schema): Fragment {
+  const between = () => schema.nodes.hardBreak?.create() ?? schema.text(' ')
+  const inline = lines.flatMap((line) => [between(), ...line.content])
   return Fragment.from(inline.slice(1))
 }
 
 /**
  * Blocks that the place of the caret cannot hold would tear it in two: a list in a quotation, two
- * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
+ * paragraphs in a table cell. Their lines fit. Cells are pasted as cells, but one outside a row is a line that
+ * the core has wrapped.
  */
 function fitted(slice: Slice, { selection: { $from }, schema }: EditorState): Slice {
   const { parent, depth } = $from
   const first = slice.content.firstChild
-  if (!parent.isTextblock || depth < 2 || !first?.isBlock || first.type.spec.tableRole) return slice
+  if (!parent.isTextblock || depth < 2 || !first?.isBlock) return slice
+  if (['table', 'row'].includes(first.type.spec.tableRole)) return slice
 
   const next = $from.indexAfter(-1)
   const holds = (type: NodeType) => $from.node(-1).canReplaceWith(next, next, type)
@@ -37,7 +41,8 @@ function fitted(slice: Slice, { selection: { $from }, schema }: EditorState): Sl
     const blocks = lines.map((line) => parent.type.create(null, line))
     return new Slice(Fragment.from(blocks), 1, 1)
   }
-  return schema.nodes.hardBreak ? new Slice(joinedLines(lines, schema), 0, 0) : slice
+  const canJoin = schema.nodes.hardBreak || $from.node(-1).type.spec.tableRole
+  return canJoin ? new Slice(joinedLines(lines, schema), 0, 0) : slice
 }
 
 export const fittedPastes = Extension.create({

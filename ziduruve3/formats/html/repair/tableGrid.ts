@@ -57,6 +57,19 @@ export function fitGrid(sections: Element[][]): Element[] {
   return keptRows
 }
 
+/** For formats whose cells reach over one row only: an empty cell stands where one from above did. */
+export function withoutRowSpans(rows: Element[]): Element[] {
+  const cells = rows.map((): Element[] => [])
+  const byColumn = placeCells([rows]).sort((left, right) => left.column - right.column)
+  for (const { cell, columns, row, rows: count } of byColumn) {
+    cells[row]!.push({ ...cell, properties: { ...cell.properties, colSpan: columns } })
+    for (let below = row + 1; below < row + count; below++) {
+      cells[below]!.push(element('td', { colSpan: columns }, [element('p')]))
+    }
+  }
+  return rows.map((row, index) => ({ ...row, children: cells[index]! }))
+}
+
 /** Cells take the first free columns, as in a browser, but a wide one ends before the next. */
 function placeCells(sections: Element[][]): Place[] {
   const places: Place[] = []

@@ -1,7 +1,8 @@
 import type { Element } from 'hast'
+import { withoutRowSpans } from '../../html/repair/tableGrid'
 import { attribute } from '../../html/tree'
 import { type ColumnSpec, DEFAULT_TABULAR_SPEC, formatColumnSpec } from '../tabular'
-import { readRecords, type RowBorder } from '../tabular'
+import { parseColumnSpec, readRecords, type RowBorder } from '../tabular'
 import { childElements, environment } from './environment'
 import { formatLine, formatOption } from './inlines'
 import type { Preamble } from './preamble'
@@ -14,13 +15,14 @@ const RULE_WITH_GROUPS =
 const LEADING_RULES = new RegExp(`^(?:(?:${FULL_RULE.source}|${RULE_WITH_GROUPS.source})\\s*)+`)
 
 const rules = (level?: number) => Array<string>(level === 2 ? 2 : +(level === 1)).fill('\\hline')
-const rowsOf = (table: Element) => childElements(childElements(table)[0])
+const rowsOf = (table: Element) => withoutRowSpans(childElements(childElements(table)[0]))
+const columnsOf = (cell: Element) => Math.max(parseInt(attribute(cell, 'colSpan'), 10) || 1, 1)
 
 /** The count of a `\multicolumn` follows its cell as columns come and go. */
 function formatTableCell(cell: Element, preamble: Preamble): string[] {
   const [paragraph] = childElements(cell)
   const text = paragraph ? formatLine(paragraph, preamble) : ''
-  const width = Math.max(parseInt(attribute(cell, 'colSpan'), 10) || 1, 1)
+  const width = columnsOf(cell)
   if (MULTICOLUMN.test(text)) return [text.replace(MULTICOLUMN, (_, head) => `${head}${width}`)]
   return [text, ...Array<string>(width - 1).fill('')]
 }
@@ -46,18 +48,30 @@ function formatTableRow(row: Element, border: RowBorder, isLast: boolean, preamb
   return [...above, cells.join(' & ') + end, ...below]
 }
 
-function columnSpecOf(table: Element): string {
+function storedColumnSpec(table: Element): string {
   const columns = readRecords<ColumnSpec>(attribute(table, 'columns'))
   if (attribute(table, 'dirty') === 'true' && columns.length > 0) return formatColumnSpec(columns)
   return attribute(table, 'dataColumnAttribute') || DEFAULT_TABULAR_SPEC
 }
 
+/** Pasted cells can widen a table, and TeX refuses a row that is longer than the specification. */
+function columnSpecOf(table: Element, rows: Element[]): string {
+  const spec = storedColumnSpec(table)
+  const widths = rows.map((row) =>
+    childElements(row).reduce((width, cell) => width + columnsOf(cell), 0),
+  )
+  const width = widths.reduce((widest, next) => Math.max(widest, next), 0)
+  const missing = Math.max(width - parseColumnSpec(spec).length, 0)
+  return spec + (spec.endsWith('|') ? 'c|' : '|c').repeat(missing)
+}
+
 export function formatTable(table: Element, preamble: Preamble): string {
   const borders = readRecords<RowBorder>(attribute(table, 'rows'))
-  const lines = rowsOf(table).flatMap((row, index, rows) =>
+  const rows = rowsOf(table)
+  const lines = rows.flatMap((row, index) =>
     formatTableRow(row, borders[index] ?? { borderTop: 1 }, index === rows.length - 1, preamble),
   )
-  const args = `${attribute(table, 'attribute')}{${columnSpecOf(table)}}`
+  const args = `${attribute(table, 'attribute')}{${columnSpecOf(table, rows)}}`
   return environment(attribute(table, 'name') || 'tabular', args, lines.join('\n'))
 }
 

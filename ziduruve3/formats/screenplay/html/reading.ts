@@ -1,6 +1,7 @@
 import type { Element, Nodes } from 'hast'
 import { toHtml } from 'hast-util-to-html'
 import { visit } from 'unist-util-visit'
+import { withoutRowSpans } from '../../html/repair/tableGrid'
 import { attribute, element, isTag, parseHtml } from '../../html/tree'
 import { mergeRuns } from '../runs'
 import { NoteNode, TextNode, type Emphasis, type InlineNode } from '../syntaxTree'
@@ -35,12 +36,17 @@ function lineOfCell(cell: Element): Element {
   return isTag(first, 'p') && others.length === 0 ? first : cell
 }
 
-/** The cells of a table, row by row. */
+/** The cells of a table, row by row. Empty ones fill the further places of a merged cell. */
 export function readCells(table: Element): Element[][] {
-  return childElements(table)
+  const rows = childElements(table)
     .filter((group) => group.tagName !== 'colgroup')
     .flatMap(childElements)
-    .map((row) => childElements(row).map(lineOfCell))
+  return withoutRowSpans(rows).map((row) =>
+    childElements(row).flatMap((cell) => {
+      const others = Math.max(Number(attribute(cell, 'colSpan')) - 1, 0) || 0
+      return [lineOfCell(cell), ...Array.from({ length: others }, () => element('td'))]
+    }),
+  )
 }
 
 /**
