@@ -113,6 +113,17 @@ test('a line is moved with its break', async ({ openWord, page }) => {
   expect(await stored(word)).toBe(p('two<br>one<br>three'))
 })
 
+test('a word of another line stays a word among others', async ({ openWord, page }) => {
+  const word = await openWord()
+  for (const line of ['<h1>old</h1>', '<ul><li>old</li></ul>', '<pre><code>old</code></pre>']) {
+    await word.call('setupText', `${line}<p>new</p>`, 'html')
+    await caretAfter(word, 'ol')
+    const keys = 'Shift+ArrowLeft ControlOrMeta+c ControlOrMeta+End Home ControlOrMeta+v'
+    for (const key of keys.split(' ')) await page.keyboard.press(key)
+    expect.soft(await stored(word)).toBe(line + p('lnew'))
+  }
+})
+
 const INPUT_METHOD_KEY = { type: 'rawKeyDown', windowsVirtualKeyCode: 229 } as const
 
 test('what is written without keys over a selection harms nothing beside it', async ({

@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, type NodeType, type Schema, Slice } from '@tiptap/pm/model'
-import { type EditorState, Plugin } from '@tiptap/pm/state'
+import { type EditorState, Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
 /** The text blocks of a piece, whatever they stand in. */
@@ -18,6 +18,22 @@ export function joinedLines(lines: Fragment[], schema: Schema): Fragment {
   const between = () => schema.nodes.hardBreak?.create() ?? schema.text(' ')
   const inline = lines.flatMap((line) => [between(), ...line.content])
   return Fragment.from(inline.slice(1))
+}
+
+function hasWordsBeside({ $from, $to }: Selection): boolean {
+  const isAtEnd = $to.parentOffset === $to.parent.content.size
+  return $from.parent.isTextblock && ($from.parentOffset > 0 || !isAtEnd)
+}
+
+/** Only the words of a piece of one line. The core would make a heading, an item or code of the line before which it is pasted. */
+function withoutBlock(slice: Slice): Slice {
+  let { content } = slice
+  for (let open = Math.min(slice.openStart, slice.openEnd); open > 0; open--) {
+    const only = content.childCount === 1 ? content.firstChild : null
+    if (only?.isTextblock) return new Slice(only.content, 0, 0)
+    content = only?.content ?? Fragment.empty
+  }
+  return slice
 }
 
 /**
@@ -49,9 +65,11 @@ export const fittedPastes = Extension.create({
   name: 'fittedPastes',
 
   addProseMirrorPlugins() {
-    // A drop goes to the pointer, not to the selection.
-    const transformPasted = (slice: Slice, { state, dragging }: EditorView) =>
-      dragging ? slice : fitted(slice, state)
+    const transformPasted = (slice: Slice, { state, dragging }: EditorView) => {
+      const piece = hasWordsBeside(state.selection) ? withoutBlock(slice) : slice
+      // A drop goes to the pointer. What is selected is the piece that was dragged.
+      return dragging ? piece : fitted(piece, state)
+    }
     return [new Plugin({ props: { transformPasted } })]
   },
 })
