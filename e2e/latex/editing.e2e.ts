@@ -310,6 +310,15 @@ test('what is pasted into a cell takes no word and fits the specification', asyn
   }
 })
 
+test('lines come after a table that is selected whole', async ({ editor }) => {
+  const table = lines(tex`\begin{tabular}{c|c}`, 'a & b', tex`\end{tabular}`)
+  await editor.load(table)
+  const cell = (name: string) => editor.surface.getByRole('cell', { name, exact: true })
+  await cell('a').dragTo(cell('b'))
+  await pasteInto(editor.surface, { 'text/plain': 'x\ny' })
+  expect(await editor.body()).toBe(lines(table, 'x\\\\', 'y'))
+})
+
 test('the columns after Z have two letters', async ({ editor }) => {
   await editor.frame.call('insert', 'table', '', '{"row":1,"col":27}')
   await expect(editor.surface.locator('.columnButtons button').last()).toHaveText('AA')

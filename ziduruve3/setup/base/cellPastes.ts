@@ -36,8 +36,6 @@ function copiedCells({ content }: Slice): Grid | undefined {
   if (!firstChild?.type.spec.tableRole) return undefined
   const { table, row } = tableNodeTypes(firstChild.type.schema)
   if (firstChild.type === row) return gridOf(table.create(null, content))
-  // The core wraps lines in cells where a cell holds a single paragraph.
-  if (firstChild.type !== table) return undefined
   return content.content.flatMap((block) =>
     block.type === table ? gridOf(block) : linesIn(Fragment.from(block)).map((line) => [line]),
   )

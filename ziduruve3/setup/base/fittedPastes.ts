@@ -20,6 +20,14 @@ export function joinedLines(lines: Fragment[], schema: Schema): Fragment {
   return Fragment.from(inline.slice(1))
 }
 
+/** Where a cell holds a single paragraph, the core wraps each line in a cell, and those would replace others. */
+function withoutOwnCells(slice: Slice): Slice {
+  const role = slice.content.firstChild?.type.spec.tableRole
+  if (role !== 'cell' && role !== 'header_cell') return slice
+  const lines = slice.content.content.flatMap((cell) => cell.content.content)
+  return new Slice(Fragment.from(lines), 1, 1)
+}
+
 function hasWordsBeside({ $from, $to }: Selection): boolean {
   const isAtEnd = $to.parentOffset === $to.parent.content.size
   return $from.parent.isTextblock && ($from.parentOffset > 0 || !isAtEnd)
@@ -38,14 +46,12 @@ function withoutBlock(slice: Slice): Slice {
 
 /**
  * Blocks that the place of the caret cannot hold would tear it in two: a list in a quotation, two
- * paragraphs in a table cell. Their lines fit. Cells are pasted as cells, but one outside a row is a line that
- * the core has wrapped.
+ * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
  */
 function fitted(slice: Slice, { selection: { $from }, schema }: EditorState): Slice {
   const { parent, depth } = $from
   const first = slice.content.firstChild
-  if (!parent.isTextblock || depth < 2 || !first?.isBlock) return slice
-  if (['table', 'row'].includes(first.type.spec.tableRole)) return slice
+  if (!parent.isTextblock || depth < 2 || !first?.isBlock || first.type.spec.tableRole) return slice
 
   const next = $from.indexAfter(-1)
   const holds = (type: NodeType) => $from.node(-1).canReplaceWith(next, next, type)
@@ -66,7 +72,8 @@ export const fittedPastes = Extension.create({
 
   addProseMirrorPlugins() {
     const transformPasted = (slice: Slice, { state, dragging }: EditorView) => {
-      const piece = hasWordsBeside(state.selection) ? withoutBlock(slice) : slice
+      const lines = withoutOwnCells(slice)
+      const piece = hasWordsBeside(state.selection) ? withoutBlock(lines) : lines
       // A drop goes to the pointer. What is selected is the piece that was dragged.
       return dragging ? piece : fitted(piece, state)
     }
