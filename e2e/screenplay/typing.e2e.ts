@@ -23,6 +23,8 @@ test('typing rules and keys', async ({ editor }) => {
   const cases: [typed: string, saved: string][] = [
     ['.opening', '.opening '],
     ['...and then', '...and then'],
+    ['hall{Home}INT. OLD ', 'INT. OLD hall '],
+    ['hall{Home}.OLD ', '.OLD hall '],
     ['EXTRA\nfoo', '!EXTRA\nfoo'],
     ['@mary Lee\nHi', '@mary Lee\nHi'],
     ['@AL [[who?]]^\nHi', 'AL [[who?]] ^\nHi'],

@@ -27,10 +27,10 @@ declare module '@tiptap/core' {
   }
 }
 
-function placeSceneHeading(tr: Transaction, title: DocumentNode): void {
+function placeSceneHeading(tr: Transaction, title: DocumentNode, caret = title.content.size): void {
   const lines = [title, createLine(tr, 'sceneHeadingNumber')]
   const position = placeBlock(tr, tr.doc.type.schema.node('sceneHeading', null, lines))
-  moveCaret(tr, position + title.nodeSize)
+  moveCaret(tr, position + 2 + caret)
 }
 
 /** The whole line becomes the title, less the first `markerLength` characters. */
@@ -38,11 +38,12 @@ function sceneRule(find: RegExp, markerLength: number) {
   return lineRule(
     find,
     ($start) => isUnforcedTopLine($start) && !isPopupOpen(),
-    ({ tr, from }) => {
+    ({ tr, from, to }) => {
       const end = tr.doc.resolve(from).end()
       const { content } = tr.removeMark(from, end).doc.slice(from + markerLength, end)
       moveCaret(tr.delete(from, end), from)
-      placeSceneHeading(tr, createLine(tr, 'sceneHeadingTitle').copy(content))
+      const title = createLine(tr, 'sceneHeadingTitle').copy(content)
+      placeSceneHeading(tr, title, to - from - markerLength)
     },
   )
 }
