@@ -13,6 +13,7 @@ import { limitMarks } from './limitMarks'
 import { asMarkup, markupTags } from './embeddedHtml'
 import { limitNesting } from './limitNesting'
 import { limitPieces } from './limitPieces'
+import { goesOn, writtenNumber } from './writtenNumbers'
 
 /** What is no markup to the viewer is none here, such as the names in "Dear <husband>". */
 function keepBracketedWords(tree: MarkdownRoot): void {
@@ -43,6 +44,24 @@ function keepUnusedDefinitions(tree: MarkdownRoot, { value }: { value: unknown }
     const { start, end } = node.position ?? {}
     const source = String(value).slice(start?.offset, end?.offset)
     parent.children[index] = { type: 'paragraph', children: [{ type: 'text', value: source }] }
+  })
+}
+
+function keepNumbers(tree: MarkdownRoot, { value }: { value: unknown }): void {
+  const source = String(value)
+  visit(tree, 'list', (list, index, parent) => {
+    if (!list.ordered || !parent || index === undefined) return
+    const { children } = list
+    const next = children.findIndex(
+      (item, at) => at > 0 && !goesOn(children[at - 1]!, item, source),
+    )
+    if (next < 0) return
+    const rest = children.splice(next)
+    parent.children.splice(index + 1, 0, {
+      ...list,
+      start: writtenNumber(rest[0]!, source),
+      children: rest,
+    })
   })
 }
 
@@ -95,6 +114,7 @@ const converter = unified()
   })
   .use(() => keepBracketedWords)
   .use(() => keepUnusedDefinitions)
+  .use(() => keepNumbers)
   .use(() => keepLineBreaks)
   .use(() => keepShortRows)
   .use(remarkRehype, { allowDangerousHtml: true })

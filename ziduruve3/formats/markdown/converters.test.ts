@@ -122,6 +122,11 @@ test.each([
     'a <b>b\n```js x=1\nc\n```\nd</b>',
     `${p('a <b>b</b>')}<pre meta="x=1"><code class="language-js">c</code></pre>${p('<b>d</b>')}`,
   ],
+  [
+    '12. a\n17. b\n18. c\n18. d\n1. e',
+    `<ol start="12">${li(p('a'))}</ol><ol start="17">${li(p('b'))}${li(p('c'))}${li(p('d'))}</ol>` +
+      `<ol>${li(p('e'))}</ol>`,
+  ],
 ])('reads Markdown from elsewhere: %j', async (markdown, html) => {
   expect(await editorForm(markdown)).toBe(html)
 })

@@ -1,3 +1,4 @@
+import { goesOn, writtenNumber } from '@shared/text/writtenNumbers'
 import type {
   Blockquote,
   Code,
@@ -133,14 +134,16 @@ function readQuotation(quotation: Blockquote, source: string): Blockquote {
 /** The writer puts an empty line only between lists, and a list holds tasks only or none. */
 function readLists(list: List, source: string): List[] {
   const lists: List[] = []
-  for (const parsed of list.children) {
+  for (const [index, parsed] of list.children.entries()) {
     const item = readItem(parsed, !list.ordered, source)
     const current = lists.at(-1)
     const sameKind = (current?.children[0]?.checked == null) === (item.checked == null)
-    if (current && sameKind && gapBetween(current, item) === 1) {
+    const previous = list.children[index - 1]
+    const isNext = previous && goesOn(previous, parsed, source)
+    if (current && sameKind && isNext && gapBetween(current, item) === 1) {
       current.children.push(item)
     } else {
-      const start = Number.parseInt(source.slice(startOf(item), startOf(item) + 16), 10)
+      const start = writtenNumber(item, source)
       lists.push({ ...list, start, children: [item], position: item.position })
     }
   }
