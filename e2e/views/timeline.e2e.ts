@@ -23,6 +23,11 @@ test('entries appear under the days of their own zones, and previews are harmles
       date: '2024-03-01T09:00Z',
       text: '<img src="http://127.0.0.1:9/tracker" onerror="document.title=1"><script>bad()</script><blockquote>Safe<p>and</p></blockquote><ul><li>one<p>sound</p><ol><li>nested</li></ol></li></ul>',
     },
+    {
+      date: '2024-03-01T08:30Z',
+      type: 'markdown',
+      text: '5. 3. 2021 was fine\n\n12. May\n17. June',
+    },
     { date: '2024-03-01T08:00Z', text: `<p>${'Much more '.repeat(40)}</p>` },
   ])
 
@@ -31,6 +36,7 @@ test('entries appear under the days of their own zones, and previews are harmles
     /11:50\sPM\s*Later the day before Yet/,
     /Plans\s*A bold one/,
     /AM\s*Safe and one sound · nested\s*$/,
+    /AM\s*5\. 3\. 2021 was fine 12\. May 17\. June\s*$/,
     /more Much…\s*$/,
   ])
   await expect(page.locator('.dayHeader')).toHaveText([/March 2, 2024/, /March 1, 2024/])

@@ -27,6 +27,11 @@ interface Previewed {
   text?: string | null
 }
 
+/** To Markdown, "2021. 3. 5." is a list in a list in a list. To its reader it is one date. */
+const opensItem = (item: Element) =>
+  !item.previousElementSibling &&
+  tidy(item.parentElement?.closest('li')?.textContent).startsWith(tidy(item.textContent))
+
 /** A stored preview of HTML does not tell that it was cut, often in the middle of a word. */
 const withEllipsis = (words: string) => `${words.replace(/\s+\S{0,24}$/, '')}…`
 
@@ -44,7 +49,12 @@ export function excerptOf({ previewText, type, text: whole }: Previewed) {
     block.before(' ')
     block.after(' ')
   }
-  for (const item of content.querySelectorAll('li + li, li li')) item.before(' · ')
+  for (const item of content.querySelectorAll('li + li, li li')) {
+    if (!opensItem(item)) item.before(' · ')
+  }
+  for (const list of content.querySelectorAll('ol[start]')) {
+    list.querySelector('li')?.prepend(`${list.getAttribute('start')}. `)
+  }
 
   const heading = content.querySelector('h1, h2, h3, h4, h5, h6')
   const title = tidy(heading?.textContent)

@@ -11,11 +11,13 @@ const HIDDEN: [opening: RegExp, closing: RegExp][] = [
 const tagNamed = (name: string) =>
   new RegExp(`</?(?:${name})(?:\\s(?:"[^"]*"|'[^']*'|[^"'<>])*|/)?>`, 'gi')
 const BLOCK_TAG = tagNamed('p|div|br|hr|li|h[1-6]|t[dh]|d[dt]|pre|blockquote')
+/** A date such as "12. May" begins a list, too, as soon as it has been through the editor. */
+const FIRST_NUMBER = /<ol start="(\d+)">/g
 const TAG = tagNamed('[a-z][a-z0-9]*')
 
 const FENCE = /^[ \t]*(?:```|~~~).*$/gm
 const LINK = /!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)?\)/g
-const LINE_MARKS = /^(?:[ \t]*(?:>|#{1,6} |[-*+] (?:\[[ xX]\] )?|\d+[.)] ))+/gm
+const LINE_MARKS = /^(?:[ \t]*(?:>|#{1,6} |[-*+] (?:\[[ xX]\] )?))+/gm
 const INLINE_MARKS = /\\([!-/:-@[-`{-~])|\*+(?=\S)|(?<=\S)\*+|~~|`+|\b_+|_+\b/g
 
 function withoutMarkdown(text: string): string {
@@ -77,7 +79,7 @@ function uniform(text: string): string {
 /** The words that a reader sees, without the markup around them. */
 function plainText(text: string, type: EntryType): string {
   const visible = HIDDEN.reduce((rest, marks) => cutOut(rest, ...marks), text)
-  const words = visible.replace(BLOCK_TAG, ' ').replace(TAG, '')
+  const words = visible.replace(FIRST_NUMBER, ' $1. ').replace(BLOCK_TAG, ' ').replace(TAG, '')
   return uniform(decodeHTML(type === 'html' ? words : withoutMarkdown(words)))
 }
 

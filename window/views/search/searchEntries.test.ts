@@ -44,6 +44,8 @@ test.each([
   ['html', '<p>&amp;</p>', 'amp', false],
   ['html', '<a title="a > secret" href="https://x.test">a</a><!-- secret -->', 'secret', false],
   ['html', '<p>abc</p>', 'a.c', false],
+  ['html', '<ol start="5"><li><ol start="3"><li>2021 a</li></ol></li></ol>', '5. 3. 2021 a', true],
+  ['markdown', 'a\n5. 3. 2021 b', '5. 3. 2021', true],
   ['markdown', '# A **bold** _move_, [here](https://x.test)', 'a bold move, here', true],
   ['markdown', 'snake_case, 2 * 3 and \\*stars\\*', 'snake_case, 2 * 3 and *stars*', true],
   ['markdown', '**a *b* c** d*ef*g', 'a b c defg', true],
