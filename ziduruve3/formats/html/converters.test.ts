@@ -138,6 +138,11 @@ test.each([
   ],
   ['<p>a</p><object data="b"><p>c</p><p>d</p>', '<p>a</p><p>c</p><p>d</p>'],
   ['<div style="white-space: pre-wrap">a\nb<p>c\nd</p>\n</div>', '<p>a<br>b</p><p>c<br>d</p>'],
+  [
+    '<ol start="3"><li>a</li><li value="7">b</li><li>c</li><li value="1">d</li></ol>',
+    '<ol start="3"><li>a</li></ol><ol start="7"><li value="7">b</li><li>c</li></ol>' +
+      '<ol><li value="1">d</li></ol>',
+  ],
   ['<div style="white-space-collapse: preserve">a\nb</div>', '<p>a<br>b</p>'],
   [
     '<div style="white-space: pre"><div><i>if</i></div><div><i>  a\tb</i></div></div>',

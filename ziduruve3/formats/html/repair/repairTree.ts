@@ -1,4 +1,4 @@
-import type { Element, ElementContent, Root } from 'hast'
+import type { Element, ElementContent, Properties, Root } from 'hast'
 import { adoptFormulas } from '../formulas'
 import { linkPlayers } from '../players'
 import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
@@ -288,12 +288,34 @@ function lists(list: Element, marks: Element[]): Element[] {
   settleStrays()
   if (items.length === 0) return before
 
-  const repaired = withChildren(list, items)
-  // Where a text interrupts their lists, some programs number only the item that comes next.
-  if (isTag(list, 'ol')) repaired.properties.start ??= items[0]?.properties.value
   const isTaskList = classesOf(list).includes('task') || list.properties.dataType === 'taskList'
+  if (isTag(list, 'ol') && !isTaskList) return [...before, ...numberedLists(list, items)]
+  const repaired = withChildren(list, items)
   if (isTaskList) presentTaskList(repaired, false)
   return [...before, repaired]
+}
+
+function numberIn(value: Properties[string], otherwise: number): number {
+  const number = Number.parseInt(String(value), 10)
+  return Number.isNaN(number) ? otherwise : number
+}
+
+/** The editor counts on from the first item, so each that brings another number begins a list. */
+function numberedLists(list: Element, items: Element[]): Element[] {
+  const lists: Element[] = []
+  let next = numberIn(list.properties.start, numberIn(items[0]?.properties.value, 1))
+  for (const item of items) {
+    const number = numberIn(item.properties.value, next)
+    const current = number === next ? lists.at(-1) : undefined
+    if (current) {
+      current.children.push(item)
+    } else {
+      const start = number === 1 ? undefined : number
+      lists.push(element('ol', { ...list.properties, start }, [item]))
+    }
+    next = number + 1
+  }
+  return lists
 }
 
 function holdsItem({ children }: Element): boolean {
