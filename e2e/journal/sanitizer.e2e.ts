@@ -6,7 +6,7 @@ declare const messages: { renderMessageMarkdown(text: string): string }
 
 const KEPT = [
   '<p dir="auto"><strong>a</strong><u>b</u><span style="color: rgb(1, 2, 3);">c</span></p>',
-  '<ul class="task"><li data-checked="true">a</li></ul><ol start="3"><li>b</li></ol>',
+  '<ul class="task"><li data-checked="true">a</li></ul><ol start="3"><li value="7">b</li></ol>',
   '<li data-type="taskItem"><label><input type="checkbox" checked="checked"></label></li>',
   '<pre meta="renderAs=mermaid"><code class="language-js">a &lt; b</code></pre>',
   '<div style="page-break-after: always;"></div>',
