@@ -132,6 +132,8 @@ test.each([
   ['[a][1] b[^1]\n\n[1]: /c\n\n[^1]: d', '<p><a href="/c"'],
   ['[1]: /a\n[1]: /b\n\n[c][1]', '<p>[1]: /b</p>\n<p><a href="/a"'],
   ['12. a\n13. b\n17. c\n1. d', '<ol start="17">\n<li>c</li>\n</ol>\n<ol>\n<li>d</li>'],
+  ['12. a\n12. b', '<ol start="12">\n<li>b</li>'],
+  ['1. a\n1. b', '<li>a</li>\n<li>b</li>'],
   ['- [x] done', '<input type="checkbox" checked disabled>'],
   ['> a\n\n> b', '</blockquote>\n<blockquote>'],
   ['<SCRIPT src=x>\na()\n</script>', '<p>&#x3C;SCRIPT src=x><br>\na()<br>\n&#x3C;/script></p>'],

@@ -8,6 +8,8 @@ export const writtenNumber = ({ position }: ListItem, source: string): number =>
  * only numbers such as those of "1. 2. 3." or "1. 1. 1." belong to one list.
  */
 export function goesOn(item: ListItem, next: ListItem, source: string): boolean {
-  const step = writtenNumber(next, source) - writtenNumber(item, source)
-  return !(step < 0 || step > 1)
+  const number = writtenNumber(item, source)
+  const step = writtenNumber(next, source) - number
+  // Bullets have none.
+  return Number.isNaN(step) || step === 1 || (step === 0 && number < 2)
 }

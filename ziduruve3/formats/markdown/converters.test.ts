@@ -124,8 +124,8 @@ test.each([
   ],
   [
     '12. a\n17. b\n18. c\n18. d\n1. e',
-    `<ol start="12">${li(p('a'))}</ol><ol start="17">${li(p('b'))}${li(p('c'))}${li(p('d'))}</ol>` +
-      `<ol>${li(p('e'))}</ol>`,
+    `<ol start="12">${li(p('a'))}</ol><ol start="17">${li(p('b'))}${li(p('c'))}</ol>` +
+      `<ol start="18">${li(p('d'))}</ol><ol>${li(p('e'))}</ol>`,
   ],
 ])('reads Markdown from elsewhere: %j', async (markdown, html) => {
   expect(await editorForm(markdown)).toBe(html)
