@@ -293,7 +293,7 @@ test('Enter in a cell keeps two words apart', async ({ editor, page }) => {
   expect(await editor.body()).toContain('a\\newline \nb')
 })
 
-test('what is pasted into a cell takes no word and fits the specification', async ({ editor }) => {
+test('what is pasted into a cell takes no word and fits the columns', async ({ editor }) => {
   const cells = '<table><tr><td>x<td>y</table>'
   const cases: [copied: Record<string, string>, spec: string, row: string][] = [
     [{ 'text/plain': 'x\ny' }, 'c|c', 'a & bx\\newline \ny'],

@@ -54,7 +54,7 @@ function storedColumnSpec(table: Element): string {
   return attribute(table, 'dataColumnAttribute') || DEFAULT_TABULAR_SPEC
 }
 
-/** Pasted cells can widen a table, and TeX refuses a row that is longer than the specification. */
+/** Pasted cells can widen a table, and TeX refuses a row that is longer than its column specification. */
 function columnSpecOf(table: Element, rows: Element[]): string {
   const spec = storedColumnSpec(table)
   const widths = rows.map((row) =>
