@@ -62,6 +62,17 @@ test('cells that were cut can be pasted back', async ({ openWord, page }) => {
   expect(await cellsOn(word)).toBe('a b c / d e f')
 })
 
+test('a cut from a cell on into the text below it is pasted back whole', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord(`${tableOf('a tea')}<p>Monday was fine</p>`)
+  await caretAfter(word, 'Monday ')
+  for (const key of ['Shift+ArrowUp', 'ControlOrMeta+x', 'ControlOrMeta+v'])
+    await page.keyboard.press(key)
+  expect(await page.locator('.text2').innerText()).toMatch(/Monday\s+was fine/)
+})
+
 test('the next letter stays in a pasted table, whatever follows it', async ({ openWord, page }) => {
   const word = await openWord()
   const inList = '<ul><li>a</li><li>b</li></ul>'

@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection, isInTable, selectedRect, TableMap, tableNodeTypes } from '@tiptap/pm/tables'
-import { joinedLines, linesIn } from './fittedPastes'
+import { isOfCells, joinedLines, linesIn } from './fittedPastes'
 
 /** What stands in cells, row by row. Nothing is given for the further places of a merged cell. */
 type Given = Fragment | undefined
@@ -30,15 +30,13 @@ function gridOf(table: Node): Grid {
   return inRows(cells, width)
 }
 
-/** The cells with which a slice begins. Each line after them is a row. */
-function copiedCells({ content }: Slice): Grid | undefined {
-  const { firstChild } = content
-  if (!firstChild?.type.spec.tableRole) return undefined
-  const { table, row } = tableNodeTypes(firstChild.type.schema)
-  if (firstChild.type === row) return gridOf(table.create(null, content))
-  return content.content.flatMap((block) =>
-    block.type === table ? gridOf(block) : linesIn(Fragment.from(block)).map((line) => [line]),
-  )
+/** The cells of a slice that consists of them. */
+function copiedCells(slice: Slice): Grid | undefined {
+  if (!isOfCells(slice)) return undefined
+  const blocks = slice.content.content
+  const { table, row } = tableNodeTypes(blocks[0]!.type.schema)
+  if (blocks[0]!.type === row) return gridOf(table.create(null, blocks))
+  return blocks.flatMap((block) => (block.type === table ? gridOf(block) : []))
 }
 
 /** Lines fill the selected cells one after another. Those that are left over stay in the last. */

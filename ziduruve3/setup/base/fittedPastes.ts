@@ -13,6 +13,12 @@ export function linesIn(content: Fragment): Fragment[] {
   return lines
 }
 
+/** Not a piece that goes on below its table: its words would take the place of those in other cells. */
+export function isOfCells({ content: { firstChild, content } }: Slice): boolean {
+  const isTable = Boolean(firstChild?.type.spec.tableRole)
+  return isTable && content.every(({ type, textContent }) => type.spec.tableRole || !textContent)
+}
+
 /** Scripts have no breaks within a line. */
 export function joinedLines(lines: Fragment[], schema: Schema): Fragment {
   const between = () => schema.nodes.hardBreak?.create() ?? schema.text(' ')
@@ -51,7 +57,9 @@ function withoutBlock(slice: Slice): Slice {
 function fitted(slice: Slice, { selection: { $from }, schema }: EditorState): Slice {
   const { parent, depth } = $from
   const first = slice.content.firstChild
-  if (!parent.isTextblock || depth < 2 || !first?.isBlock || first.type.spec.tableRole) return slice
+  if (!parent.isTextblock || depth < 2 || !first?.isBlock) return slice
+  const isInCell = Boolean($from.node(-1).type.spec.tableRole)
+  if (first.type.spec.tableRole && (!isInCell || isOfCells(slice))) return slice
 
   const next = $from.indexAfter(-1)
   const holds = (type: NodeType) => $from.node(-1).canReplaceWith(next, next, type)
@@ -63,7 +71,7 @@ function fitted(slice: Slice, { selection: { $from }, schema }: EditorState): Sl
     const blocks = lines.map((line) => parent.type.create(null, line))
     return new Slice(Fragment.from(blocks), 1, 1)
   }
-  const canJoin = schema.nodes.hardBreak || $from.node(-1).type.spec.tableRole
+  const canJoin = schema.nodes.hardBreak || isInCell
   return canJoin ? new Slice(joinedLines(lines, schema), 0, 0) : slice
 }
 
