@@ -27,6 +27,11 @@ test.each([
   expect(() => katex.renderToString(read)).not.toThrow()
 })
 
+test('a formula copied out of an entry is one formula', () => {
+  const drawn = katex.renderToString('x^2')
+  expect(adopted(formula('x^2').replace('></', `>${drawn}</`))).toBe(formula('x^2'))
+})
+
 test('a formula that an encyclopedia shows as MathML or as a picture is read once', () => {
   const math = '<math alttext="{x^{2}}"><mi>x</mi></math>'
   const both = `<span class="mwe-math-element"><span>${math}</span><img src="a.svg" alt="x"></span>`

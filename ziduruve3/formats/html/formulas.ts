@@ -8,6 +8,8 @@ const INVISIBLE_OPERATORS = /[\u2061-\u2064]/g
 /** Formulas of web pages become those of the editor, which would otherwise read each sign twice. */
 export function adoptFormulas(tree: Root): void {
   rewriteElements(tree, (node) => {
+    // One that is copied out of an entry brings along how it is drawn there.
+    if (/-tex$/.test(attribute(node, 'dataType'))) node.children = []
     const math = isDrawing(node) ? findMath(node) : isTag(node, 'math') && node
     const tex = math && sourceOf(math)
     if (tex) return element('span', { dataType: 'inline-tex', tex })
