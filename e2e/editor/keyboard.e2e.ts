@@ -277,6 +277,18 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(editor.text).toHaveText(/End!!\?$/)
 })
 
+test('the keys that press "Done" throw nothing away where an Escape has asked', async ({ app }) => {
+  const editor = await startEntry(app)
+  await editor.type('Dear diary')
+  await app.page.keyboard.press('Escape')
+  const question = app.page.getByRole('dialog', { name: 'Unsaved Changes' })
+  await expect(question.locator(':focus')).toHaveCount(1)
+  for (const key of ['F6', 'Shift+Tab', 'Shift+Tab', 'Enter']) await app.page.keyboard.press(key)
+  await expect(question).toBeHidden()
+  await editor.type('I rode')
+  await expect(editor.text).toHaveText('Dear diaryI rode')
+})
+
 test('what is typed right after an Escape is written, however fast the keys come', async ({
   app,
   page,
