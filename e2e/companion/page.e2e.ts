@@ -5,7 +5,7 @@ import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expectSteadyMemory } from '../harness/memory'
 import { expect, test } from '../standins'
-import { button, composer, goTo, messageList, openCompanion, say } from './companionPage'
+import { button, composer, goTo, messageList, openCompanion, OPENING, say } from './companionPage'
 
 /** Gives a function that lists the timers set on the companion page that are still waiting. */
 async function watchTimers(page: Page) {
@@ -159,10 +159,8 @@ test('a drive that is listed late is talked in', async ({ page, standIns }) => {
   await expect(button(page, 'Add Rideva Sync Drive')).toBeHidden()
 
   standIns.faults.clear()
-  // The session reads the list again at this event. To the page, nothing has changed.
-  await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect
-    .poll(() => standIns.conversations.database.listenedPaths)
+    .poll(() => standIns.conversations.database.listenedPaths, OPENING)
     .toContainEqual(expect.stringContaining(conversation.livePath))
   await expect(composer(page)).toHaveValue('Good evening')
   await expect(button(page, 'Send message')).toBeEnabled()

@@ -1,4 +1,10 @@
-import { useActiveElement, useDocumentVisibility, useOnline, useTitle } from '@vueuse/core'
+import {
+  useActiveElement,
+  useDocumentVisibility,
+  useIntervalFn,
+  useOnline,
+  useTitle,
+} from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
@@ -6,6 +12,8 @@ import { computed, onMounted, ref, watch } from 'vue'
 import type { Companion } from './createCompanion'
 
 type CompanionScreen = 'starting' | 'offline' | 'signedOut' | 'driveUnavailable' | 'companion'
+
+const LIST_AGAIN_MS = 10_000
 
 /** Starts the session, restarts it when its premises change, and tells which screen to show. */
 export function usePageLifecycle(companion: Companion) {
@@ -34,6 +42,12 @@ export function usePageLifecycle(companion: Companion) {
       if (isIdle && isAnother) await conversation.reloadCompanionSession()
     },
   )
+
+  // Nothing else would ask for it after a failure, and without it there is no talk.
+  useIntervalFn(() => {
+    const isMissing = pageReady.value && !!drive.uid && !store.userClouds
+    if (isMissing && !conversation.loadingConversation) void accountService.fetchUserClouds()
+  }, LIST_AGAIN_MS)
 
   watch(online, async (isOnline) => {
     if (!isOnline || !pageReady.value) return
