@@ -2,6 +2,7 @@ import { pbkdf2Sync } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { readdir, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
@@ -290,6 +291,25 @@ test.describe('with a passcode', () => {
     await expect(reopened.text).toHaveText('Half a thought, and more')
     await reopened.done()
     expect(await storedRows(restarted, 'entriesV1')).toHaveLength(1)
+  })
+
+  test('what is typed before the entry is back outlasts a crash', async ({ app, page }) => {
+    await enterPasscode(page, '1234')
+    await (await startEntry(app)).type('Half a thought')
+    await untilLocked(app)
+    await page.route('**/ziduruve3/word/index.html*', () => {})
+    await page.keyboard.type('1234\n', { delay: 20 })
+    await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+    await page.keyboard.type(' and more', { delay: 20 })
+    await expect(page.locator('iframe#editor')).toBeAttached()
+    // No more than this may be lost.
+    await delay(1000)
+    await app.quit('SIGKILL')
+
+    const restarted = await app.start()
+    await enterPasscode(restarted, '1234')
+    const reopened = await new EntryEditor(app).ready()
+    await expect(reopened.text).toHaveText('Half a thought and more')
   })
 
   test('who is back before a save has ended finds the entry saved', async ({ app, page }) => {

@@ -109,6 +109,8 @@ export interface AppRequests {
   /** Rejects for a draft that cannot be read, and puts it aside. */
   'renderer->main:retrieveDraft': { argument: DraftName; result: string | null }
   'renderer->main:hasDraft': { argument: DraftName; result: boolean }
+  /** An entry whose draft ends the window each time, before this, is not opened for ever. */
+  'renderer->main:entryHasOpened': { argument: void; result: void }
   /** The argument is the JSON text of a `ContextMenuItem` list. */
   'renderer->main:openContextMenu': { argument: string | null; result: void }
   'renderer->main:getCursorContentPoint': {

@@ -16,6 +16,7 @@ function setUp() {
       context.channels.invoke('renderer->main:keepDraft', { name: 'entry', text }),
     retrieve: () => context.channels.invoke('renderer->main:retrieveDraft', 'entry'),
     has: () => context.channels.invoke('renderer->main:hasDraft', 'entry'),
+    open: () => context.channels.invoke('renderer->main:entryHasOpened', undefined),
   }
 }
 
@@ -52,12 +53,12 @@ test('a damaged draft is put aside, where no other replaces it', async () => {
 test('a draft that ends the window each time is put aside with its files, but no other', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { context, keep, retrieve, path, files } = setUp()
+  const { context, keep, retrieve, open, path, files } = setUp()
   const photo = join(path, '../editor/photo.jpg')
   await keep('Dear diary')
   mkdirSync(dirname(photo))
   writeFileSync(photo, '')
-  const rounds = { opens: () => keep('Dear diary'), 'is killed at once': async () => {} }
+  const rounds = { opens: open, 'is killed at once': async () => {} }
   for (const end of Object.values(rounds)) {
     for (let round = 0; round < 4; round++) {
       expect(await retrieve()).toBe('Dear diary')
@@ -66,6 +67,8 @@ test('a draft that ends the window each time is put aside with its files, but no
   }
   for (let round = 0; round < 3; round++) {
     expect(await retrieve()).toBe('Dear diary')
+    // What is typed meanwhile does not show that it opens.
+    await keep('Dear diary')
     await context.quit()
   }
   await expect(retrieve()).rejects.toThrow()

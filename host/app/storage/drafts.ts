@@ -27,7 +27,7 @@ export function registerDraftChannels(context: HostContext): void {
   )
   /** What the window gave last. It outlasts the window also while the disk is full. */
   const latest = new Map<DraftName, string | null>()
-  /** One mark for each time that the entry held up the window. An editor that works keeps it anew. */
+  /** One mark for each time that the entry held up the window. */
   const openings = join(userDataFolder, DRAFT_FOLDER, 'entry.openings')
   let opening: NodeJS.Timeout | undefined
   const settled = async () => {
@@ -57,6 +57,11 @@ export function registerDraftChannels(context: HostContext): void {
     stopWaiting()
   }
 
+  async function forgetOpenings(): Promise<void> {
+    stopWaiting()
+    await rm(openings, { force: true })
+  }
+
   function stopWaiting(): void {
     clearTimeout(opening)
     opening = undefined
@@ -65,6 +70,7 @@ export function registerDraftChannels(context: HostContext): void {
   /** The next draft must not replace what someone may still be able to read, nor delete its files. */
   async function putAside(name: DraftName): Promise<void> {
     latest.delete(name)
+    if (name === 'entry') await forgetOpenings()
     const ending = `${Date.now()}.damaged`
     const kept = name === 'entry' ? [`${name}.bin`, 'editor'] : [`${name}.bin`]
     for (const part of kept) {
@@ -82,11 +88,9 @@ export function registerDraftChannels(context: HostContext): void {
       latest.set(name, text)
       const write = async () => files.get(name)?.write(() => latest.get(name) ?? null)
       await inSpareRoom(userDataFolder, write)
-      if (name !== 'entry') return
-      stopWaiting()
-      await rm(openings, { force: true })
     },
   )
+  channels.handle('renderer->main:entryHasOpened', { argument: z.unknown() }, forgetOpenings)
   channels.handle('renderer->main:hasDraft', { argument: name }, async (name) => {
     const given = latest.get(name)
     return given === undefined ? existsSync(files.get(name)?.path ?? '') : given !== null

@@ -64,8 +64,11 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     isUnsaved: () => unsaved.value,
   })
 
-  // The host counts how often an entry is opened again without getting this far.
-  whenever(frame.loaded, () => unsaved.value && void keepNow())
+  // What was typed before this screen was there may be followed by no other key.
+  if (frame.early.value !== '') void keepNow()
+  whenever(frame.loaded, () => {
+    bridge.invoke('renderer->main:entryHasOpened', undefined).catch(console.error)
+  })
 
   async function leave({ postAction, afterwards } = CLOSE): Promise<void> {
     question.value = null
