@@ -13,14 +13,21 @@ async function openWindow() {
   const options = { url: '', minWidth: 900, minHeight: 680, onResize: vi.fn() }
   const window = new ChromiumWindow(options as never, { shortcuts: new Map() } as never)
   const page = { send, on: vi.fn() }
-  const session = { page, topFrameId: 'top', openPreview: () => undefined }
+  const session = { page, topFrameId: 'top', openPreview: (): unknown => undefined }
   await window.load(session as unknown as BrowserSession, 'system')
   const post = vi.mocked(linkToPage).mock.lastCall![2]
   const sent = (method: string) => send.mock.calls.filter(([name]) => name === method)
   const [, onDialog] = page.on.mock.calls.find(
     ([event]) => event === 'Page.javascriptDialogOpening',
   )!
-  return { bounds, post, sent, askToClose: () => onDialog({ type: 'beforeunload' }) }
+  return {
+    window,
+    session,
+    bounds,
+    post,
+    sent,
+    askToClose: () => onDialog({ type: 'beforeunload' }),
+  }
 }
 
 test('a window that comes back has the keys again, but takes them from no other', async () => {
@@ -36,6 +43,16 @@ test('a window that comes back has the keys again, but takes them from no other'
     await post({ type: 'visibility', visible: true }, null as never)
     expect(sent('Page.bringToFront')).toHaveLength(focused)
   }
+})
+
+test('a window whose print preview the lock has closed has the keys again', async () => {
+  const { window, session, post, sent } = await openWindow()
+  session.openPreview = () => ({ focused: false, cancel() {}, closed: Promise.resolve() })
+  window.endPrint()
+  await expect.poll(() => sent('Browser.setWindowBounds')).toHaveLength(1)
+  // The page that is going does not tell that it is hidden.
+  await post({ type: 'visibility', visible: true }, null as never)
+  expect(sent('Page.bringToFront')).toHaveLength(1)
 })
 
 test('a window keeps its least size, but does not outgrow a small screen that it fills', async () => {

@@ -202,7 +202,10 @@ export class ChromiumWindow implements AppWindow {
     if (stays) this.command(this.session?.page.send('Page.reload'))
     await preview.closed
     // The browser raises the window whose preview closes, and would take what is typed elsewhere.
-    if (!wasFocused) this.minimize()
+    if (wasFocused) return
+    this.minimize()
+    // The lock is loading the page anew, which may not tell.
+    this.minimized = true
   }
 
   toggleDevTools = () => void this.session?.toggleDevTools().catch(console.error)
