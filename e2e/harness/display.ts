@@ -31,8 +31,15 @@ export async function openDisplay(): Promise<Display> {
   return {
     name,
     async findWindow(title) {
-      const found = await xdotool('search', '--sync', '--onlyvisible', '--name', `^${title}$`)
-      return found.stdout.trim()
+      const search = ['search', '--sync', '--onlyvisible', '--name', `^${title}$`]
+      let id = ''
+      // Another window that closes meanwhile ends the search.
+      while (!id)
+        id = await xdotool(...search).then(
+          ({ stdout }) => stdout.trim(),
+          () => '',
+        )
+      return id
     },
     async press(window, keys) {
       await xdotool('windowfocus', '--sync', window, 'key', '--clearmodifiers', keys)
