@@ -61,7 +61,7 @@ async function loseWhatIsSaved<T>(app: App, work: () => Promise<T>): Promise<T> 
     await loseDatabases(app)
     return result
   } finally {
-    // The application cannot quit without it.
+    // The application would wait for it when it quits.
     process.kill(copyProcess, 'SIGCONT')
   }
 }

@@ -20,6 +20,9 @@ const DAMAGE = new RegExp(
   'i',
 )
 
+/** No write takes so long, unless the disk stands still as well. */
+const LONGEST_CLOSING_MS = 20_000
+
 const isDamage = (error: unknown) => error instanceof HelperEnded || DAMAGE.test(String(error))
 
 /**
@@ -52,9 +55,15 @@ export class JournalCopy {
     })
   }
 
-  /** Lets what has been asked for come to its end. */
-  close(): Promise<void> {
-    return this.inTurn(async () => this.end())
+  /**
+   * Lets what has been asked for come to its end. A process that hangs would keep the host from ending, and the
+   * next one from starting: another then takes its call.
+   */
+  async close(): Promise<void> {
+    const { helper } = this
+    const limit = setTimeout(() => helper?.end(), LONGEST_CLOSING_MS)
+    await this.inTurn(async () => this.end())
+    clearTimeout(limit)
   }
 
   private end(): Promise<void> | undefined {

@@ -1,3 +1,4 @@
+import { fork } from 'node:child_process'
 import {
   cpSync,
   existsSync,
@@ -20,6 +21,7 @@ import { open } from 'lmdb'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startJournal } from './startJournal'
 
+vi.mock('node:child_process', { spy: true })
 vi.mock('node:fs/promises', { spy: true })
 
 const database = 'main'
@@ -282,6 +284,25 @@ test('a journal of which nothing is left is missed once, where there was one', a
   lose('journal')
   await expect(start()).rejects.toThrow('The journal is gone')
   expect(await (await start()).open(0)).toMatchObject({ copied: 0, lost: null })
+})
+
+test('a copy that hangs keeps neither the host from ending nor the last change from being copied', async () => {
+  const { start, copy } = createInstallation()
+  const number = await copy(['entriesV1', 'a', 'A'])
+  let host = await start()
+  const { run } = (await host.open(number)) as OpenedCopy
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.mocked(fork).mock.results.at(-1)?.value.kill('SIGSTOP')
+  const written = host.write(run, run * CHANGES_PER_RUN + 1, [['entriesV1', 'b', 'B']])
+  const ended = host.quit()
+  vi.advanceTimersByTime(60_000)
+  await ended
+  expect(await written).toBe(true)
+
+  host = await start()
+  await host.open(run * CHANGES_PER_RUN + 1)
+  expect(await host.rows()).toHaveLength(2)
 })
 
 test('a row whose key is too long for the copy keeps no other one out of it', async () => {
