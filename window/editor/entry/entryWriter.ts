@@ -48,12 +48,13 @@ export function createEntryWriter(entry: OpenedEntry) {
   let movedNames = new Map<string | number, string>()
 
   /** An entry that was moved is written where it lies now. */
-  function follow(): void {
+  function follow(): boolean {
     const moved = whereaboutsOf(id.value)
-    if (!moved) return
+    if (!moved) return false
     linkedAccountId.value = moved.linkedAccountId
     id.value = moved.id
     movedNames = moved.fileNames
+    return true
   }
 
   async function presentRows(files: readonly MediaFile[]): Promise<readonly MediaFile[]> {
@@ -85,8 +86,9 @@ export function createEntryWriter(entry: OpenedEntry) {
   }
 
   async function attempt(edited: Version, files: MediaStore, media: MediaChanges<MediaFile>) {
-    follow()
-    const state = await readState()
+    let state = await readState()
+    // One that another device has brought back stays where it is.
+    while (!state.row && follow()) state = await readState()
     const { isUnlinked, row } = state
     const journal = isUnlinked ? LOCAL_JOURNAL_ID : linkedAccountId.value
     // Of a partially synced row only the server has the text, which an upload would replace.

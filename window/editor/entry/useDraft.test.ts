@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { SyncState } from '@shared/journal/enums'
 import { createMediaStore } from '@shared/journal/mediaStore'
 import type { LinkedAccount } from '@shared/journal/records'
+import { addEntryV1 } from '@shared/journal/v1/entries'
 import { moveJournal } from '@window/accounts/moving/moveJournal'
 import { mediaOfJournal } from '@window/journal/entries'
 import { db, deleteDatabases } from '@window/services/database'
@@ -192,6 +193,21 @@ test.each(['sync', 'drive'] as const)(
     })
   },
 )
+
+test('an entry that another device has brought back after its move is saved where it is', async () => {
+  vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
+  const jId = '1704067200000-abcdefghijklmnop'
+  const entry = { ...blankEntry('drive-a').details, text: 'Old', type: 'html' as const }
+  await addEntryV1(db, 'drive-a', jId, entry)
+  await moveJournal('drive-a', { src: 'sync', linkedAccountId: 'sync-a' } as LinkedAccount)
+  await addEntryV1(db, 'drive-a', jId, { ...entry, text: 'Theirs' })
+
+  await useDraft((await loadEntry('drive-a', jId)) ?? expect.fail('not loaded'), files).save(
+    content,
+  )
+  expect(await db.entriesV1.toArray()).toMatchObject([{ jId, text: content.text }])
+  expect(await db.entriesV2.toArray()).toMatchObject([{ text: 'Old' }])
+})
 
 /** As the host keeps it: without dates, and without what has no text. */
 const fromHost = (kept: KeptEntry): KeptEntry => JSON.parse(JSON.stringify(kept))
