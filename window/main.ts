@@ -2,6 +2,7 @@ import './shell/styles/index.css'
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
+import { keepEventOrder } from './kit/eventOrder'
 import { focused } from './kit/forms/focused'
 import { i18n } from './services/i18n'
 import { reportFatalError } from './services/fatalError'
@@ -15,6 +16,7 @@ history.createHref = (path) => `http://#${path}`
 const router = createRouter({ history, routes: routeTable })
 router.onError(reportFatalError)
 
+keepEventOrder()
 const app = createApp(WindowView)
 app.config.errorHandler = reportFatalError
 app.directive('focused', focused)

@@ -66,6 +66,18 @@ for (const journal of ['', 'sync-a']) {
   })
 }
 
+test('the buttons work on when the clock is set back', async ({ page }) => {
+  await seedEntries(page, [{ date: '2024-03-01', text: 'The lake' }])
+  await item(page, 'The lake').click()
+  await expect(viewerText(page)).toHaveText('The lake')
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() - 3_600_000
+  })
+  await viewer(page).getByRole('button', { name: 'Starred' }).click()
+  await expect(item(page, 'The lake').getByRole('img', { name: 'Starred' })).toBeVisible()
+})
+
 test('video and sound play and seek, and a picture is enlarged', async ({ app, page }) => {
   const [video, sound] = [join(app.files, 'clip.mp4'), join(app.files, 'note.mp3')]
   await writeFile(video, sampleVideo(20))
