@@ -61,7 +61,7 @@ function canonical(content: EntryContent): string {
   return JSON.stringify([values, content.tags.toSorted()])
 }
 
-const isSameContent = (one: EntryContent, other: EntryContent) =>
+export const isSameContent = (one: EntryContent, other: EntryContent) =>
   canonical(one) === canonical(other)
 
 function hash(text: string, start: number, prime: number): string {

@@ -81,7 +81,8 @@ export async function saveEntryV2(
   return savedId
 }
 
-function secondGenerationFields(source: EntryV1) {
+/** What an entry of the first generation becomes in the second. */
+export function secondGenerationFields(source: EntryV1) {
   const { lat = null, lng = null } = placeOf(source) ?? {}
   return {
     text: source.text,
@@ -107,11 +108,15 @@ function secondGenerationFields(source: EntryV1) {
   } satisfies Partial<EntryV2>
 }
 
-/** Adds copies to a sync or self-hosted drive and gives their ids. The caller moves the media. */
+/**
+ * Adds copies to a sync or self-hosted drive and gives their ids. One without an alias gets a new one. The
+ * caller moves the media.
+ */
 export function convertEntriesV1ToV2(
   db: JournalDatabase,
   linkedAccountId: string,
   sources: readonly EntryV1[],
+  aliases: readonly (string | undefined)[] = [],
 ): Promise<number[]> {
   return db.transaction('rw', db.entriesV2, db.tagWordsV1, db.tagWordsV2, async () => {
     const titles = await Promise.all(sources.map((source) => tagTitlesV1(db, source)))
@@ -119,6 +124,7 @@ export function convertEntriesV1ToV2(
     const rows = sources.map((source, index) => ({
       ...newEntry(),
       ...secondGenerationFields(source),
+      ...(aliases[index] && { alias: aliases[index] }),
       linkedAccountId,
       synced: SyncState.NOT_SYNCED,
       tagWordIds: tagWordIds[index]!,

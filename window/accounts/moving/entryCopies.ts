@@ -1,8 +1,11 @@
 import { SyncState } from '@shared/journal/enums'
-import { newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
+import { isMediaFileV1Name, newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
 import type { EntryV1, EntryV2, MediaFileV1 } from '@shared/journal/records'
+import { contentOf, isSameContent } from '@shared/journal/standing'
+import { tagTitlesV1, tagTitlesV2 } from '@shared/journal/tags'
 import { copyEntryV1ToAccount } from '@shared/journal/v1/entries'
-import { convertEntriesV1ToV2 } from '@shared/journal/v2/entries'
+import { convertEntriesV1ToV2, secondGenerationFields } from '@shared/journal/v2/entries'
+import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { db } from '@window/services/database'
 
 export interface Original {
@@ -44,13 +47,52 @@ export function firstGenerationCopies(target: string, originals: Original[]): En
   return { folder: ['mediaFilesV1', target], renamed, addRows }
 }
 
-export function secondGenerationCopies(target: string, originals: Original[]): EntryCopies {
-  const renamed = originals.map(({ files }) =>
-    files.map((file) => ({ file, name: crypto.randomUUID() + file.ext })),
+/** Whether nothing of the original is missing there. */
+async function holds(row: EntryV2, { entry, files }: Original): Promise<boolean> {
+  const copy = contentOf(secondGenerationFields(entry), await tagTitlesV1(db, entry))
+  if (!isSameContent(copy, contentOf(row, await tagTitlesV2(db, row)))) return false
+  const present = await mediaFilesOfEntryV2(db, row.linkedAccountId, row.id)
+  return files.every(({ name }) => present.some(({ alias }) => alias === name))
+}
+
+/**
+ * A journal on Google Drive is on other computers too, which may move it as well. So the copies are named
+ * after their originals: the server knows by that which are the same.
+ */
+export async function secondGenerationCopies(
+  target: string,
+  originals: Original[],
+): Promise<EntryCopies> {
+  const findNamesakes = async () => {
+    const named = db.entriesV2.where('alias').anyOf(originals.map(({ entry }) => entry.jId))
+    return named.and(({ linkedAccountId }) => linkedAccountId === target).toArray()
+  }
+  const namesakes = await findNamesakes()
+  const plans = await Promise.all(
+    originals.map(async (original) => {
+      const namesake = namesakes.find(({ alias }) => alias === original.entry.jId)
+      const present = namesake && (await holds(namesake, original)) ? namesake : undefined
+      return { ...original, present, alias: namesake ? undefined : original.entry.jId }
+    }),
+  )
+  const renamed = plans.map(({ files, present, alias }) =>
+    (present ? [] : files).map((file) => {
+      const keepsName = alias && isMediaFileV1Name(file.name)
+      return { file, name: keepsName ? file.name : crypto.randomUUID() + file.ext }
+    }),
   )
   async function addRows() {
-    const entries = originals.map(({ entry }) => entry)
-    const ids = await convertEntriesV1ToV2(db, target, entries)
+    if (JSON.stringify(await findNamesakes()) !== JSON.stringify(namesakes)) {
+      throw new Error('A sync has brought some of the entries meanwhile')
+    }
+    const added = plans.filter(({ present }) => !present)
+    const addedIds = await convertEntriesV1ToV2(
+      db,
+      target,
+      added.map(({ entry }) => entry),
+      added.map(({ alias }) => alias),
+    )
+    const ids = plans.map((plan) => plan.present?.id ?? addedIds[added.indexOf(plan)]!)
     const now = new Date().toISOString()
     const rows = renamed.flatMap((files, index) =>
       files.map(({ file, name }, position) => ({

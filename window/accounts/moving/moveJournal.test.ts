@@ -1,12 +1,12 @@
 import 'fake-indexeddb/auto'
 import type { JournalSource, LinkedAccount } from '@shared/journal/records'
 import { input } from '@shared/journal/testing/fixture'
-import { saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
+import { addEntryV1, saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { journalIsCopied } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { hostMediaStore } from '@window/services/host/mediaStore'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { moveJournal } from './moveJournal'
 
 vi.mock('@window/services/copy/keepCopies', () => ({ journalIsCopied: vi.fn() }))
@@ -119,6 +119,33 @@ test('an entry whose photo is still only on Google Drive does not move without i
 
   await expect(moveJournal(linkedAccountId, target('sync'))).rejects.toThrow('not here yet')
   expect([await texts('entriesV1'), await texts('entriesV2')]).toEqual([['one'], []])
+})
+
+describe('from Google Drive, which keeps its files', () => {
+  const source = 'drive-s'
+  const jId = '1704067200000-abcdefghijklmnop'
+  const mId = `${jId}-qrstuvwxyzabcdef`
+  const photo = { linkedAccountId: source, googleFId: 'photo', name: `${mId}.jpg` }
+
+  /** As the sync of each computer does. */
+  async function fetchEntry(text: string) {
+    await db.filesToDownloadV1.clear()
+    await addEntryV1(db, source, jId, input({ text, tags: ['b', 'a'] }))
+    await db.table('mediaFilesV1').add({ ...photo, mId, jId, ext: '.jpg', version: 1 })
+    stored.add(`files/mediaFilesV1/${source}/${photo.name}`)
+  }
+
+  test('what a second computer moves too is there once, unless it has changed', async () => {
+    for (const text of ['one', 'one', 'other']) {
+      await fetchEntry(text)
+      await moveJournal(source, target('sync'))
+      expect(await db.entriesV1.count()).toBe(0)
+    }
+    expect(await texts('entriesV2')).toEqual(['one', 'other'])
+    const names = (await db.mediaFilesV2.toArray()).map(({ alias }) => alias)
+    expect(names).toEqual([photo.name, expect.not.stringContaining(jId)])
+    expect([...stored]).toEqual(names.map((name) => `incomingFiles/mediaFilesV2/sync-t/${name}`))
+  })
 })
 
 test('a move that a crash cuts short among the files leaves the entry whole, to move again', async () => {

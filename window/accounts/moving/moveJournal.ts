@@ -117,7 +117,7 @@ async function moveTogether(
   const { src, linkedAccountId } = target
   if (!src || !linkedAccountId) throw new Error('The target is not a journal')
   await refuseUnfetched(originals)
-  const copies = COPIERS[src](linkedAccountId, originals)
+  const copies = await COPIERS[src](linkedAccountId, originals)
   try {
     await copyFiles(copies)
     const ids = await db.transaction('rw', db.tables, async () => {
