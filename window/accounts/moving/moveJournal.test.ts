@@ -146,6 +146,14 @@ describe('from Google Drive, which keeps its files', () => {
     expect(names).toEqual([photo.name, expect.not.stringContaining(jId)])
     expect([...stored]).toEqual(names.map((name) => `incomingFiles/mediaFilesV2/sync-t/${name}`))
   })
+
+  test('deletions are still sent, and the photos fetched if the entry comes back', async () => {
+    await fetchEntry('one')
+    await db.table('trashesV1').add({ linkedAccountId: source, jId: 'deleted', googleFId: 'gone' })
+    await moveJournal(source, target('sync'))
+    expect(await db.trashesV1.toArray()).toMatchObject([{ jId: 'deleted' }])
+    expect(await db.filesToDownloadV1.toArray()).toMatchObject([photo])
+  })
 })
 
 test('a move that a crash cuts short among the files leaves the entry whole, to move again', async () => {

@@ -57,7 +57,16 @@ async function removeOriginals(originals: Original[]): Promise<void> {
     throw new Error(`An entry changed while it was being moved: ${ids.join()}`)
   }
   await db.entriesV1.bulkDelete(ids)
-  await db.mediaFilesV1.bulkDelete(originals.flatMap(({ files }) => files.map(({ mId }) => mId)))
+  const files = originals.flatMap((original) => original.files)
+  await db.mediaFilesV1.bulkDelete(files.map(({ mId }) => mId))
+  // Another device may bring its entry back, and Drive announces no file twice.
+  await db.filesToDownloadV1.bulkAdd(
+    files
+      .filter(({ googleFId }) => googleFId)
+      .map(({ linkedAccountId, googleFId, name, mimeType, version }) => {
+        return { linkedAccountId, googleFId, name, mimeType, version, hasThumbnail: true }
+      }),
+  )
   const tagIds = new Set(originals.flatMap(({ entry }) => entry.tagWordIds))
   await deleteUnusedTags(db, 'V1', [...tagIds])
 }
@@ -153,10 +162,13 @@ async function moveEntries(
   }
 }
 
-/** Leaves everything alone when an entry was written meanwhile. */
+/**
+ * Leaves everything alone when an entry was written meanwhile. What was deleted before still has to go from
+ * Google Drive.
+ */
 async function clearEmptyJournal(linkedAccountId: string): Promise<void> {
   if (!(await journalIsCopied())) return
-  const tables = [db.mediaFilesV1, db.trashesV1, db.tagWordsV1]
+  const tables = [db.mediaFilesV1, db.tagWordsV1]
   const isEmpty = await db.transaction('rw', [db.entriesV1, ...tables], async () => {
     if ((await db.entriesV1.where({ linkedAccountId }).count()) > 0) return false
     for (const table of tables) await table.where({ linkedAccountId }).delete()
