@@ -7,6 +7,7 @@ import { copyEntryV1ToAccount } from '@shared/journal/v1/entries'
 import { convertEntriesV1ToV2, secondGenerationFields } from '@shared/journal/v2/entries'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { db } from '@window/services/database'
+import { fetchEntryInFull } from '../remote/fullEntry'
 
 export interface Original {
   entry: EntryV1
@@ -66,6 +67,9 @@ export async function secondGenerationCopies(
   const findNamesakes = async () => {
     const named = db.entriesV2.where('alias').anyOf(originals.map(({ entry }) => entry.jId))
     return named.and(({ linkedAccountId }) => linkedAccountId === target).toArray()
+  }
+  for (const { id, text } of await findNamesakes()) {
+    if (text === null) await fetchEntryInFull(target, id)
   }
   const namesakes = await findNamesakes()
   const plans = await Promise.all(

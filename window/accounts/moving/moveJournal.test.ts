@@ -10,6 +10,9 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { moveJournal } from './moveJournal'
 
 vi.mock('@window/services/copy/keepCopies', () => ({ journalIsCopied: vi.fn() }))
+vi.mock('../remote/fullEntry', () => ({
+  fetchEntryInFull: (_: string, id: number) => db.entriesV2.update(id, { text: 'one' }),
+}))
 
 /** The paths of the host's files. */
 const stored = new Set<string>()
@@ -138,6 +141,8 @@ describe('from Google Drive, which keeps its files', () => {
   test('what a second computer moves too is there once, unless it has changed', async () => {
     for (const text of ['one', 'one', 'other']) {
       await fetchEntry(text)
+      // Of a long text, the drive's sync brings only the preview.
+      await db.entriesV2.toCollection().modify({ text: null })
       await moveJournal(source, target('sync'))
       expect(await db.entriesV1.count()).toBe(0)
     }
