@@ -1,5 +1,5 @@
 import { HttpError } from '@window/services/remote/http'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { TOKEN_LIMIT } from '../conversation/errorTexts'
@@ -12,6 +12,8 @@ import type { ComposerAttachment } from './attachments'
 import type { KeptDrafts } from './keptDrafts'
 import { useDraft } from './useDraft'
 import { useSending } from './useSending'
+
+afterEach(() => void vi.useRealTimers())
 
 vi.mock('./uploads', () => ({ uploadAttachments: async () => [], deleteAttachmentUploads() {} }))
 
@@ -61,6 +63,7 @@ function setUp(kept = noDrafts()) {
     }),
   )
   events.on('messagesChanged', sending.adoptDeliveredMessage)
+  events.on('replySettled', sending.keepInSight)
 
   /** Sends the text, and holds the call until `end`. */
   async function send(text: string) {
@@ -86,7 +89,7 @@ function setUp(kept = noDrafts()) {
 
   const becomeIdle = () => write('metadata', { sessionVersion: 1 })
 
-  return { scope, draft, sending, send, becomeBusy, becomeIdle, write }
+  return { scope, live, draft, sending, send, becomeBusy, becomeIdle, write }
 }
 
 test.each([
@@ -172,6 +175,18 @@ test('a message that is put back before a long one makes both too long to send',
   expect(draft.excess).toBe('Maximum 4000 characters.')
   draft.composerText = draft.composerText.slice(5)
   expect(draft.excess).toBe('')
+})
+
+test('a message that was taken stays in sight when nothing more is heard', async () => {
+  const { live, send } = setUp()
+  const call = await send('First')
+  vi.useFakeTimers()
+  await call.end({ messageId: `user_1_${call.body.clientId}` })
+  vi.advanceTimersByTime(60_000)
+  expect(live.working).toBe(false)
+  expect(live.visibleMessages).toMatchObject([{ text: 'First' }])
+  call.arrive()
+  expect(live.visibleMessages).toHaveLength(1)
 })
 
 test('a held send is repeated only while its text is unchanged', async () => {

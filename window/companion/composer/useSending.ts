@@ -99,6 +99,11 @@ export function useSending(dependencies: Dependencies) {
     return accepted.value?.id === id && !live.hasMessage(id) ? accepted.value : undefined
   })
 
+  /** A connection can die in silence. The words are then neither in the composer nor in the list. */
+  function keepInSight(id: string) {
+    if (accepted.value?.id === id && !live.hasMessage(id)) live.addLocalMessage(accepted.value)
+  }
+
   function rememberAttachments(messageId: string, { attachments }: DraftContent) {
     const images = attachments.filter((attachment) => attachment.kind === 'image')
     const thumbnails = images.map(({ name, thumbnail }) => ({ name, src: thumbnail }))
@@ -344,6 +349,7 @@ export function useSending(dependencies: Dependencies) {
     pendingUserMessage,
     sendComposedMessage,
     adoptDeliveredMessage,
+    keepInSight,
     abandon,
     forget,
   })

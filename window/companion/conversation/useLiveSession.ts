@@ -27,7 +27,7 @@ const abandonedState = ref('')
 /** One conversation as the realtime database tells it, and the answer that is awaited in it. */
 export function useLiveSession(events: CompanionEvents, listen: ListenToValue = listenToLiveValue) {
   const liveMessages = shallowRef<ZuzoMessage[]>([])
-  /** Failures on the daily allowance, which only this page shows. */
+  /** Shown by this page alone: failures on the daily allowance, and what a silent connection owes. */
   const localMessages = shallowRef<ZuzoMessage[]>([])
   const liveReactions = shallowRef<ZuzoReaction[]>([])
   const conversationMetadata = shallowRef<ZuzoConversationMetadata>()
@@ -51,7 +51,7 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
   const working = computed(() => companionBusy.value || !!pendingReplyId.value)
   const visibleMessages = computed(() =>
     visibleItems(
-      [...liveMessages.value, ...localMessages.value, ...liveReactions.value],
+      [...liveMessages.value, ...unlistedMessages(), ...liveReactions.value],
       sessionVersion.value,
     ),
   )
@@ -60,6 +60,7 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
   )
 
   const hasMessage = (id: string) => liveMessages.value.some((message) => message.id === id)
+  const unlistedMessages = () => localMessages.value.filter(({ id }) => !hasMessage(id))
 
   function settlePendingReply() {
     const id = pendingReplyId.value
@@ -67,16 +68,17 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
     const sent = [...liveMessages.value, ...localMessages.value].find((item) => item.id === id)
     const failed = sent?.status === 'error' && conversationMetadata.value?.activeMessageId !== id
     if (!failed && !hasMessage(answerIdOf(id))) return
+    endWaiting(id)
+  }
+
+  function endWaiting(id: string) {
     pendingReplyId.value = ''
-    events.emit('replySettled')
+    events.emit('replySettled', id)
   }
 
   /** The user can go on, and an answer that comes after all is still shown. */
   function stopWaiting() {
-    if (pendingReplyId.value) {
-      pendingReplyId.value = ''
-      events.emit('replySettled')
-    }
+    if (pendingReplyId.value) endWaiting(pendingReplyId.value)
     clearTimeout(silence)
     abandonedState.value = JSON.stringify(conversationMetadata.value)
     errorNotice(t('zuzo.errors.messageIncomplete'))

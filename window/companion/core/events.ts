@@ -30,7 +30,8 @@ export type EventPayloads = {
   voiceArrived: ZuzoMessage
   /** Once for all the new replies of a snapshot. */
   repliesAnnounced: { opensChat: boolean }
-  replySettled: void
+  /** With the id of the message whose answer is no longer awaited. */
+  replySettled: string
   rewardsWaiting: void
   reactionPressed: ReactionKey
   photoTaken: void

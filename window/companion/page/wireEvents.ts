@@ -25,6 +25,7 @@ function wireConversation(companion: Companion) {
   })
   events.on('liveSessionClosed', activity.clear)
   events.on('messagesChanged', sending.adoptDeliveredMessage)
+  events.on('replySettled', sending.keepInSight)
   events.on('replySettled', conversation.usage.refreshUsage)
   events.on('repliesAnnounced', ({ opensChat }) => {
     if (opensChat) layout.setChatOpen(true)
