@@ -211,6 +211,17 @@ test('the catalogue recovers from a failure, and comes a page at a time', async 
   await expect(loadMore).toBeHidden()
 })
 
+test('furniture whose picture could not be fetched appears when it can be', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  standIns.faults.fail('/totems/window.svg')
+  await openRoom(app, standIns, { window: 0 })
+  await expect(onStage(page, 'window')).toBeVisible()
+  expect(standIns.server.received('/totems/window.svg')).toHaveLength(2)
+})
+
 test('a photo that is finished after the editor has closed is cancelled', async ({
   app,
   page,
