@@ -147,6 +147,17 @@ test('a file dropped on the closed chat opens it and is attached', async ({
   await expect(overlay).toBeHidden()
 })
 
+test('earlier talk shows as soon as the service tells of it', async ({ page, standIns }) => {
+  const user = standIns.users.add()
+  const conversation = standIns.conversations.add(user, standIns.sync.addDrive(user).id)
+  conversation.answer('Welcome back')
+  await signIn(page, user)
+  standIns.faults.fail('/conversations/list')
+  await page.goto(`${ORIGIN}/zuzo`)
+  await expect(page.locator('.snackbarView.visible')).toContainText('Request failed')
+  await expect(page.getByText('Welcome back')).toBeVisible()
+})
+
 test('a drive that is listed late is talked in', async ({ page, standIns }) => {
   const user = standIns.users.add()
   const conversation = standIns.conversations.add(user, standIns.sync.addDrive(user).id)

@@ -31,6 +31,8 @@ export function useConversation(dependencies: Dependencies) {
   const conversationId = ref('')
   const loadingConversation = ref(false)
   let rememberedContext: Fields | undefined
+  /** Whether there may be a conversation that the service failed to tell of. */
+  let mayBeMissed = false
 
   const driveUsable = computed(() => !drive.driveIssue && !!selectedDriveId.value)
   const liveSessionReady = computed(() => !conversationId.value || live.ready)
@@ -78,13 +80,33 @@ export function useConversation(dependencies: Dependencies) {
 
   async function resumeLatestConversation(isCurrent: IsCurrent) {
     void usage.refreshUsage()
+    mayBeMissed = false
     await followLatest(isCurrent).catch((error: unknown) => {
-      if (isCurrent()) errorNotice(describeServiceError(error))
+      if (!isCurrent()) return
+      mayBeMissed = true
+      errorNotice(describeServiceError(error))
     })
     if (!isCurrent()) return
+    showLatest()
+    loadingConversation.value = false
+  }
+
+  function showLatest() {
     events.emit('phaseReached', live.liveMessages.length > 0 ? 'existing' : 'new')
     events.emit('scrollToEnd')
-    loadingConversation.value = false
+  }
+
+  /** In silence, and only until a message of the user opens the conversation. */
+  async function followMissed() {
+    if (!mayBeMissed || conversationId.value) return
+    const isCurrent = scope.capture()
+    mayBeMissed = false
+    try {
+      await followLatest(() => isCurrent() && !conversationId.value)
+      if (isCurrent() && conversationId.value) showLatest()
+    } catch {
+      if (isCurrent()) mayBeMissed = true
+    }
   }
 
   function stayOutside() {
@@ -137,6 +159,7 @@ export function useConversation(dependencies: Dependencies) {
     request,
     initiate,
     reloadCompanionSession,
+    followMissed,
     buildContext,
     rememberContext,
     contextChanges: () => changedContextFields(buildContext(), rememberedContext),

@@ -13,7 +13,7 @@ import type { Companion } from './createCompanion'
 
 type CompanionScreen = 'starting' | 'offline' | 'signedOut' | 'driveUnavailable' | 'companion'
 
-const LIST_AGAIN_MS = 10_000
+const ASK_AGAIN_MS = 10_000
 
 /** Starts the session, restarts it when its premises change, and tells which screen to show. */
 export function usePageLifecycle(companion: Companion) {
@@ -43,11 +43,13 @@ export function usePageLifecycle(companion: Companion) {
     },
   )
 
-  // Nothing else would ask for it after a failure, and without it there is no talk.
+  // Nothing else would ask again after a failure. Without the clouds there is no talk, and without the
+  // conversation all earlier talk seems to be gone.
   useIntervalFn(() => {
-    const isMissing = pageReady.value && !!drive.uid && !store.userClouds
-    if (isMissing && !conversation.loadingConversation) void accountService.fetchUserClouds()
-  }, LIST_AGAIN_MS)
+    if (!pageReady.value || !drive.uid || conversation.loadingConversation) return
+    if (store.userClouds) void conversation.followMissed()
+    else void accountService.fetchUserClouds()
+  }, ASK_AGAIN_MS)
 
   watch(online, async (isOnline) => {
     if (!isOnline || !pageReady.value) return
