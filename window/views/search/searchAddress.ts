@@ -16,7 +16,8 @@ export function isTagAmong(
   tag: Partial<SearchFilter>,
   secondGeneration: boolean,
 ): boolean {
-  return keys.includes(tagKey(tag, secondGeneration)) || keys.includes(`local:${tag.id}`)
+  if (keys.includes(tagKey(tag, secondGeneration))) return true
+  return secondGeneration && keys.includes(`local:${tag.id}`)
 }
 
 function parameterOf(filter: SearchFilter, secondGeneration: boolean): [string, string] {

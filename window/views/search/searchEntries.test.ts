@@ -95,6 +95,13 @@ test('a second-generation tag goes by its server id, or by its marked local one'
   expect(await search('sync-1', { tags: 'unknown' })).toEqual([])
 })
 
+test('the tag of another journal, as while the journal is switched, finds nothing', async () => {
+  const entry = await saveEntryV1(db, '', null, on(1, { tags: ['a'] }), files)
+  const [tag] = await db.tagWordsV1.toCollection().primaryKeys()
+  expect(await search('', { tags: `local:${tag},a-server-id` })).toEqual([])
+  expect(await search('', { tags: `${tag},a-server-id` })).toEqual([entry])
+})
+
 test('what is found first is the head of the whole, also far below the newest entries', async () => {
   const days = Array.from({ length: 520 }, (_, index) => (index * 37) % 520)
   const text = (day: number) => (day < 260 ? '<p>Tea</p>' : '<p>Coffee</p>')

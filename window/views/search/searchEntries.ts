@@ -1,10 +1,9 @@
 import { sentimentLevel } from '@shared/journal/display'
 import { isSecondGeneration } from '@shared/journal/generation'
-import { activityOf, entriesTable, entryIdOf } from '@window/journal/entries'
+import { activityOf, entriesTable, entryIdOf, tagsOfJournal } from '@window/journal/entries'
 import type { Entry, EntryId } from '@window/journal/entries'
 import { newestEntries } from '@window/journal/queries'
 import { timelineOrder } from '@window/journal/timelineOrder'
-import { db } from '@window/services/database'
 import type { LocationQuery } from 'vue-router'
 import { phraseFinder } from './plainText'
 import { isTagAmong } from './searchAddress'
@@ -33,10 +32,13 @@ export function parseCriteria(query: LocationQuery): SearchCriteria {
   }
 }
 
-async function localTagIds(linkedAccountId: string, keys: string[]): Promise<number[]> {
-  if (!isSecondGeneration(linkedAccountId)) return keys.map(Number)
-  const tags = await db.tagWordsV2.where({ linkedAccountId }).toArray()
-  return tags.filter((tag) => isTagAmong(keys, tag, true)).map(({ id }) => id)
+/** Leaves out what names a tag of another journal, as the address does while the journal is switched. */
+async function localTagIds(journal: string, keys: string[]): Promise<number[]> {
+  if (keys.length === 0) return []
+  const tags = await tagsOfJournal(journal)
+  return tags
+    .filter((tag) => isTagAmong(keys, tag, isSecondGeneration(journal)))
+    .map(({ id }) => id)
 }
 
 async function idsWithTags(journal: string, tagIds: number[]): Promise<EntryId[]> {
