@@ -39,6 +39,12 @@ test('"@" offers the bibliography, and neighbouring citations join', async ({ op
   expect(await stored(word, 'md')).toMatch(/\n\[@x\]\n?$/)
 })
 
+test('Enter ends a line after an "@" that begins no citation', async ({ openWord, page }) => {
+  const word = await openWord('', 'md')
+  await page.keyboard.type('Meet me @home\nTomorrow')
+  expect((await stored(word, 'md')).trim()).toBe('Meet me @home\nTomorrow')
+})
+
 test('a footnote takes line breaks, and goes when it is empty', async ({ openWord, page }) => {
   const word = await openWord('Text', 'md')
   await word.call('insert', 'reference', '[(1)]')

@@ -1,7 +1,7 @@
 import { Extension, type ChainedCommands, type Editor, type Range } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { PluginKey } from '@tiptap/pm/state'
-import { findSuggestionMatch, Suggestion, type SuggestionOptions } from '@tiptap/suggestion'
+import { findSuggestionMatch, Suggestion } from '@tiptap/suggestion'
 import { suggestionPopup } from '../shared/suggestionPopup'
 
 const MOST_CANDIDATES = 5
@@ -82,12 +82,6 @@ function findTrigger({ triggers, standsAt }: Completion): typeof findSuggestionM
   }
 }
 
-/** An empty list takes no keys: Enter must still end a line that merely begins with "I". */
-const renderPopup: SuggestionOptions<string, { id: string }>['render'] = () => {
-  const popup = suggestionPopup.render?.()
-  return { ...popup, onKeyDown: (press) => isPopupOpen() && Boolean(popup?.onKeyDown?.(press)) }
-}
-
 function suggest(editor: Editor, completion: Completion) {
   const accept = (range: Range, choice: string) =>
     completion.choose(editor.chain().focus().deleteRange(range), choice).run()
@@ -95,7 +89,6 @@ function suggest(editor: Editor, completion: Completion) {
     ...suggestionPopup,
     editor,
     pluginKey: new PluginKey(completion.name),
-    render: renderPopup,
     findSuggestionMatch: findTrigger(completion),
     allow: ({ state }) => completion.known(state.doc).length > 0,
     items: ({ query }) => bestMatches(completion.known(editor.state.doc), query),
