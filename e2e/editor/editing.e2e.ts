@@ -86,6 +86,14 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   expect(text).toContain('<table')
 })
 
+test('the menu tells of the line that was pressed', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.type('# Title\nWords')
+  await editor.text.locator('h1').click({ button: 'right' })
+  await menuItem(page, 'Paragraph Styles').click()
+  await expect(page.getByRole('menuitemcheckbox', { name: 'Header 1' })).toBeChecked()
+})
+
 test('a press of another button beside the text leaves the caret in it', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('One')

@@ -137,10 +137,10 @@ export function useEditorFrame(
 
   useComposition(page)
 
-  useEventListener(page, 'contextmenu', () => {
-    const { activeStates } = state
-    contextMenu.open(['spellchecker', 'edit', 'editorContextmenu'], { activeStates })
-  })
+  // By the time the menu opens, the press has moved the caret, and the state tells of its new place.
+  useEventListener(page, 'contextmenu', () =>
+    contextMenu.open(['spellchecker', 'edit', 'editorContextmenu'], state),
+  )
   useEventListener(page, 'keydown', ({ key, isComposing }: KeyboardEvent) => {
     // In a small window the text may have been scrolled away.
     element.value?.scrollIntoView({ block: 'nearest' })
