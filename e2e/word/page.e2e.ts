@@ -162,6 +162,14 @@ test('a click beside the text puts the caret on that line', async ({ openWord, p
   expect(await stored(word)).toBe(p('aoneb') + p('twoc'))
 })
 
+test('the keys lead back to the very top', async ({ openWord, page }) => {
+  await openWord(LINES)
+  const scrolled = () => page.locator('.scroller').evaluate((scroller) => scroller.scrollTop)
+  await expect.poll(scrolled).toBeGreaterThan(100)
+  await page.keyboard.press('ControlOrMeta+Home')
+  await expect.poll(scrolled).toBe(0)
+})
+
 test('the host scrolls to a heading', async ({ openWord, page }) => {
   const word = await openWord(`<h1>First</h1>${LINES}<h2>Second</h2>${LINES}`)
   await word.call('scrollTo', 'outline', 1)
