@@ -54,6 +54,16 @@ test('cells that span far more than any table has span only themselves', async (
   expect(await page.evaluate((it) => sanitizer.sanitizeHtml(it), vast)).toBe(table(''))
 })
 
+test('an element of far more attributes than any has keeps its first ones and its words', async ({
+  page,
+}) => {
+  await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
+  const rest = Array.from({ length: 100_000 }, (_, at) => `a${at}="<b>"b${at}=c `).join('')
+  const crowded = `<p dir="auto" ${rest}>a <b title="x">b</b></p>`
+  const cleaned = '<p dir="auto">a <b title="x">b</b></p>'
+  expect(await page.evaluate((it) => sanitizer.sanitizeHtml(it), crowded)).toBe(cleaned)
+})
+
 test('a word without end in a message may end its line, but not within a character', async ({
   page,
 }) => {

@@ -1,4 +1,5 @@
 import { isDrawingBomb } from './drawingBomb'
+import { limitAttributes } from './limitAttributes'
 
 const words = (text: string) => text.trim().split(/\s+/)
 
@@ -152,6 +153,6 @@ export function createSanitizer(purifier: Purifier): (html: string) => string {
   })
   return (html) => {
     spanned = 0
-    return purifier.sanitize(html)
+    return purifier.sanitize(limitAttributes(html))
   }
 }
