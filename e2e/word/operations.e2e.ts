@@ -188,6 +188,18 @@ test('links, pictures and code blocks ask the host for their dialogs', async ({
   await expect(page.locator('pre code.language-chordpro')).toBeVisible()
 })
 
+test('a chemical structure is drawn, and one of far more rings or atoms than any says so', async ({
+  openWord,
+  page,
+}) => {
+  const block = (formula: string) => `<pre><code class="language-smiles">${formula}</code></pre>`
+  const formulas = ['c1ccccc1', 'c1ccccc1'.repeat(60), 'C'.repeat(3000)]
+  await openWord(formulas.map(block).join(''))
+  for (const index of [0, 1, 2]) await page.getByTitle('Show preview').nth(index).click()
+  await expect(page.locator('.diagram svg line').first()).toBeVisible()
+  await expect(page.getByRole('alert').getByText('too large')).toHaveCount(2)
+})
+
 test('a key on a tool in the text leaves the caret where it was', async ({ openWord, page }) => {
   const word = await openWord(`<pre><code class="language-js">one</code></pre>${p('end')}`)
   await caretAfter(word, 'one')
