@@ -39,8 +39,9 @@ export class ImportRun {
     await this.untilUnsavedAtMost(MAX_UNSAVED_ENTRIES - 1)
     this.cancellation.signal.throwIfAborted()
 
+    const losses: ImportError[] = []
     const draft = new EntryDraft(this.workFolder, (errorCode) =>
-      this.report({ errorCode, name, index }),
+      losses.push({ errorCode, name, index }),
     )
     let entryContent: ImportEntryContent
     try {
@@ -50,6 +51,7 @@ export class ImportRun {
       this.report({ errorCode: 'error.errorMessageImportFailed', name, index })
       return
     }
+    this.errors.push(...losses)
 
     this.cancellation.signal.throwIfAborted()
     const { linkedAccountId, send } = this.destination

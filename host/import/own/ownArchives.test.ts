@@ -36,7 +36,7 @@ test('reads a first-generation archive, each entry with the media named after it
         music_artist: 'A',
         music_title: 'T',
       }),
-      '3-c.json': v1({ date_journal: 'never' }),
+      '3-c.json': v1({ date_journal: 'never', tags: 'no list' }),
       '4-d.json': '{"text": "cut o',
       '5-e.json': v1({ text: 'kept', tags: 'no list' }),
       '1-a-x.jpg': 'first',
