@@ -131,6 +131,57 @@ test('what is typed before there is an editor, or after a Tab, is kept', async (
   await expect(page.getByRole('banner')).toBeFocused()
 })
 
+/** As on a busy computer, where keys and clicks are taken before the next task of the page. */
+async function holdTasks(page: Page): Promise<() => Promise<void>> {
+  await page.evaluate(() => {
+    const start = window.setTimeout.bind(window)
+    const held: (() => void)[] = []
+    const startLate = (task: () => void, ms?: number) =>
+      ms === 0 ? held.push(task) : start(task, ms)
+    const release = () => {
+      Object.assign(window, { setTimeout: start })
+      held.forEach((task) => start(task))
+    }
+    Object.assign(window, { setTimeout: startLate, releaseTasks: release })
+  })
+  return () => page.evaluate('releaseTasks()')
+}
+
+test('neither Tab nor a closed menu takes the keys from an editor that is opening', async ({
+  app,
+  page,
+}) => {
+  const release = await holdTasks(page)
+  const editor = new EntryEditor(app)
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  await expect(editor.button('Tags')).toBeVisible()
+  await page.keyboard.type('One')
+  for (const keys of ['Tab', 'Tab', 'Shift+Tab']) await page.keyboard.press(keys)
+  await page.keyboard.type('two ')
+  await editor.button('Tags').click()
+  await expect(page.getByLabel('Add a tag')).toBeFocused()
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('three')
+  await release()
+
+  await editor.ready()
+  await expect(editor.text).toHaveText('One    two three')
+})
+
+test('an editor that is opening takes no keys from its menus', async ({ app, page }) => {
+  const release = await holdTasks(page)
+  const editor = new EntryEditor(app)
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  await editor.button('Tags').click()
+  await expect(page.getByLabel('Add a tag')).toBeFocused()
+  await release()
+  await expect(editor.button('Done')).toBeEnabled()
+  await page.keyboard.type('lake\nwalk\n')
+  await expect(editor.button('Tags: lake, walk')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(editor.text).toBeFocused()
+})
+
 test('the next entry can be begun while the last one still fades out', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('One')

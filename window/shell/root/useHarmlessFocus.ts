@@ -29,6 +29,12 @@ const layerOf = (element: Element) => element.closest(LAYER) ?? document.body
 const topLayer = (depth = 0) =>
   [...document.querySelectorAll(OPEN_LAYER)].at(-1 - depth) ?? document.body
 
+/** Until the frame of a text has loaded, the field in its place. */
+function writingIn(layer: Element): Element | null {
+  const text = layer.querySelector(WRITING)
+  return (text?.matches('iframe') && document.querySelector(PASSING)) || text
+}
+
 const takesFocus = (element?: Element | null): element is HTMLElement =>
   element instanceof HTMLElement &&
   element.isConnected &&
@@ -95,7 +101,7 @@ export function useHarmlessFocus(): void {
   function recover(layer: Element, writing: Element | null): void {
     const place = places.get(layer)?.map((element) => element.deref()) ?? []
     // Once nothing is left of a list either, the next keys are meant for the text.
-    const next = place.some(takesFocus) ? writing : layer.querySelector(WRITING)
+    const next = place.some(takesFocus) ? writing : writingIn(layer)
     const text = [place.find((element) => element?.matches(TEXT)), next].find(takesFocus)
     if (text) return text.focus({ preventScroll: true })
     const page = PAGE.map((selector) => layer.querySelector(selector))
@@ -105,7 +111,7 @@ export function useHarmlessFocus(): void {
   function onClosed(): void {
     const { activeElement } = document
     const layer = topLayer()
-    const writing = layer.querySelector(WRITING)
+    const writing = writingIn(layer)
     // The kit gives the focus to the button that opened a menu.
     const atOpener = activeElement?.matches('[aria-haspopup]:not([aria-expanded="true"])')
     if (isLost(activeElement) || (writing && atOpener)) recover(layer, writing)
@@ -114,7 +120,7 @@ export function useHarmlessFocus(): void {
   /** The next keys are meant for the text beneath a menu or dialog before that has closed. */
   function leaveToText(): boolean {
     const layer = topLayer(1)
-    const writing = layer.querySelector(WRITING)
+    const writing = writingIn(layer)
     if (writing) recover(layer, writing)
     return !!writing
   }
@@ -140,7 +146,7 @@ export function useHarmlessFocus(): void {
     if (!isLost(document.activeElement) || takesFocus(target)) return
     const layer = topLayer()
     const isSameLayer = layer === lastLayer?.deref()
-    recover(layer, isSameLayer ? null : layer.querySelector(WRITING))
+    recover(layer, isSameLayer ? null : writingIn(layer))
   })
 
   // A press beside a menu closes it only later. If it takes no focus, the next keys are already meant for
