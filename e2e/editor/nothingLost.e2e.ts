@@ -182,6 +182,25 @@ test('an editor that is opening takes no keys from its menus', async ({ app, pag
   await expect(editor.text).toBeFocused()
 })
 
+test('F6 and Tab lead to a tool before a stored text has loaded, and early words stand behind it', async ({
+  app,
+  page,
+}) => {
+  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Stored</p>' }])
+  await page.getByRole('option', { name: 'Stored' }).click()
+  const release = await holdEditor(page)
+  await page.getByRole('article').getByRole('button', { name: 'Editor' }).click()
+  const editor = new EntryEditor(app)
+  await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  await page.keyboard.type(' and early')
+  for (const key of ['F6', 'Tab']) await page.keyboard.press(key)
+  await expect(editor.button('Media')).toBeFocused()
+  release()
+
+  await expect(editor.text).toHaveText('Stored and early')
+  await expect(editor.button('Media')).toBeFocused()
+})
+
 test('the next entry can be begun while the last one still fades out', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('One')

@@ -95,8 +95,10 @@ export function useEditorFrame(
     await hasField
     await composed()
     loaded.value = true
-    // The user may be typing there since before the text came.
-    if (!isCovered(element.value)) frame.requestFocusAt(caret ?? 'end', true)
+    const { activeElement } = document
+    const isAtTool = activeElement?.matches('button') && !isCovered(activeElement)
+    // The user may be typing there, or have gone to a tool, since before the text came.
+    if (!isCovered(element.value) && !isAtTool) frame.requestFocusAt(caret ?? 'end', true)
     // The first reading of a long text would hold up the first keys.
     requestIdleCallback(() => frame.draft())
   }
