@@ -60,6 +60,9 @@ test('what is typed before the editor has loaded is kept', async ({ app, page })
   await page.keyboard.type('\n\twith')
   await page.keyboard.press('Escape')
   await editor.answer('Unsaved Changes', 'Cancel')
+  await editor.button('Location').click()
+  await expect(page.getByLabel('Address')).toBeFocused()
+  await page.keyboard.type('Bled\n')
   release()
 
   await editor.ready()
@@ -67,7 +70,10 @@ test('what is typed before the editor has loaded is kept', async ({ app, page })
   await editor.type(' later ones')
   await editor.done()
   expect(await storedRows(page, 'entriesV1')).toMatchObject([
-    { text: '<p dir="auto">Early</p><ul><li>words<ul><li>with later ones</li></ul></li></ul>' },
+    {
+      text: '<p dir="auto">Early</p><ul><li>words<ul><li>with later ones</li></ul></li></ul>',
+      address: 'Bled',
+    },
   ])
 })
 
