@@ -2,7 +2,7 @@ import { samplePicture } from '@host/media/testing/samples'
 import type { Locator, Page } from '@playwright/test'
 import { syncAll } from '../accounts/accountScreens'
 import { signIn, signInWithDrive } from '../accounts/signedIn'
-import { composer, messageList, openCompanion, say } from '../companion/companionPage'
+import { composer, messageList, openCompanion, OPENING, say } from '../companion/companionPage'
 import { storedRows } from '../editor/storedRows'
 import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
@@ -52,6 +52,27 @@ test('the terms, an answer, its cited entry and a report', async ({ app, page, s
   await expect(log).not.toContainText('In March.')
   await expect(viewer).toBeHidden()
   expect(standIns.chat.reports).toEqual(['[What did I <b>do</b>?][When?]'])
+})
+
+test('a message can be begun while its page still loads', async ({ app, page, standIns }) => {
+  await openCompanion(app, standIns)
+  for (const [name, field] of [
+    ['Zedazev AI', page.getByPlaceholder('Ask me a question')],
+    ['Zuzo', composer(page)],
+  ] as const) {
+    await page.goto(ORIGIN)
+    let release = () => {}
+    const released = new Promise<void>((resolve) => (release = resolve))
+    await page.route(/Z(?:edazevChat|uzo)Page.*\.js/, (route) =>
+      released.then(() => route.continue()),
+    )
+    await page.getByRole('link', { name }).click()
+    await page.keyboard.type('Good evening')
+    release()
+    await expect(field).toBeFocused(OPENING)
+    await page.keyboard.type(', dear')
+    await expect(field).toHaveValue('Good evening, dear')
+  }
 })
 
 test('the next question is written while the answer comes, and no Enter leaves the page', async ({

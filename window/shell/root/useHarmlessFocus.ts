@@ -64,6 +64,15 @@ function rest(holder?: HTMLElement): void {
   holder.focus({ preventScroll: true })
 }
 
+/** Typed in no field. A blank presses what has the focus. */
+export const isWord = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  key.length === 1 &&
+  key !== ' ' &&
+  !ctrlKey &&
+  !altKey &&
+  !metaKey &&
+  !(target as Element).matches(TEXT)
+
 /** Past everything that comes before it. */
 export function goToPage(): void {
   rest(PAGE.map((selector) => document.querySelector(selector)).find(takesFocus))
@@ -158,9 +167,8 @@ export function useHarmlessFocus(): void {
 
   // Words typed on a button, on what is read, or nowhere are meant for the message. A press by key keeps the
   // focus on its button until then, for the next one.
-  useEventListener(document, 'keydown', ({ key, target, ctrlKey, altKey, metaKey }) => {
-    const isWord = key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey
-    if (!isWord || (target as Element).matches(TEXT)) return
+  useEventListener(document, 'keydown', (event) => {
+    if (!isWord(event)) return
     const message = topLayer().querySelector(MESSAGE)
     if (takesFocus(message)) message.focus()
   })
