@@ -77,20 +77,25 @@ test('what is typed before the editor has loaded is kept', async ({ app, page })
   ])
 })
 
-test('a line is saved by the key that is pressed before the editor has loaded', async ({
-  app,
-  page,
-}) => {
-  const release = await holdEditor(page)
-  const editor = new EntryEditor(app)
-  await page.getByRole('button', { name: 'New Entry' }).first().click()
-  await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
-  await page.keyboard.type('Milk')
-  await page.keyboard.press('ControlOrMeta+s')
-  release()
-  await editor.gone()
-  expect(await storedRows(page, 'entriesV1')).toMatchObject([{ text: '<p dir="auto">Milk</p>' }])
-})
+for (const [name, press] of [
+  ['key', (editor: EntryEditor) => editor.page.keyboard.press('ControlOrMeta+s')],
+  ['button', (editor: EntryEditor) => editor.button('Done').click()],
+] as const) {
+  test(`a line is saved by the ${name} that is pressed before the editor has loaded`, async ({
+    app,
+    page,
+  }) => {
+    const release = await holdEditor(page)
+    const editor = new EntryEditor(app)
+    await page.getByRole('button', { name: 'New Entry' }).first().click()
+    await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+    await page.keyboard.type('Milk')
+    await press(editor)
+    release()
+    await editor.gone()
+    expect(await storedRows(page, 'entriesV1')).toMatchObject([{ text: '<p dir="auto">Milk</p>' }])
+  })
+}
 
 test('what is pasted before the editor has loaded keeps its form', async ({ app, page }) => {
   const release = await holdEditor(page)

@@ -128,15 +128,15 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     else await leave(departure)
   }
 
-  /** A line is written, or a picture pasted, and the key pressed, sooner than either is there. */
-  async function saveByKey(): Promise<void> {
+  /** A line is written, or a picture pasted, and Done or its key pressed, sooner than either is there. */
+  async function saveOnceThere(): Promise<void> {
     await until(() => frame.loaded.value && frame.early.value === '').toBe(true)
     await until(busy).toBe(false, { timeout: PATIENCE })
     await save()
   }
 
-  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void saveByKey())
+  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void saveOnceThere())
   useHostMessage('main->renderer:closeRefused', () => void requestLeave(EXIT))
 
-  return { saving, left, canSave, question, save, leave, requestLeave }
+  return { saving, left, canSave, question, save, saveOnceThere, leave, requestLeave }
 }
