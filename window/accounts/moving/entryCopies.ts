@@ -79,11 +79,8 @@ export async function secondGenerationCopies(
       return { ...original, present, alias: namesake ? undefined : original.entry.jId }
     }),
   )
-  const renamed = plans.map(({ files, present, alias }) =>
-    (present ? [] : files).map((file) => {
-      const keepsName = alias && isMediaFileV1Name(file.name)
-      return { file, name: keepsName ? file.name : crypto.randomUUID() + file.ext }
-    }),
+  const renamed = plans.map(({ files, present }) =>
+    (present ? [] : files).map((file) => ({ file, name: crypto.randomUUID() + file.ext })),
   )
   async function addRows() {
     if (JSON.stringify(await findNamesakes()) !== JSON.stringify(namesakes)) {
@@ -109,7 +106,7 @@ export async function secondGenerationCopies(
         mimeType: file.mimeType,
         ext: file.ext,
         position,
-        alias: name,
+        alias: plans[index]!.alias && isMediaFileV1Name(file.name) ? file.name : name,
         uploaded: 0 as const,
       })),
     )

@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto'
-import type { JournalSource, LinkedAccount } from '@shared/journal/records'
+import type { JournalSource, LinkedAccount, MediaFileV2 } from '@shared/journal/records'
 import { input } from '@shared/journal/testing/fixture'
 import { addEntryV1, saveEntryV1, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { journalIsCopied } from '@window/services/copy/keepCopies'
@@ -30,6 +30,7 @@ vi.spyOn(bridge, 'invoke').mockImplementation(async (channel, json) => {
 })
 
 const target = (src: JournalSource | '') => ({ src, linkedAccountId: `${src}-t` }) as LinkedAccount
+const fileOf = ({ fileName }: MediaFileV2) => `incomingFiles/mediaFilesV2/sync-t/${fileName}`
 const texts = async (table: string) => (await db.table(table).toArray()).map(({ text }) => text)
 
 function write(text: string, day: number, photos = 0) {
@@ -53,11 +54,21 @@ test('into a sync drive: every file waits among the incoming ones, wherever it l
   await moveJournal('', target('sync'))
   const rows = await db.mediaFilesV2.toArray()
   expect(rows).toMatchObject([0, 1, 2].map((position) => ({ position, uploaded: 0 })))
-  expect([...stored]).toEqual(rows.map(({ alias }) => `incomingFiles/mediaFilesV2/sync-t/${alias}`))
+  expect([...stored]).toEqual(rows.map(fileOf))
   expect(await texts('entriesV2')).toEqual(['one'])
   for (const table of [db.entriesV1, db.mediaFilesV1, db.tagWordsV1]) {
     expect(await table.count()).toBe(0)
   }
+})
+
+test('a second move of the same journal takes no photo from the first', async () => {
+  for (const day of [1, 2, 3]) await write(`${day}`, day, 2)
+  const moves = [moveJournal('', target('sync')), moveJournal('', target('sync'))]
+  await Promise.allSettled(moves)
+  const rows = await db.mediaFilesV2.toArray()
+  expect(rows).toHaveLength(6)
+  expect([...stored]).toEqual(expect.arrayContaining(rows.map(fileOf)))
+  expect(await texts('entriesV2')).toHaveLength(3)
 })
 
 test('the old files stay until the copy has the moved rows: the journal may come back from it', async () => {
@@ -147,9 +158,12 @@ describe('from Google Drive, which keeps its files', () => {
       expect(await db.entriesV1.count()).toBe(0)
     }
     expect(await texts('entriesV2')).toEqual(['one', 'other'])
-    const names = (await db.mediaFilesV2.toArray()).map(({ alias }) => alias)
-    expect(names).toEqual([photo.name, expect.not.stringContaining(jId)])
-    expect([...stored]).toEqual(names.map((name) => `incomingFiles/mediaFilesV2/sync-t/${name}`))
+    const files = await db.mediaFilesV2.toArray()
+    expect(files).toMatchObject([
+      { alias: photo.name },
+      { alias: expect.not.stringContaining(jId) },
+    ])
+    expect([...stored]).toEqual(files.map(fileOf))
   })
 
   test('deletions are still sent, and the photos fetched if the entry comes back', async () => {
