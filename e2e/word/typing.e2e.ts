@@ -105,6 +105,26 @@ test('a paste is undone without the words typed around it', async ({ openWord, p
   }
 })
 
+test('what was typed right before it was deleted or replaced comes back', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const losses = [
+    ['ControlOrMeta+a', 'x'],
+    ['ControlOrMeta+a', 'Delete'],
+    Array(4).fill('Backspace'),
+  ]
+  for (const keys of losses) {
+    await word.call('setupText', '', 'html')
+    await page.keyboard.type('Dear')
+    for (const key of keys) await page.keyboard.press(key)
+    await page.keyboard.type('y')
+    await word.call('history', 'undo')
+    expect.soft(await stored(word), keys.join()).toBe(p('Dear'))
+  }
+})
+
 test('a line is moved with its break', async ({ openWord, page }) => {
   const word = await openWord('<p>one<br>two<br>three</p>')
   await caretAfter(word, 'one')

@@ -3,13 +3,35 @@ import { closeHistory } from '@tiptap/pm/history'
 
 const EVENTS = ['paste', 'cut', 'drop']
 
-/** To take back a paste must not take the words with it that were typed right before or after it. */
-export const undoneAlone = Extension.create({
+interface LastChange {
+  removed: boolean
+  /** Which word of an input method it belonged to. */
+  composition: unknown
+}
+
+/**
+ * To take back a paste must not take the words with it that were typed right before or after it. Nor may words
+ * that are deleted or replaced go with those typed before: only a step between the two brings them back.
+ */
+export const undoneAlone = Extension.create<object, LastChange>({
   name: 'undoneAlone',
 
+  addStorage: () => ({ removed: false, composition: undefined }),
+
   dispatchTransaction({ transaction, next }) {
-    if (!EVENTS.includes(transaction.getMeta('uiEvent'))) return next(transaction)
-    next(closeHistory(transaction))
-    next(closeHistory(this.editor.state.tr))
+    const { state } = this.editor
+    if (EVENTS.includes(transaction.getMeta('uiEvent'))) {
+      next(closeHistory(transaction))
+      return next(closeHistory(this.editor.state.tr))
+    }
+    if (transaction.docChanged) {
+      const composition = transaction.getMeta('composition')
+      const removed =
+        !state.selection.empty || transaction.doc.content.size < state.doc.content.size
+      const isSameWord = composition !== undefined && composition === this.storage.composition
+      if (removed && !this.storage.removed && !isSameWord) closeHistory(transaction)
+      Object.assign(this.storage, { removed, composition })
+    }
+    next(transaction)
   },
 })
