@@ -1,3 +1,4 @@
+import type { LinkedAccount } from '@shared/journal/records'
 import { until } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
@@ -7,13 +8,27 @@ import { syncRunning } from '../syncRunning'
 /** Long enough for some photos. Nobody who wants to leave can wait for a first upload of a journal. */
 const SENDING_LIMIT_MS = 60_000
 
-/** The entries of all linked journals that their servers lack, or have without a change or a photo. */
+async function unsentIn({ linkedAccountId }: LinkedAccount): Promise<number> {
+  const [unsent, trashV1, trashV2] = await Promise.all([
+    findUnsent(linkedAccountId),
+    db.trashesV1.where({ linkedAccountId }).toArray(),
+    db.trashesV2.where({ linkedAccountId }).toArray(),
+  ])
+  const deleted = [
+    ...trashV1.filter(({ jId }) => jId),
+    ...trashV2.filter(({ type }) => type === 'entry'),
+  ]
+  return unsent.length + deleted.length
+}
+
+/**
+ * The entries of all linked journals that their servers lack, have without a change or a photo, or still have
+ * although they were deleted.
+ */
 export async function countUnsent(): Promise<number> {
   const journals = await db.linkedAccounts.toArray()
-  const unsent = await Promise.all(
-    journals.map(({ linkedAccountId }) => findUnsent(linkedAccountId)),
-  )
-  return unsent.flat().length
+  const counts = await Promise.all(journals.map(unsentIn))
+  return counts.reduce((sum, count) => sum + count, 0)
 }
 
 /** Sends them, as far as that is possible, and counts those that are left. */
