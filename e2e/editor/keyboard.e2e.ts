@@ -394,6 +394,19 @@ test('a word that an input method takes back leaves the menu open', async ({ app
   await expect(editor.button('Tags: sea')).toBeVisible()
 })
 
+test('an accented letter replaces all that is selected, a list too', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const inputMethod = await page.context().newCDPSession(page)
+  await editor.type('Hello\n- world')
+  await expect(editor.text.getByRole('listitem')).toHaveText('world')
+  await page.keyboard.press('ControlOrMeta+a')
+  const accent = { text: '´', selectionStart: 1, selectionEnd: 1 }
+  await inputMethod.send('Input.imeSetComposition', accent)
+  await page.keyboard.insertText('é')
+  await page.keyboard.type('té')
+  await expect(editor.text).toHaveText('été')
+})
+
 test('the next words are written after the place was removed', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.button('Location').click()

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { leaveNode } from './typeBesideNodes'
 
@@ -8,6 +8,9 @@ const INPUT_METHOD_KEY = 229
 
 const endsLink = ({ $to }: Selection) =>
   !$to.textOffset && $to.nodeBefore?.marks.some(({ type }) => type.spec.inclusive === false)
+
+const isInLine = (selection: Selection) =>
+  selection instanceof TextSelection && selection.$from.sameParent(selection.$to)
 
 /** The browser tells of a selection with a delay, which would harm what is written over it at once. */
 function readSelection(view: EditorView): void {
@@ -34,19 +37,19 @@ export const textWithoutKeys = Extension.create({
             readSelection(view)
             leaveNode(view)
             const { selection, tr } = view.state
-            if (selection instanceof TextSelection && selection.$from.sameParent(selection.$to)) {
-              return false
-            }
+            if (isInLine(selection)) return false
             event.preventDefault()
             view.dispatch(tr.insertText(event.data).scrollIntoView())
             return true
           },
           // What is composed behind a link is no part of it. The core prepares the line for that, but not for a
-          // selection that ends there: its first letter would stay as well.
+          // selection that ends there: its first letter would stay as well. Of several selected blocks, the browser
+          // would join what it draws, and lose the place of what is composed.
           compositionstart(view) {
             readSelection(view)
             const { selection, tr } = view.state
-            if (!selection.empty && endsLink(selection)) view.dispatch(tr.deleteSelection())
+            if (selection.empty || selection instanceof NodeSelection) return
+            if (endsLink(selection) || !isInLine(selection)) view.dispatch(tr.deleteSelection())
           },
         },
       },
