@@ -1,5 +1,5 @@
 import { expect, test } from '../harness'
-import { accessibilityFaults } from '../harness/accessibility'
+import { accessibilityFaults, standsStill } from '../harness/accessibility'
 import { button, choose, openSettings } from './settingsPage'
 
 test('theme, accent and language apply at once and survive a restart', async ({ app, page }) => {
@@ -15,6 +15,17 @@ test('theme, accent and language apply at once and survive a restart', async ({ 
   await expect(restarted.locator('html')).toHaveAttribute('lang', 'de')
   await expect(restarted.locator('.v-application')).toHaveClass(/v-theme--dark3\b/)
   expect(app.errors).toEqual([])
+})
+
+test('an arrow key counts although it comes before the list has faded in', async ({ page }) => {
+  await openSettings(page)
+  const theme = page.getByRole('combobox', { name: 'Theme' })
+  await theme.press('ArrowDown')
+  await page.getByRole('option', { name: 'Light' }).waitFor()
+  await page.keyboard.press('ArrowDown')
+  await standsStill(page)
+  await page.keyboard.press('Enter')
+  await expect(theme).toHaveValue('Light')
 })
 
 test('the preview shows the chosen font and size', async ({ page }) => {

@@ -11,16 +11,22 @@ const field = {
   rounded: 'lg',
 }
 
+/**
+ * The kit gives the focus to the chosen line once its list has faded in, and takes it back from the line to
+ * which an arrow key has moved on meanwhile. So the list is there at once.
+ */
+const choice = { ...field, menuProps: { transition: { css: false } } }
+
 const control = { color: 'primary', density: 'comfortable' }
 
 /** The product's look, so that a screen only states where it departs from it. */
 export const kitDefaults = {
   VAlert: { variant: 'tonal', rounded: 'lg' },
-  VAutocomplete: field,
+  VAutocomplete: choice,
   VBtn: { variant: 'flat', rounded: 'pill', VProgressCircular: { tag: Decoration, color: null } },
   VCard: { variant: 'flat', color: 'surface1' },
   VCheckbox: control,
-  VCombobox: field,
+  VCombobox: choice,
   // A dialog holds the focus, and would take it back from a menu that does not hold it too. Its capture
   // would move the focus on to its first button.
   VDialog: { captureFocus: false, VCard: { color: null }, VMenu: { retainFocus: true } },
@@ -31,7 +37,7 @@ export const kitDefaults = {
   VProgressCircular: { color: 'primary' },
   VProgressLinear: { color: 'primary', rounded: true },
   VRadioGroup: control,
-  VSelect: field,
+  VSelect: choice,
   VSlider: control,
   VSwitch: { ...control, inset: true, hideDetails: 'auto' },
   VTabs: { color: 'primary' },
