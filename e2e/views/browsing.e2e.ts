@@ -14,6 +14,8 @@ test('the calendar leads to a day, by the keyboard too, and back to its month', 
   await page.goto(`${ORIGIN}/calendar?month=2024-02`)
   await page.getByRole('link', { name: 'February 29, 2024. Entries: 1' }).press('ArrowRight')
   await expect(page.getByRole('link', { name: 'March 1, 2024. Entries: 2' })).toBeFocused()
+  // The browser goes back by these keys, and the day keeps the focus.
+  await page.keyboard.press('Alt+ArrowLeft')
   await page.keyboard.press('Enter')
 
   await expect(page).toHaveURL(`${ORIGIN}/calendar/2024-03-01`)
