@@ -42,16 +42,21 @@ export function knownJournal<T>(read: Readers<T>) {
     const changed = touched && [...touched]
     const before = known?.journal === journal ? known.answer : undefined
     touched = new Set()
-    known = undefined
-    // An unsound row may have no place in the answer.
-    const next =
-      before && changed && (await read.changes(journal, before, changed).catch(() => undefined))
-    const answer = next ?? (await read.whole(journal))
-    known = { journal, answer }
-    return answer
+    try {
+      // An unsound row may have no place in the answer.
+      const next =
+        before && changed && (await read.changes(journal, before, changed).catch(() => undefined))
+      const answer = next ?? (await read.whole(journal))
+      known = { journal, answer }
+      return answer
+    } catch (error) {
+      touched = null
+      throw error
+    }
   }
 
   return {
+    /** Also while the answer is brought up to date. */
     isKnown: (journal: string): boolean => known?.journal === journal,
     ask(journal: string): Promise<T> {
       const answer = reading.then(() => follow(journal))

@@ -56,3 +56,12 @@ test('an entry is put in its place among the others without reading them', async
   expect(await placeAgain('', before, [middle])).toEqual([young, 'elsewhere', middle, old])
   expect(await placeAgain('', [young], [middle])).toBeUndefined()
 })
+
+test('the order stays known while it is brought up to date, or the timeline would shrink', async () => {
+  await save(1)
+  await timelineOrder.ask('')
+  const latest = timelineOrder.ask('')
+  await null
+  expect(timelineOrder.isKnown('')).toBe(true)
+  expect(await latest).toHaveLength(1)
+})
