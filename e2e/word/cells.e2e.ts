@@ -111,3 +111,15 @@ test('merged cells stay merged under what is pasted', async ({ openWord, page })
     await expect.soft(page.locator('.text2 > p')).toHaveText(['start', 'end'])
   }
 })
+
+test('an arrow goes on from Hebrew words to the next cell', async ({ openWord, page }) => {
+  const word = await openWord(`${tableOf('שלום תודה')}<p>end</p>`)
+  await caretAfter(word, 'שלום')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.type('!')
+  expect(await cellsOn(word)).toBe('שלום !תודה')
+  await page.keyboard.press('Home')
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.type('?')
+  expect(await cellsOn(word)).toBe('שלום? !תודה')
+})
