@@ -8,6 +8,7 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
     ['- \tone\n\t\ttwo', '<ul><li>one<ul><li>two</li></ul></li></ul>'],
     ['1. a\n\nb\n2. c', `<ol><li>a</li></ol>${p('b')}<ol start="2"><li>c</li></ol>`],
     ['[x] done\nnext', '<ul class="task"><li data-checked="true">done</li><li>next</li></ul>'],
+    ['a\n----------\nb', `${p('a')}<hr>${p('b')}`],
     ['> said', `<blockquote>${p('said')}</blockquote>`],
     ['**bold** ==plain== a.com ', p('<strong>bold</strong> ==plain== a.com ')],
     ['```js\nlet a', '<pre><code class="language-js">let a</code></pre>'],

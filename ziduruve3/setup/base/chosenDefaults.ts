@@ -8,6 +8,8 @@ interface Chosen {
   keys?: string
   /** When its typing rules may change the text. Without this they never do. */
   typing?: Condition
+  /** What to type instead of what its rule asks for. */
+  find?: RegExp
   /** Its hold on clicks, pastes and drops, and what it draws. */
   plugins?: true
   /** Nothing else may change what is pasted. */
@@ -62,7 +64,8 @@ const CHOSEN: Record<string, Chosen> = {
     typing: beginsWords,
   },
   blockquote: { keys: 'Mod-Shift-b Backspace' },
-  horizontalRule: { typing: standsAmongBlocks },
+  // A row of dashes is one line, drawn once it ends. The library would draw another at every third.
+  horizontalRule: { typing: standsAmongBlocks, find: /^(?:-{3,}|—[-—]+|___|\*\*\*)\s$/ },
   hardBreak: { keys: 'Shift-Enter Mod-Enter' },
   image: { typing: always },
   // Three Enters or an arrow lead out of code that ends the text. Their paste of code would tear a cell.
@@ -90,7 +93,7 @@ const CHOSEN: Record<string, Chosen> = {
 
 /** A library's extension with its part of the schema, its commands, and of all else what is chosen. */
 export function chosen<Extension extends AnyExtension>(extension: Extension): Extension {
-  const { keys = '', typing, plugins, pasting } = CHOSEN[extension.name] ?? {}
+  const { keys = '', typing, find, plugins, pasting } = CHOSEN[extension.name] ?? {}
   return extension.extend({
     addExtensions() {
       const inner: AnyExtension[] = this.parent?.() ?? []
@@ -102,7 +105,8 @@ export function chosen<Extension extends AnyExtension>(extension: Extension): Ex
     },
     addInputRules() {
       const rules: InputRule[] = typing ? (this.parent?.() ?? []) : []
-      return typing ? rules.map((rule) => onlyWhere(typing, rule)) : rules
+      if (!typing) return rules
+      return rules.map((rule) => onlyWhere(typing, find ? { ...rule, find } : rule))
     },
     addPasteRules() {
       return pasting ? (this.parent?.() ?? []) : []
