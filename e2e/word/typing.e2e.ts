@@ -351,3 +351,11 @@ test('all of thousands of pasted addresses are kept', async ({ openWord, page })
   await expect(page.locator('.text2 a')).toHaveCount(1000)
   expect(await page.locator('.text2').textContent()).toBe(addresses)
 })
+
+test('the arrows lead past a divider between Hebrew lines', async ({ openWord, page }) => {
+  const word = await openWord('<p>שלום</p><hr><p>תודה</p>')
+  await caretAfter(word, 'שלום')
+  for (const key of ['ArrowLeft', 'ArrowLeft', '!', 'Home', 'ArrowRight', 'ArrowRight', '?'])
+    await page.keyboard.press(key)
+  expect(await stored(word)).toBe(`${p('שלום?')}<hr>${p('!תודה')}`)
+})

@@ -11,6 +11,7 @@ import { leaveWholeSelection } from './leaveWholeSelection'
 import { lineBreaks } from './lineBreaks'
 import { longWords } from './longWords'
 import { middleClick } from './middleClick'
+import { pastNodes } from './pastNodes'
 import { placeholder } from './placeholder'
 import { pulledSelection } from './pulledSelection'
 import { search } from './search'
@@ -36,6 +37,7 @@ export const baseExtensions: AnyExtension[] = [
   lineBreaks,
   longWords,
   middleClick,
+  pastNodes,
   pulledSelection,
   search,
   ...tabKeys,
