@@ -136,6 +136,15 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
   })
   await expect(line(91)).toBeInViewport()
 
+  // As when one goes on talking on the phone.
+  conversation.receive('phone', { text: 'And today?' })
+  await expect(list.getByRole('status')).toHaveClass('px-2')
+  await list.evaluate(async () => {
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  })
+  await expect(line(91)).toBeInViewport()
+  conversation.answer('Today, too')
+
   await expect(async () => {
     await list.press('Home')
     await expect(line(1)).toBeInViewport({ timeout: 1000 })
