@@ -77,7 +77,7 @@ test('a template starts an entry from its page, from the chooser, and without th
   await page.getByRole('button', { name: /Dream Log/ }).click()
   const editor = new EntryEditor(app)
   const use = page.getByRole('button', { name: 'Use Template' })
-  for (const text of [/^Where was I\?.*At sea$/, 'At sea']) {
+  for (const text of [/^Where was I\?At seaWho was there\?/, 'At sea']) {
     await expect(use).toBeVisible()
     const stalled = standIns.faults.stall('/dream-log.json')
     await use.press('Enter')
@@ -107,6 +107,8 @@ test('a template starts an entry from its page, from the chooser, and without th
     await editor.done()
   }
 
+  const long = '<h2>Where I woke up</h2><p></p>'.repeat(30)
+  standIns.coach.publish('/travel-day.html', 'text/html', () => Buffer.from(long))
   const chooser = page.getByRole('dialog', { name: 'Pick a Template' })
   async function choose(name: RegExp, firstQuestion: string): Promise<void> {
     await page.goto(ORIGIN)
@@ -114,13 +116,15 @@ test('a template starts an entry from its page, from the chooser, and without th
     await page.frameLocator('#editor').getByRole('button', { name: 'Template' }).click()
     await chooser.getByRole('button', { name }).click()
     await expect(editor.text.locator('h2').first()).toHaveText(firstQuestion)
+    await editor.ready()
+    await expect(editor.text.locator('h2').first()).toBeInViewport()
     await editor.done()
   }
   await choose(/Travel Day/, 'Where I woke up')
 
-  // What is typed there meanwhile stands after the template, or without it.
+  // What is typed there meanwhile answers the first question, or stands without the template.
   for (const [text, end] of [
-    [/^Where I woke up.*Inland$/, async () => {}],
+    [/^Where I woke upInland/, async () => {}],
     ['Inland', () => page.keyboard.press('Escape')],
   ] as const) {
     const stalled = standIns.faults.stall('/travel-day.json')

@@ -44,7 +44,8 @@ export interface EditorFrameCommands {
   saveFocus(): void
   restoreAndRequestFocus(): void
   requestFocus(): void
-  requestFocusAt(position: 'start' | 'end' | number, scroll?: boolean): void
+  /** "blank" is the first empty line, or else the end. */
+  requestFocusAt(position: 'start' | 'end' | 'blank' | number, scroll?: boolean): void
   /** Puts the caret behind what is selected, which the next words would replace. */
   endSelection(): void
   scrollIntoView(): void

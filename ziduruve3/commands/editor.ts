@@ -16,6 +16,15 @@ const KEYS = new Map([
   ['\t', 'Tab'],
 ])
 
+function firstBlank(doc: Node): number | undefined {
+  let place: number | undefined
+  doc.descendants((node, position) => {
+    if (place === undefined && node.isTextblock && node.content.size === 0) place = position + 1
+    return place === undefined
+  })
+  return place
+}
+
 /** What the commands objects of the word, screenplay and LaTeX pages share. */
 export abstract class EditorCommands extends GenericCommands implements EditorFrameCommands {
   private savedSelection: { from: number; to: number } | null = null
@@ -96,9 +105,13 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
     this.editor.view.focus()
   }
 
-  requestFocusAt(position: 'start' | 'end' | number, scroll = true): void {
+  requestFocusAt(position: 'start' | 'end' | 'blank' | number, scroll = true): void {
     const { view } = this.editor
-    const selection = resolveFocusPosition(view.state.doc, position)
+    const { doc } = view.state
+    const place = position === 'blank' ? (firstBlank(doc) ?? 'end') : position
+    // What the line answers stands above it, and the page may be at its end.
+    if (position === 'blank') view.dom.closest('.scroller')?.scrollTo(0, 0)
+    const selection = resolveFocusPosition(doc, place)
     if (selection) view.dispatch(view.state.tr.setSelection(selection))
     this.requestFocus()
     if (scroll) this.scrollIntoView()

@@ -44,7 +44,7 @@ interface FrameEvents {
 
 export function useEditorFrame(
   element: Readonly<Ref<HTMLIFrameElement | null>>,
-  { content: initial, unsaved }: Pick<OpenedEntry, 'content' | 'unsaved'>,
+  { id, content: initial, unsaved }: Pick<OpenedEntry, 'id' | 'content' | 'unsaved'>,
   { onOpen, onSaveKey, onLoadFailed }: FrameEvents,
 ) {
   const settings = useMainStore()
@@ -88,7 +88,11 @@ export function useEditorFrame(
     return nextTick()
   })
 
-  async function load(frame: WordFrameCommands, loading: Promise<void>): Promise<void> {
+  async function load(
+    frame: WordFrameCommands,
+    loading: Promise<void>,
+    beginning: 'blank' | 'end' = 'end',
+  ): Promise<void> {
     await loading
     // The text can take the focus only some time after this.
     frame.configureScrollMode('padding')
@@ -98,13 +102,18 @@ export function useEditorFrame(
     const { activeElement } = document
     const isAtTool = activeElement?.matches('button') && !isCovered(activeElement)
     // The user may be typing there, or have gone to a tool, since before the text came.
-    if (!isCovered(element.value) && !isAtTool) frame.requestFocusAt(caret ?? 'end', true)
+    if (!isCovered(element.value) && !isAtTool) frame.requestFocusAt(caret ?? beginning, true)
     // The first reading of a long text would hold up the first keys.
     requestIdleCallback(() => frame.draft())
   }
 
-  const loadStored = (frame: WordFrameCommands, { text, type }: EntryText) =>
-    load(frame, frame.setupText(text, type === 'html' ? 'html' : 'md'))
+  /** Whoever uses a template begins with its first question, and whoever edits an entry goes on at its end. */
+  const loadStored = (frame: WordFrameCommands, { text, type }: EntryText, isTemplate: boolean) =>
+    load(
+      frame,
+      frame.setupText(text, type === 'html' ? 'html' : 'md'),
+      isTemplate ? 'blank' : 'end',
+    )
 
   /** Also after the user has reloaded the frame. */
   async function start(frame: WordFrameCommands): Promise<void> {
@@ -113,7 +122,7 @@ export function useEditorFrame(
     // What was typed before the text arrives would be replaced by it.
     frame.configureEditable(false)
     await until(() => font.value !== undefined).toBe(true)
-    if (text === null) await loadStored(frame, saved)
+    if (text === null) await loadStored(frame, saved, id === null)
     else await load(frame, frame.setupDraft(text, history))
   }
 
@@ -228,7 +237,7 @@ export function useEditorFrame(
   async function replaceContent(content: EntryText): Promise<void> {
     if (!commands.value) return
     caret = null
-    await loadStored(commands.value, content)
+    await loadStored(commands.value, content, true)
     edits.value++
   }
 
