@@ -73,7 +73,7 @@ const paste = (surface: Locator, html: string) =>
     surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
   }, html)
 
-test('lines, lists, formulas and emoji of other programs are pasted as such', async ({
+test('lines, lists, colours, formulas and emoji of other programs are pasted as such', async ({
   editor,
 }) => {
   await editor.load('')
@@ -81,11 +81,14 @@ test('lines, lists, formulas and emoji of other programs are pasted as such', as
     '<p class="MsoListParagraph" style="mso-list: l0 level1 lfo1"><span style="mso-list: Ignore">·</span>c</p>'
   const formula =
     '<math><semantics><mi>x</mi><annotation encoding="application/x-tex">x</annotation></semantics></math>'
+  const colored = '<span style="color:red">b</span> <span style="background:lime">b</span>'
   await paste(
     editor.surface,
-    `<div>a</div><div><br></div><div>b</div>${item}<p>${formula} <img class="emoji" alt="😂" src="https://a.org/b.png"></p>`,
+    `<div>a</div><div><br></div><div>${colored}</div>${item}<p>${formula} <img class="emoji" alt="😂" src="https://a.org/b.png"></p>`,
   )
-  expect(await editor.body()).toBe('a\n\nb\n\\begin{itemize}\n\\item c\n\\end{itemize}\n$x$ 😂')
+  const colors = '\\textcolor[RGB]{255, 0, 0}{b} \\qkcolorboxrgb{0, 255, 0}{b}'
+  const list = '\\begin{itemize}\n\\item c\n\\end{itemize}'
+  expect(await editor.body()).toBe(`a\n\n${colors}\n${list}\n$x$ 😂`)
 })
 
 test('a pasted table has as many columns as its widest row', async ({ editor }) => {

@@ -1,10 +1,11 @@
-import { type Command, Mark } from '@tiptap/core'
+import { type Attributes, type Command, Mark } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
 import { Highlight } from '@tiptap/extension-highlight'
 import type {} from '@tiptap/extension-text-style'
 import { Underline } from '@tiptap/extension-underline'
 import { chosen } from '../base/chosenDefaults'
 import { emphasisRule } from '../base/typedRules'
+import { hashColor } from './hashColor'
 import { textAttributes } from './typedNode'
 
 export const underline = chosen(Underline).extend({
@@ -20,9 +21,13 @@ export const verb = chosen(Code)
   })
   .configure({ HTMLAttributes: { 'data-type': 'verb' } })
 
+/** Other programs name colours, which the source cannot. */
+const withoutName = (color: string) => hashColor(color) ?? color
+
 /** A mark that stands for one declaration in the style of a `span`. */
-function styleMark(name: string, attribute: string, property: string) {
-  const read = ({ style }: HTMLElement) => style.getPropertyValue(property).replace(/['"]/g, '')
+function styleMark(name: string, attribute: string, property: string, adapt = (it: string) => it) {
+  const read = ({ style }: HTMLElement) =>
+    adapt(style.getPropertyValue(property).replace(/['"]/g, ''))
   return Mark.create({
     name,
     addAttributes: () => ({
@@ -56,11 +61,19 @@ export const fontFamilyTextStyle = styleMark(
   }),
 })
 
-export const colorTextStyle = styleMark('colorTextStyle', 'color', 'color').extend({
+export const colorTextStyle = styleMark('colorTextStyle', 'color', 'color', withoutName).extend({
   addCommands: () => ({
     setColor: (color) => setOrUnset('colorTextStyle', { color }),
     unsetColor: () => setOrUnset('colorTextStyle'),
   }),
 })
 
-export const highlight = chosen(Highlight).configure({ multicolor: true })
+export const highlight = chosen(Highlight)
+  .extend({
+    addAttributes() {
+      const { color }: Attributes = this.parent?.() ?? {}
+      const parseHTML = (mark: HTMLElement) => withoutName(color?.parseHTML?.(mark) ?? '')
+      return { color: { ...color, parseHTML } }
+    },
+  })
+  .configure({ multicolor: true })
