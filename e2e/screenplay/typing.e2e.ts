@@ -125,7 +125,7 @@ test("a script that has another program's look is pasted as a script", async ({ 
 test('what is pasted into a cell takes no word, and cells keep their columns', async ({
   editor,
 }) => {
-  const cells = '<table><tr><td rowspan="2">x<td>y<tr><td>z</table>'
+  const cells = '<table><tr><th rowspan="2">x<th>y<tr><td>z</table>'
   const cases: [copied: Record<string, string>, then: string][] = [
     [{ 'text/html': '<ul><li>x<li>y</ul>' }, 'ax y\tb'],
     [{ 'text/html': cells }, 'x\ty\n \tz'],

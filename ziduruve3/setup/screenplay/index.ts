@@ -31,7 +31,7 @@ const titlePageStorage = Extension.create({
 const table = [
   chosen(Table).configure({ resizable: false }),
   TableRow.extend({ content: 'tableCell*' }),
-  TableCell.extend({ content: 'paragraph' }),
+  TableCell.extend({ content: 'paragraph', parseHTML: () => [{ tag: 'td' }, { tag: 'th' }] }),
 ]
 
 class ScreenplaySetup implements EditorSetup {
