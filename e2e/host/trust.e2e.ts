@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { movingPicture } from '@host/media/testing/samples'
 import { expect, ORIGIN, test } from '../harness'
 import { seedEntries } from '../views/seed'
 import { item, viewerText } from '../views/viewsPage'
@@ -104,10 +105,14 @@ test('a remote page in a frame cannot lead the window away, not even to an error
   remote.close()
 })
 
-test('drawings of the web are shown, but none that repeats itself without end', async ({
+test('pictures of the web are shown, but none that the window would draw without end', async ({
   page,
 }) => {
   const remote = createServer(({ url = '' }, response) => {
+    if (url.endsWith('.gif')) {
+      response.writeHead(200).end(movingPicture(parseInt(url.slice(1))))
+      return
+    }
     const levels = Array.from({ length: Number(url.slice(1)) }, (_, level) => {
       return `<g id="l${level + 1}">${`<use href="#l${level}"/>`.repeat(10)}</g>`
     })
@@ -123,8 +128,10 @@ test('drawings of the web are shown, but none that repeats itself without end', 
       await new Promise((resolve) => (image.onload = image.onerror = resolve))
       return image.naturalWidth
     }, src)
-  expect(await load(`http://127.0.0.1:${port}/1`)).toBe(9)
-  expect(await load(`http://127.0.0.1:${port}/6`)).toBe(0)
+  const widths = ['1', '6', '100.gif', '20000.gif'].map((path) =>
+    load(`http://127.0.0.1:${port}/${path}`),
+  )
+  expect(await Promise.all(widths)).toEqual([9, 0, 1, 0])
   remote.close()
 })
 

@@ -3,7 +3,7 @@ import { rmSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { LOCAL, startMediaHost, writeFileAt } from './testing/mediaHost'
-import { samplePicture, sampleSong, sampleVideo } from './testing/samples'
+import { movingPicture, samplePicture, sampleSong, sampleVideo } from './testing/samples'
 
 const INCOMING = 'incoming-fetch/mediaFilesV1/default'
 const thumbnailOf = (name: string) => `incoming-thumbnail/mediaFilesV1/default/?name=${name}`
@@ -93,6 +93,21 @@ test('reduces a picture of which the server has no smaller size, for as long as 
 
   await host.persist('deletePersistedThumbnailFile', { prefixes, name: '1.jpg' })
   expect(host.files().join()).not.toContain('1.jpg')
+})
+
+test('shows no picture of endless images, and still gives it to whoever saves it', async () => {
+  const host = await startMediaHost()
+  for (const [name, images] of [
+    ['film.gif', 100],
+    ['endless.jpg', 20_000],
+  ] as const) {
+    const picture = movingPicture(images)
+    await host.attach(name, picture)
+    const address = `${INCOMING}/${name}`
+    const shown = await Promise.all([address, `${address}?size=small`].map(host.isShown))
+    expect(shown).toEqual(Array(2).fill(images === 100))
+    expect(picture.equals(await bytesOf(await host.get(address)))).toBe(true)
+  }
 })
 
 test('decrypts a variant again when asked to reload', async () => {

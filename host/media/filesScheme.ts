@@ -1,8 +1,9 @@
-import { readdir } from 'node:fs/promises'
+import { open, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SchemeHandler } from '@host/platform/web'
 import { FILES_SCHEME } from '@shared/config/addresses'
 import { REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
+import { hasPictureStart, isEndlessPicture } from '@shared/html/endlessPicture'
 import { fileResponse, notFound, pictureResponse } from './fileResponse'
 import { editorSegments, exists, type EncryptedTree } from './folders'
 import type { MediaStore } from './mediaStore'
@@ -29,6 +30,17 @@ async function pictureIn(folder: string): Promise<string | null> {
 function showItself(error: unknown): void {
   if (error instanceof UndrawablePicture) throw error
   console.error(error)
+}
+
+/** Only pictures are read whole: a film is prepared at each seek. */
+async function isEndless(path: string): Promise<boolean> {
+  const file = await open(path)
+  try {
+    const { buffer } = await file.read(Buffer.alloc(12), 0, 12, 0)
+    return hasPictureStart(buffer) && isEndlessPicture(await file.readFile())
+  } finally {
+    await file.close()
+  }
 }
 
 const isReducedSize = (size: string | null): size is ReducedSize =>
@@ -122,8 +134,9 @@ export function filesSchemeHandler(store: MediaStore, thumbnails: Thumbnails): S
     try {
       const found = await route.find(segments, query)
       if (!found) return notFound()
-      if (isPreparing) return new Response()
       if (typeof found !== 'string') return pictureResponse(found)
+      // An element is to show it. Whoever uploads or saves it asks for it at once.
+      if (isPreparing) return (await isEndless(found)) ? notFound() : new Response()
       return await fileResponse(found, request.headers.get('Range'))
     } catch (error) {
       const subject = route.subject ? `${route.subject} ` : ''

@@ -1,6 +1,7 @@
 import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { PAGE_SIDE, REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
+import { isEndlessPicture } from '@shared/html/endlessPicture'
 import type { EncryptedTree } from './folders'
 import { KeyedQueue } from './keyedQueue'
 import { reducedSegments, type MediaStore } from './mediaStore'
@@ -35,6 +36,10 @@ export class ReducedPictures {
       const stream = known ? null : await this.store.read(tree, segments)
       if (!stream) return null
       const bytes = await buffer(stream)
+      if (isEndlessPicture(bytes)) {
+        this.unreduced.set(photo, 'hidden')
+        throw new UndrawablePicture(photo)
+      }
       const mayMove = MAY_MOVE.test(bytes.toString('latin1', 0, 12))
       const drawn = drawPicture('reduced', bytes, REDUCED_SIDES[size])
       const picture = await drawn.catch((error: unknown) => {

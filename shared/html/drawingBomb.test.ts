@@ -39,3 +39,9 @@ test('a long drawing without repetition is none', () => {
   expect(isDrawingBomb(raw(drawing('<path d="M0 0"/>'.repeat(400_000))))).toBe(false)
   expect(isDrawingBomb(`data:image/png;base64,${'A'.repeat(1_000_000)}`)).toBe(false)
 })
+
+test('a picture in an address is read by its bytes, whatever type it names', () => {
+  const scans = (count: number) => btoa(`\xff\xd8${'\xff\xda\0\x02'.repeat(count)}\xff\xd9`)
+  expect(isDrawingBomb(`data:image/png;base64,${scans(10)}`)).toBe(false)
+  expect(isDrawingBomb(`data:image/png;base64,${scans(1000)}`)).toBe(true)
+})

@@ -1,9 +1,11 @@
+import { isEndlessPicture } from './endlessPicture'
+
 declare const atob: (text: string) => string
 
 /** In characters of markup. Charts repeat the drawings of their letters, which is far less. */
 const MOST_REPEATED = 5_000_000
 
-const DATA_ADDRESS = /data:image\/svg[^,]*/i
+const DATA_ADDRESS = /data:image\/[^,]*/i
 const REFERENCE = /#([^\s"')]+)/g
 const ID = /\sid\s*=\s*["']([^"']*)/
 
@@ -88,11 +90,16 @@ export function isEndlessDrawing(markup: string): boolean {
   return drawnLength(partsOf(svg)) - svg.length > MOST_REPEATED
 }
 
-/** Whether an address itself holds such a drawing. */
+/** Whether an address itself holds such a drawing, or a picture of too many. */
 export function isDrawingBomb(address: string): boolean {
   if (!/^[^,]{0,1000}data:/i.test(address)) return false
   // Browsers pass over such blanks in an address.
   const whole = address.replace(/[\t\n\r]/g, '')
   const start = whole.search(DATA_ADDRESS)
-  return start >= 0 && isEndlessDrawing(textIn(whole.slice(start)))
+  if (start < 0) return false
+  const text = textIn(whole.slice(start))
+  if (/^data:image\/svg/i.test(whole.slice(start))) return isEndlessDrawing(text)
+  const bytes = new Uint8Array(text.length)
+  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
+  return isEndlessPicture(bytes)
 }

@@ -48,11 +48,13 @@ export async function startMediaHost(settings: Settings = {}) {
   const persist = (verb: string, request: Partial<PersistRequest>) =>
     invoke(verb, JSON.stringify({ baseFolder: 'userData', ...request }))
 
-  function get(address: string, headers: Record<string, string> = {}): Promise<Response> {
+  async function request(address: string, init: RequestInit): Promise<Response> {
     const handler = context.platform.schemes.get('rideva-files')
     if (!handler) throw new Error('The scheme has no handler')
-    return handler(new Request(`rideva-files://${address}`, { headers }))
+    return handler(new Request(`rideva-files://${address}`, init))
   }
+  const get = (address: string, headers: Record<string, string> = {}) =>
+    request(address, { headers })
 
   const store = new MediaStore(context)
   /** Puts a file where picked ones wait for their entry. */
@@ -68,6 +70,8 @@ export async function startMediaHost(settings: Settings = {}) {
     invoke,
     persist,
     get,
+    /** Whether an element of the page may show the file. */
+    isShown: async (address: string) => (await request(address, { method: 'HEAD' })).ok,
     textAt: async (address: string) => (await get(address)).text(),
     files: (...segments: string[]) => filesUnder(at(...segments)),
     choose: (...paths: string[]) => void context.platform.dialogAnswers.push(paths),

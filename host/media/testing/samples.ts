@@ -18,6 +18,13 @@ export function samplePicture(width = 8, height = 8) {
   return sharp({ create: { width, height, channels: 3, background: 'teal' } })
 }
 
+/** A GIF of so many images, of one pixel each. */
+export function movingPicture(images: number): Buffer {
+  const start = Buffer.from('474946383961010001008000000000' + '00ffffff', 'hex')
+  const image = Buffer.from('21f90400000000002c000000000100010000' + '0202440100', 'hex')
+  return Buffer.concat([start, Buffer.alloc(image.length * images, image), Buffer.from(';')])
+}
+
 /** Black and white, without its pixels a few hundred bytes. */
 export function hugePicture(side: number): Buffer {
   const chunk = (name: string, data: Buffer) => {

@@ -1,5 +1,6 @@
 import { FILES_PATH, FILES_SCHEME } from '@shared/config/addresses'
 import { isEndlessDrawing } from '@shared/html/drawingBomb'
+import { isEndlessPicture } from '@shared/html/endlessPicture'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { HeaderList, HeaderRewriter } from '../web'
 import { ORIGIN } from './loopbackServer'
@@ -29,13 +30,14 @@ async function intercept(
   await session.send('Fetch.enable', { patterns })
 }
 
-const LARGEST_DRAWING = 20_000_000
+/** One message has to hold it. */
+const LARGEST_PICTURE = 50_000_000
 
-async function readDrawing(page: CDPSession, requestId: string): Promise<Buffer> {
+async function readPicture(page: CDPSession, requestId: string): Promise<Buffer> {
   const { stream: handle } = await page.send('Fetch.takeResponseBodyAsStream', { requestId })
   const chunks: Buffer[] = []
   try {
-    for (let size = 0; size < LARGEST_DRAWING;) {
+    for (let size = 0; size < LARGEST_PICTURE;) {
       const { data, base64Encoded, eof } = await page.send('IO.read', { handle })
       const chunk = Buffer.from(data, base64Encoded ? 'base64' : 'utf8')
       chunks.push(chunk)
@@ -45,21 +47,23 @@ async function readDrawing(page: CDPSession, requestId: string): Promise<Buffer>
   } finally {
     await page.send('IO.close', { handle })
   }
-  throw new Error('The drawing is too large')
+  throw new Error('The picture is too large')
 }
 
-/** An entry may show any drawing of the web, and one that never ends would freeze the window. */
+/** An entry may show any picture of the web, and one that never ends would freeze the window. */
 async function checkPicture(page: CDPSession, { requestId, ...response }: Paused) {
   const { responseStatusCode: responseCode = 0, responseHeaders = [] } = response
+  const hasContent = responseCode >= 200 && (responseCode < 300 || responseCode >= 400)
+  if (!hasContent || isOwn(response.request.url)) {
+    return page.send('Fetch.continueRequest', { requestId })
+  }
+  const body = await readPicture(page, requestId)
   const isDrawing = responseHeaders.some(
     ({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value),
   )
-  const isRedirect = responseCode >= 300 && responseCode < 400
-  if (!isDrawing || isRedirect || isOwn(response.request.url)) {
-    return page.send('Fetch.continueRequest', { requestId })
+  if (isDrawing ? isEndlessDrawing(body.toString('latin1')) : isEndlessPicture(body)) {
+    throw new Error('The picture never ends')
   }
-  const body = await readDrawing(page, requestId)
-  if (isEndlessDrawing(body.toString('latin1'))) throw new Error('The drawing never ends')
   return page.send('Fetch.fulfillRequest', {
     requestId,
     responseCode,
