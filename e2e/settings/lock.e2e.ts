@@ -22,6 +22,8 @@ import { button, choose, openSettings } from './settingsPage'
 // Made apart from the application, so that a change of the stored form shows here.
 const DIGEST = `pbkdf2-sha256$10$salt$${pbkdf2Sync('1234', 'salt', 10, 32, 'sha256').toString('base64')}`
 
+const EXPORT_FRAMES = '**/ziduruve3/preview/index.html*'
+
 const passcodeField = (page: Page) => page.getByLabel('Enter Passcode', { exact: true })
 const journal = (page: Page) => page.getByRole('navigation').getByText('Timeline')
 
@@ -56,6 +58,17 @@ async function countEntries(): Promise<number> {
   const count = await answer(database.transaction('entriesV1').objectStore('entriesV1').count())
   database.close()
   return count
+}
+
+/** A Word file whose pages never load, at this address. */
+async function startEndlessExport(app: App) {
+  const target = join(app.files, 'journal.docx')
+  await app.answerDialog(target)
+  const dialog = await openItem(app.page, 'Export to DOCX')
+  await app.page.route(EXPORT_FRAMES, () => {})
+  await dialog.getByRole('button', { name: 'Next' }).click()
+  await expect(app.page.locator('#exporter')).toBeAttached()
+  return target
 }
 
 /** All that a find bar, a saved page or a reader of the screen could come by. */
@@ -137,36 +150,40 @@ test('whoever works in a print preview for longer than the time of the auto-lock
   }
 })
 
-test('what was selected before the lock cannot be pasted into it', async ({ launch }) => {
-  test.skip(!canOpenDisplay(), 'Only a real window has a middle mouse button that pastes')
-  const display = await openDisplay()
-  try {
-    const app = await launch({
-      env: { DISPLAY: display.name, RIDEVA_HEADLESS: '0' },
-      settings: { passcode: DIGEST, timeout: 1 },
-    })
-    const { page } = app
-    await enterPasscode(page, '1234')
-    await seedEntries(page, [{ date: '2024-03-01', text: '<p>Marigold</p>' }])
-    await page.getByRole('option', { name: 'Marigold' }).click()
-    await viewerText(page)
-      .getByText('Marigold')
-      .dblclick({ position: { x: 9, y: 9 } })
-    const search = page.getByRole('textbox', { name: 'Search' })
-    await search.click({ button: 'middle' })
-    await expect(search).toHaveValue('Marigold')
+for (const isExporting of [false, true]) {
+  const title = 'what was selected before the lock cannot be pasted into it'
+  test(isExporting ? `${title}, while an export goes on` : title, async ({ launch }) => {
+    test.skip(!canOpenDisplay(), 'Only a real window has a middle mouse button that pastes')
+    const display = await openDisplay()
+    try {
+      const app = await launch({
+        env: { DISPLAY: display.name, RIDEVA_HEADLESS: '0' },
+        settings: { passcode: DIGEST, timeout: 1 },
+      })
+      const { page } = app
+      await enterPasscode(page, '1234')
+      await seedEntries(page, [{ date: Date.now(), text: '<p>Marigold</p>' }])
+      await page.getByRole('option', { name: 'Marigold' }).click()
+      await viewerText(page)
+        .getByText('Marigold')
+        .dblclick({ position: { x: 9, y: 9 } })
+      const search = page.getByRole('textbox', { name: 'Search' })
+      await search.click({ button: 'middle' })
+      await expect(search).toHaveValue('Marigold')
 
-    await untilLocked(app)
-    const pasted = async () => {
-      await passcodeField(page).fill('')
-      await passcodeField(page).click({ button: 'middle' })
-      return passcodeField(page).inputValue()
+      if (isExporting) await startEndlessExport(app)
+      await (isExporting ? stayAwayForAMinute(app) : untilLocked(app))
+      const pasted = async () => {
+        await passcodeField(page).fill('')
+        await passcodeField(page).click({ button: 'middle' })
+        return passcodeField(page).inputValue()
+      }
+      await expect.poll(pasted).toBe(' ')
+    } finally {
+      display.close()
     }
-    await expect.poll(pasted).toBe(' ')
-  } finally {
-    display.close()
-  }
-})
+  })
+}
 
 test.describe('with a passcode', () => {
   test.use({ appOptions: { settings: { passcode: DIGEST, timeout: 1 } } })
@@ -538,18 +555,12 @@ test.describe('with a passcode', () => {
   test('a Word file that the lock has interrupted is made after it', async ({ app, page }) => {
     await enterPasscode(page, '1234')
     await seedEntries(page, [{ date: Date.now(), text: '<p>Marigold</p>' }])
-    const target = join(app.files, 'journal.docx')
-    await app.answerDialog(target)
-    const dialog = await openItem(page, 'Export to DOCX')
-    const frames = '**/ziduruve3/preview/index.html*'
-    await page.route(frames, () => {})
-    await dialog.getByRole('button', { name: 'Next' }).click()
-    await expect(page.locator('#exporter')).toBeAttached()
+    const target = await startEndlessExport(app)
     await stayAwayForAMinute(app)
     await expect(page.locator('iframe')).toHaveCount(0)
     expect(existsSync(target)).toBe(false)
 
-    await page.unroute(frames)
+    await page.unroute(EXPORT_FRAMES)
     await enterPasscode(page, '1234')
     await expect.poll(() => existsSync(target), { timeout: 60_000 }).toBe(true)
     await expect(page.getByRole('dialog')).toHaveCount(0)

@@ -64,16 +64,14 @@ test('the callback listener takes sign-in returns where no link scheme does', as
 test.each([
   ['linux', 1],
   ['win32', 0],
-] as const)(
-  '%s: once the lock has loaded the window anew, it takes back what was selected',
-  async (os, cleared) => {
-    const { window, bridge } = await startTestHost({ os })
-    for (const locked of [true, true, false, true]) bridge.send('locked', locked)
-    expect(window.selectionsCleared).toBe(0)
-    bridge.send('locked', true)
-    expect(window.selectionsCleared).toBe(cleared)
-  },
-)
+] as const)('%s: the lock takes back what was selected, a start does not', async (os, cleared) => {
+  const { window, bridge } = await startTestHost({ os })
+  bridge.send('locked', true)
+  bridge.send('locked', false)
+  expect(window.selectionsCleared).toBe(0)
+  bridge.send('locked', true)
+  expect(window.selectionsCleared).toBe(cleared)
+})
 
 test('macOS: the application outlives its window, and a dock choice opens the next', async () => {
   const { platform, window, bridge, handle } = await startTestHost({ os: 'darwin' })

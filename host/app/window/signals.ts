@@ -23,10 +23,8 @@ export function createSignalHandler(context: HostContext, mainWindow: MainWindow
       mainWindow.postPendingAction()
     },
     locked(isLocked) {
-      // Otherwise a middle click would paste what was read last, even into the passcode's field. This sends
-      // the page a key, which tells a recorder that its speaker is back: it waits for the page loaded anew.
-      const takesSelection = app.os === 'linux' && hasShownJournal && context.windowLock.isLocked
-      if (isLocked && takesSelection) mainWindow.current?.clearSelection()
+      // Otherwise a middle click would paste what was read last, even into the passcode's field.
+      if (isLocked && hasShownJournal && app.os === 'linux') mainWindow.current?.clearSelection()
       hasShownJournal ||= !isLocked
       context.windowLock.set(Boolean(isLocked))
     },
