@@ -47,10 +47,12 @@ test('a reminder is saved, verified and stopped; no failure passes', async ({ pa
   const dialog = await openDialog(page, REMINDER)
   const address = dialog.getByRole('textbox', { name: 'E-mail Address' })
   const failure = dialog.getByText(DEFAULT_ERROR)
-  await expect(dialog.getByLabel('Time')).toHaveValue('05:30')
-  await dialog.getByLabel('Time').fill('09:15')
-  await expect(dialog.getByLabel('Time')).toHaveValue('09:00')
+  const time = dialog.getByLabel('Time')
+  await expect(time).toHaveValue('05:30')
+  await time.focus()
+  await page.keyboard.type('0915PM')
   await address.fill('ada')
+  await expect(time).toHaveValue('21:00')
   await expect(dialog).toContainText('Invalid e-mail')
   await expect(button(dialog, 'Save')).toBeDisabled()
   await address.fill('Ada@Example.com')
@@ -69,14 +71,14 @@ test('a reminder is saved, verified and stopped; no failure passes', async ({ pa
   await code.fill(REMINDER_CODE)
   await button(dialog, 'Submit').click()
   await expect(dialog).toContainText('Verified')
-  await expect(item(page, REMINDER)).toContainText('Send a reminder to ada@example.com at 08:30')
+  await expect(item(page, REMINDER)).toContainText('Send a reminder to ada@example.com at 20:30')
   expect(await accessibilityFaults(page)).toEqual([])
 
   standIns.faults.fail(SET_UP)
   await button(dialog, 'Stop E-mail Reminder').click()
   await expect(failure).toBeVisible()
   await closeDialog(dialog, 'Stop E-mail Reminder')
-  const save = { linkedAccountId, emailLower: 'ada@example.com', hour: 3, token: 'captcha-login' }
+  const save = { linkedAccountId, emailLower: 'ada@example.com', hour: 15, token: 'captcha-login' }
   const stop = { linkedAccountId, emailLower: '', hour: -1 }
   expect(bodies(standIns, SET_UP)).toEqual([save, save, stop, stop])
 
