@@ -62,6 +62,13 @@ test('what is typed after a press on the buttons beside the chat is the next mes
   await page.keyboard.type(', or two')
   await expect(composer(page)).toHaveValue('And one more thing, or two')
   await expect(button(page, 'Mute Zuzo voice')).toBeVisible()
+
+  await button(page, 'Chat options').click()
+  const choices = page.getByRole('menu')
+  await expect(choices).toBeVisible()
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  await expect(choices).toBeHidden()
+  await expect(composer(page)).toHaveValue('And one more thing, or two')
 })
 
 test('a camera photo waits in the composer, also for the next start, and goes with the next message', async ({

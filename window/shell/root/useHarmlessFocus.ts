@@ -23,6 +23,9 @@ const OPEN_LAYER = `:is(.v-dialog, .v-menu).v-overlay--active > ${LAYER}`
 const DIALOG = `.v-dialog > ${LAYER}`
 const MENU = `.v-menu > ${LAYER}`
 const OPENING = '.v-dialog, .v-menu'
+/** The button of an open menu, and the keys that lead from it into the menu. */
+const OPENER = '[aria-haspopup="menu"][aria-expanded="true"]'
+const CHOOSING = ['ArrowDown', 'ArrowUp']
 
 const layerOf = (element: Element) => element.closest(LAYER) ?? document.body
 /** `depth` 1 asks for the one beneath. */
@@ -169,9 +172,30 @@ export function useHarmlessFocus(): void {
   // focus on its button until then, for the next one.
   useEventListener(document, 'keydown', (event) => {
     if (!isWord(event)) return
-    const message = topLayer().querySelector(MESSAGE)
-    if (takesFocus(message)) message.focus()
+    const messages = topLayer().querySelectorAll<HTMLInputElement>(MESSAGE)
+    const message = [...messages].find(takesFocus)
+    message?.focus()
+    // What was chosen there does not show, and the first letter would take its place.
+    if (message?.closest(SENDING))
+      message.setSelectionRange(message.selectionEnd, message.selectionEnd)
   })
+
+  // A press on a button beside the message leaves the keys to it. The menu that has opened takes those that
+  // choose in it: the last of them, Enter, would send a half-written message.
+  useEventListener(
+    window,
+    'keydown',
+    (event) => {
+      if (!CHOOSING.includes(event.key) || !(event.target as Element).matches?.(MESSAGE)) return
+      const opener = document.querySelector<HTMLElement>(OPENER)
+      if (!opener || event.isComposing) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      opener.focus()
+      opener.dispatchEvent(new KeyboardEvent('keydown', event))
+    },
+    { capture: true },
+  )
 
   useEventListener(
     window,
