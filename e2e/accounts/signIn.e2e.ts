@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { writeEntry } from '../editor/entryEditor'
 import { test as unconfigured, type App } from '../harness'
 import { fillForm } from '../harness/fillForm'
+import { enterThrice } from '../harness/keys'
 import { expect, test } from '../standins'
 import { button, selectedJournal } from './accountScreens'
 import { openSignIn, signIn, signInWithDrive, submitSignIn } from './signedIn'
@@ -79,8 +80,11 @@ test('a wrong password, a reset, a new account and its verification', async ({
   const known = standIns.users.add()
   const dialog = await submitSignIn(page, { ...known, password: 'wrong' })
   await expect(dialog.getByText('Incorrect E-mail and Password.')).toBeVisible()
-  await button(page, 'Forgot Password').click()
-  await expect(dialog.getByText('An email to reset your password')).toBeVisible()
+  await page.keyboard.type('right')
+  await expect(dialog.getByLabel('Password')).toHaveValue('right')
+  await enterThrice(button(page, 'Forgot Password'), () =>
+    expect(dialog.getByText('An email to reset your password')).toBeVisible(),
+  )
 
   await button(page, /^New here/).click()
   await fillForm(

@@ -5,7 +5,7 @@ import { storedRows } from '../editor/storedRows'
 import type { App } from '../harness'
 import { expect, test } from '../standins'
 import { button, createDrive, openSyncView, selectedJournal, syncAll } from './accountScreens'
-import { signIn, unlock } from './signedIn'
+import { signIn } from './signedIn'
 
 test.slow()
 
@@ -63,7 +63,8 @@ test('on an encrypted drive no plain word leaves the computer', async ({
   await page.getByLabel('Passphrase').fill('open barley')
   await button(page, 'Unlock').click()
   await expect(page.getByText('Invalid Passphrase')).toBeVisible()
-  await unlock(page, 'open sesame ')
+  await page.keyboard.type('open sesame ')
+  await button(page, 'Unlock').click()
   await expectEntryWithPhoto(page)
 
   const traffic = standIns.server.requests.flatMap(({ url, headers, body }) => [
