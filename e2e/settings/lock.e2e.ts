@@ -378,12 +378,13 @@ test.describe('with a passcode', () => {
     await button(app.page, 'Start audio recording').click()
     await expect(button(app.page, 'Done 0:01')).toBeVisible()
     await stayAwayForAMinute(app)
+    // As by the key with which the lock takes back what was selected.
+    await app.page.evaluate(() => dispatchEvent(new Event('focus')))
     const parts = join(app.userData, 'draftFiles/editor/recording')
     const countParts = async () => (await readdir(parts).catch(() => [])).length
     const atTheLock = await countParts()
     await expect.poll(countParts).toBeGreaterThan(atTheLock + 2)
 
-    await app.setFocused(true)
     await enterPasscode(app.page, '1234')
     await expect(editor.tiles).toHaveCount(1)
     await editor.done()

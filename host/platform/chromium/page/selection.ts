@@ -1,25 +1,29 @@
+let hidesFocus = false
+
+// The browser calls a window's own listeners in the order in which they came, and this one comes first.
+addEventListener('focus', (event) => hidesFocus && event.stopImmediatePropagation())
+
 /**
  * The host's key gives the page the focus, though its user may be elsewhere. Until they press something,
  * nobody here hears of that: a recording would end, and the lock wait for them to leave again.
  */
 function hideFocus(): void {
   const hiding = new AbortController()
-  const options = { capture: true, signal: hiding.signal }
-  const hasNoFocus = () => false
-  const ofWindow = ({ target, isTrusted }: Event) => target === window && isTrusted
   const end = () => {
     hiding.abort()
-    if (document.hasFocus === hasNoFocus) Reflect.deleteProperty(document, 'hasFocus')
+    hidesFocus = false
+    Reflect.deleteProperty(document, 'hasFocus')
   }
   const onPress = () => {
     end()
     dispatchEvent(new Event('focus'))
   }
-  document.hasFocus = hasNoFocus
-  addEventListener('focus', (e) => ofWindow(e) && e.stopImmediatePropagation(), options)
-  addEventListener('blur', (e) => ofWindow(e) && end(), options)
-  addEventListener('pointerdown', onPress, options)
-  addEventListener('keydown', onPress, options)
+  hidesFocus = true
+  document.hasFocus = () => false
+  addEventListener('blur', end, { signal: hiding.signal })
+  for (const press of ['pointerdown', 'keydown']) {
+    addEventListener(press, onPress, { capture: true, signal: hiding.signal })
+  }
 }
 
 /** In place of what was selected before, which the desktop would go on offering. */
@@ -34,5 +38,5 @@ export function selectBlankAtNextKey(): void {
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
   }
   addEventListener('keydown', selectBlank, { capture: true, once: true })
-  if (!document.hasFocus()) hideFocus()
+  if (!hidesFocus && !document.hasFocus()) hideFocus()
 }
