@@ -84,6 +84,24 @@ test('Delete at the end of a line takes no list away', async ({ openWord, page }
   }
 })
 
+test('a list is one again once the line that parts it is deleted', async ({ openWord, page }) => {
+  const word = await openWord()
+  const list = (tag: string, ...items: string[]) =>
+    `<${tag}>${items.map((item) => `<li>${item}</li>`).join('')}</${tag}>`
+  const cases: [html: string, place: string, keys: string, then: string][] = [
+    [list('ol', 'a', 'b', 'c'), 'b', 'Backspace Backspace Backspace', list('ol', 'a!', 'c')],
+    [list('ul', 'a', 'b', 'c'), 'a', 'ArrowRight Backspace Backspace', list('ul', 'a!b', 'c')],
+    [list('ul', 'a') + p('') + list('ul', 'b'), 'a', 'Delete Delete', list('ul', 'a!', 'b')],
+    [list('ul', 'a') + list('ul', 'xb'), 'x', 'Backspace', list('ul', 'a') + list('ul', '!b')],
+  ]
+  for (const [html, place, keys, then] of cases) {
+    await word.call('setupText', html, 'html')
+    await caretAfter(word, place)
+    for (const key of [...keys.split(' '), '!']) await page.keyboard.press(key)
+    expect.soft(await stored(word)).toBe(then)
+  }
+})
+
 test('a paste is undone without the words typed around it', async ({ openWord, page }) => {
   const word = await openWord()
   const codeEditor = { 'vscode-editor-data': JSON.stringify({ mode: 'python' }) }

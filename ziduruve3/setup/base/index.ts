@@ -5,6 +5,7 @@ import { chosen } from './chosenDefaults'
 import { deleteBeforeList } from './deleteBeforeList'
 import { droppedOnItself } from './droppedOnItself'
 import { fittedPastes } from './fittedPastes'
+import { joinedLists } from './joinedLists'
 import { keyboardShortcuts } from './keyboardShortcuts'
 import { keyedCaret } from './keyedCaret'
 import { leaveWholeSelection } from './leaveWholeSelection'
@@ -33,6 +34,7 @@ export const baseExtensions: AnyExtension[] = [
   cellPastes,
   deleteBeforeList,
   droppedOnItself,
+  joinedLists,
   keyedCaret,
   lineBreaks,
   longWords,
