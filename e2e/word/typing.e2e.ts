@@ -218,6 +218,30 @@ test('selected text that is dropped on itself stays as it is', async ({ openWord
   expect(await stored(word)).toBe(text)
 })
 
+test('lines that are dropped into a cell or a quotation tear neither', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const cells = (...texts: string[]) =>
+    `<table><tbody><tr>${texts.map((text) => `<td>${p(text)}</td>`).join('')}</tr></tbody></table>`
+  const cases: [beside: (text: string) => string, line: string, then: string][] = [
+    [(text) => cells(text, 'next'), p('one') + p('two'), 'one<br>twoplace'],
+    [(text) => `<blockquote>${p(text)}</blockquote>`, '<ul><li>one</li><li>two</li></ul>', ''],
+  ]
+  for (const [beside, lines, then] of cases) {
+    await word.call('setupText', lines + beside('place'), 'html')
+    await caretAfter(word, 'two')
+    await page.keyboard.press('Shift+ArrowUp')
+    await page.keyboard.press('Shift+Home')
+    await page.getByText('one').hover()
+    await page.mouse.down()
+    for (const x of [1, 2]) await page.getByText('place').hover({ position: { x, y: 10 } })
+    await page.mouse.up()
+    expect.soft((await stored(word)).replace(/ \w+span="1"/g, '')).toBe(p('') + beside(then))
+  }
+})
+
 test('a middle click pastes where it was clicked, however soon', async ({ openWord, page }) => {
   const word = await openWord('<p>first</p><p>last</p>')
   await page.getByText('first').evaluate((line) => {

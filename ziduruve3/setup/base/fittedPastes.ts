@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, type NodeType, type Schema, Slice } from '@tiptap/pm/model'
-import { type EditorState, Plugin, type Selection } from '@tiptap/pm/state'
+import { Fragment, type NodeType, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
+import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
 /** The text blocks of a piece, whatever they stand in. */
@@ -51,11 +51,12 @@ function withoutBlock(slice: Slice): Slice {
 }
 
 /**
- * Blocks that the place of the caret cannot hold would tear it in two: a list in a quotation, two
+ * Blocks that a place cannot hold would tear it in two: a list in a quotation, two
  * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
  */
-function fitted(slice: Slice, { selection: { $from }, schema }: EditorState): Slice {
+export function fitted(slice: Slice, $from: ResolvedPos): Slice {
   const { parent, depth } = $from
+  const { schema } = parent.type
   const first = slice.content.firstChild
   if (!parent.isTextblock || depth < 2 || !first?.isBlock) return slice
   const isInCell = Boolean($from.node(-1).type.spec.tableRole)
@@ -82,8 +83,8 @@ export const fittedPastes = Extension.create({
     const transformPasted = (slice: Slice, { state, dragging }: EditorView) => {
       const lines = withoutOwnCells(slice)
       const piece = hasWordsBeside(state.selection) ? withoutBlock(lines) : lines
-      // A drop goes to the pointer. What is selected is the piece that was dragged.
-      return dragging ? piece : fitted(piece, state)
+      // A drop goes to the pointer, and is fitted there. What is selected is the piece that was dragged.
+      return dragging ? piece : fitted(piece, state.selection.$from)
     }
     return [new Plugin({ props: { transformPasted } })]
   },

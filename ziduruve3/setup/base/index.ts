@@ -3,7 +3,7 @@ import { CharacterCount, Dropcursor } from '@tiptap/extensions'
 import { cellPastes } from './cellPastes'
 import { chosen } from './chosenDefaults'
 import { deleteBeforeList } from './deleteBeforeList'
-import { droppedOnItself } from './droppedOnItself'
+import { drops } from './drops'
 import { fittedPastes } from './fittedPastes'
 import { joinedLists } from './joinedLists'
 import { keyboardShortcuts } from './keyboardShortcuts'
@@ -33,7 +33,7 @@ export const baseExtensions: AnyExtension[] = [
   fittedPastes,
   cellPastes,
   deleteBeforeList,
-  droppedOnItself,
+  drops,
   joinedLists,
   keyedCaret,
   lineBreaks,

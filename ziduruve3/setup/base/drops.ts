@@ -1,0 +1,36 @@
+import { Extension } from '@tiptap/core'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { fitted } from './fittedPastes'
+
+/**
+ * A press on selected text with an unsteady hand moves nothing. The core would leave an empty line or half a list.
+ * What is dropped where its blocks do not fit is pasted there as lines.
+ */
+export const drops = Extension.create({
+  name: 'drops',
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleDrop(view, { clientX: left, clientY: top }, slice, isMoved) {
+          const place = view.posAtCoords({ left, top })
+          if (!place) return false
+          const { selection, doc, tr } = view.state
+          if (isMoved && place.pos >= selection.from && place.pos <= selection.to) return true
+
+          const lines = fitted(slice, doc.resolve(place.pos))
+          if (lines === slice) return false
+          if (isMoved) tr.deleteSelection()
+          const start = tr.mapping.map(place.pos)
+          const length = tr.doc.content.size
+          tr.replace(start, start, lines)
+          const end = start + tr.doc.content.size - length
+          tr.setSelection(TextSelection.create(tr.doc, start, end)).setMeta('uiEvent', 'drop')
+          view.focus()
+          view.dispatch(tr)
+          return true
+        },
+      },
+    }),
+  ],
+})
