@@ -56,11 +56,16 @@ test('the terms, an answer, its cited entry and a report', async ({ app, page, s
 
 test('a message can be begun while its page still loads', async ({ app, page, standIns }) => {
   await openCompanion(app, standIns)
-  for (const [name, field] of [
-    ['Zedazev AI', page.getByPlaceholder('Ask me a question')],
-    ['Zuzo', composer(page)],
+  const question = page.getByPlaceholder('Ask me a question')
+  for (const [from, name, field] of [
+    ['Timeline', 'Zedazev AI', question],
+    ['Timeline', 'Zuzo', composer(page)],
+    ['Zedazev AI', 'Zuzo', composer(page)],
   ] as const) {
+    await page.unrouteAll()
     await page.goto(ORIGIN)
+    await page.getByRole('link', { name: from }).click()
+    if (from !== 'Timeline') await expect(question).toBeVisible(OPENING)
     let release = () => {}
     const released = new Promise<void>((resolve) => (release = resolve))
     await page.route(/Z(?:edazevChat|uzo)Page.*\.js/, (route) =>

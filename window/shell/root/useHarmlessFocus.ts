@@ -1,6 +1,7 @@
 import { useEventListener, useMutationObserver, useTimeoutFn } from '@vueuse/core'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { useSecondPress } from '@window/kit/secondPress'
+import { screenAwaited } from '@window/kit/typedAhead'
 import { nextTick } from 'vue'
 
 const UNUSABLE = '[aria-disabled="true"], button[aria-busy="true"]'
@@ -171,7 +172,8 @@ export function useHarmlessFocus(): void {
   // Words typed on a button, on what is read, or nowhere are meant for the message. A press by key keeps the
   // focus on its button until then, for the next one.
   useEventListener(document, 'keydown', (event) => {
-    if (!isWord(event)) return
+    // The page that comes has its own message.
+    if (!isWord(event) || screenAwaited.value) return
     const messages = topLayer().querySelectorAll<HTMLInputElement>(MESSAGE)
     const message = [...messages].find(takesFocus)
     message?.focus()
