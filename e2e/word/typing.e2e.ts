@@ -102,6 +102,19 @@ test('a list is one again once the line that parts it is deleted', async ({ open
   }
 })
 
+test('lines that are pasted into a list are its next items', async ({ openWord, page }) => {
+  const word = await openWord()
+  for (const list of ['ul', 'ol', 'ul class="task"']) {
+    const of = (...items: string[]) =>
+      `<${list}>${items.map((item) => `<li>${item}</li>`).join('')}</${list.slice(0, 2)}>`
+    await word.call('setupText', of('a', 'end'), 'html')
+    await caretAfter(word, 'a')
+    await paste(word, { 'text/plain': ' b\nc\nd' })
+    await page.keyboard.type('!')
+    expect.soft(await stored(word)).toBe(of('a b', 'c', 'd!', 'end'))
+  }
+})
+
 test('a paste is undone without the words typed around it', async ({ openWord, page }) => {
   const word = await openWord()
   const codeEditor = { 'vscode-editor-data': JSON.stringify({ mode: 'python' }) }

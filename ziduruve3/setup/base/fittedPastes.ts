@@ -50,6 +50,16 @@ function withoutBlock(slice: Slice): Slice {
   return slice
 }
 
+/** Lines that are pasted into a list are items, as if they were typed there. */
+function itemsOf({ content, openStart, openEnd }: Slice, $from: ResolvedPos): Slice | undefined {
+  const item = $from.node(-1).type
+  const isInItem = ['listItem', 'taskItem'].includes(item.name) && $from.index(-1) === 0
+  const areLines = content.content.every(({ type }) => type === $from.parent.type)
+  if (!isInItem || !areLines || content.childCount < 2) return undefined
+  const items = content.content.map((line) => item.create(null, line))
+  return new Slice(Fragment.from(items), openStart + 1, openEnd + 1)
+}
+
 /**
  * Blocks that a place cannot hold would tear it in two: a list in a quotation, two
  * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
@@ -61,6 +71,9 @@ export function fitted(slice: Slice, $from: ResolvedPos): Slice {
   if (!parent.isTextblock || depth < 2 || !first?.isBlock) return slice
   const isInCell = Boolean($from.node(-1).type.spec.tableRole)
   if (first.type.spec.tableRole && (!isInCell || isOfCells(slice))) return slice
+
+  const items = itemsOf(slice, $from)
+  if (items) return items
 
   const next = $from.indexAfter(-1)
   const holds = (type: NodeType) => $from.node(-1).canReplaceWith(next, next, type)
