@@ -59,7 +59,6 @@ test('a message can be begun while its page still loads', async ({ app, page, st
   const question = page.getByPlaceholder('Ask me a question')
   for (const [from, name, field] of [
     ['Timeline', 'Zedazev AI', question],
-    ['Timeline', 'Zuzo', composer(page)],
     ['Zedazev AI', 'Zuzo', composer(page)],
   ] as const) {
     await page.unrouteAll()

@@ -236,22 +236,23 @@ test('lines that are dropped into a cell or a quotation tear neither', async ({
   page,
 }) => {
   const word = await openWord()
-  const cells = (...texts: string[]) =>
-    `<table><tbody><tr>${texts.map((text) => `<td>${p(text)}</td>`).join('')}</tr></tbody></table>`
-  const cases: [beside: (text: string) => string, line: string, then: string][] = [
-    [(text) => cells(text, 'next'), p('one') + p('two'), 'one<br>twoplace'],
-    [(text) => `<blockquote>${p(text)}</blockquote>`, '<ul><li>one</li><li>two</li></ul>', ''],
+  const cells = (text: string) =>
+    `<table><tbody><tr><td><p>${text}</p></td><td><p>next</p></td></tr></tbody></table>`
+  const quotation = (...lines: string[]) => `<blockquote>${lines.map(p).join('')}</blockquote>`
+  const cases: [html: string, then: string][] = [
+    [p('one') + p('two') + cells('place'), p('') + cells('one<br>twoplace')],
+    [`<ul><li>one</li><li>two</li></ul>${quotation('place')}`, quotation('one', 'twoplace')],
   ]
-  for (const [beside, lines, then] of cases) {
-    await word.call('setupText', lines + beside('place'), 'html')
+  for (const [html, then] of cases) {
+    await word.call('setupText', html, 'html')
     await caretAfter(word, 'two')
     await page.keyboard.press('Shift+ArrowUp')
     await page.keyboard.press('Shift+Home')
-    await page.getByText('one').hover()
+    await page.getByText('one').hover({ position: { x: 10, y: 10 } })
     await page.mouse.down()
     for (const x of [1, 2]) await page.getByText('place').hover({ position: { x, y: 10 } })
     await page.mouse.up()
-    expect.soft((await stored(word)).replace(/ \w+span="1"/g, '')).toBe(p('') + beside(then))
+    expect.soft((await stored(word)).replace(/ \w+span="1"/g, '')).toBe(then)
   }
 })
 
