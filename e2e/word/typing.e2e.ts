@@ -68,6 +68,34 @@ test('what is typed replaces no block that a button or Backspace has selected', 
   )
 })
 
+test('a key that is held a moment too long removes no block beside its line', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const cell = (text: string) => `<td colspan="1" rowspan="1"><p>${text}</p></td>`
+  for (const block of [
+    '<pre><code>code</code></pre>',
+    `<table><tbody><tr>${cell('a')}${cell('b')}</tr></tbody></table>`,
+  ]) {
+    const text = p('one') + block + p('two')
+    await word.call('setupText', text, 'html')
+    for (const [key, way] of [
+      ['Backspace', 'ControlOrMeta+End Home'],
+      ['Delete', 'ControlOrMeta+Home End'],
+    ] as const) {
+      for (const step of way.split(' ')) await page.keyboard.press(step)
+      for (let repeat = 0; repeat < 5; repeat++) await page.keyboard.down(key)
+      await page.keyboard.up(key)
+      expect.soft(await stored(word)).toBe(text)
+      await page.keyboard.press(key)
+      expect.soft(await stored(word)).toBe(p('one') + p('two'))
+      await word.call('history', 'undo')
+      expect.soft(await stored(word)).toBe(text)
+    }
+  }
+})
+
 test('Delete at the end of a line takes no list away', async ({ openWord, page }) => {
   const word = await openWord()
   const below = '<ul><li>c</li><li>d</li></ul>'

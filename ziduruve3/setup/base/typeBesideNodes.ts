@@ -17,9 +17,12 @@ export function leaveNode({ state, dispatch }: EditorView): false {
   return false
 }
 
+const DELETES = ['Backspace', 'Delete']
+
 /**
  * A picture, a table or a block of code is selected by a click, after a dialog and by Backspace
- * below it. Only a key that deletes may then remove it: what is typed or pasted comes after it.
+ * below it. Only a key that deletes may then remove it, and not the one that is still held since it
+ * selected it: what is typed or pasted comes after it.
  */
 export const typeBesideNodes = Extension.create({
   name: 'typeBesideNodes',
@@ -29,6 +32,8 @@ export const typeBesideNodes = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
+        handleKeyDown: ({ state }, { key, repeat }) =>
+          repeat && DELETES.includes(key) && endOfSelectedNode(state) !== null,
         handleKeyPress: leaveNode,
         // Cells that are pasted over a table are meant to replace it.
         handlePaste: (view, _event, { content }) =>
