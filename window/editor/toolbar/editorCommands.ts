@@ -34,12 +34,10 @@ const asks =
   (dialog: FormatDialog): CommandDefinition['run'] =>
   (_, ask) =>
     ask(dialog)
-const outsideQuote = ({ activeStates }: FrameState) => !activeStates.blockquote
 
 const heading = (level: 1 | 2 | 3) =>
   command(`format-header-${level}`, `paragraphStyle.header${level}`, toggles(`h${level}`), {
     active: (active) => active.heading.level === level,
-    enabled: outsideQuote,
   })
 
 /** The ids are also the choices that the context menu sends back. */
@@ -59,14 +57,12 @@ const COMMANDS = {
 
   body: command('format-paragraph', 'paragraphStyle.body', toggles('p'), {
     active: (active) => !active.heading.active && !active.blockquote,
-    enabled: outsideQuote,
   }),
   header1: heading(1),
   header2: heading(2),
   header3: heading(3),
   blockquote: command('format-quote-open', 'paragraphStyle.blockquote', toggles('blockquote'), {
     active: (active) => active.blockquote,
-    enabled: ({ activeStates }) => activeStates.blockquote || !activeStates.heading.active,
   }),
 
   bold: command('format-bold', 'textStyle.bold', toggles('b'), { active: (active) => active.bold }),
@@ -93,15 +89,12 @@ const COMMANDS = {
 
   unorderedList: command('format-list-bulleted', 'paragraphStyle.unorderedList', toggles('ul'), {
     active: (active) => active.bulletList,
-    enabled: outsideQuote,
   }),
   orderedList: command('format-list-numbered', 'paragraphStyle.orderedList', toggles('ol'), {
     active: (active) => active.orderedList,
-    enabled: outsideQuote,
   }),
   taskList: command('format-list-checks', 'paragraphStyle.taskList', toggles('task'), {
     active: (active) => active.taskList,
-    enabled: outsideQuote,
   }),
   outdent: {
     icon: 'mdi-format-indent-decrease',
