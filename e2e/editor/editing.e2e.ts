@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { expect, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
-import { editEntry, photoFromParis, startEntry, writeEntry } from './entryEditor'
+import { editEntry, type EntryEditor, photoFromParis, startEntry, writeEntry } from './entryEditor'
 import { linkPausedDrive, storedRows } from './storedRows'
 
 const menuItem = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true })
@@ -29,7 +29,12 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
 
   await editor.button('Body').click()
   await menuItem(page, 'Header 2').click()
-  await editor.type('Title\n')
+  await editor.type('Title')
+  for (const style of ['Blockquote', 'Header 2']) {
+    await editor.button(/^(Header 2|Blockquote)$/).click()
+    await menuItem(page, style).click()
+  }
+  await editor.type('\n')
   await editor.button('Color').click()
   await editor.answer('Color', 'Red')
   await editor.type('red')
@@ -47,7 +52,7 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   await page.keyboard.press('ArrowLeft')
   await insert('Link')
   await expect(page.getByRole('textbox', { name: 'URL' })).toHaveValue('https://example.org')
-  await enterAddress('https://example.com/b')
+  await page.keyboard.type('https://example.com/b\n')
   await expect(editor.text).toBeFocused()
   await editor.type(' and on')
   await page.keyboard.press('ControlOrMeta+Shift+ArrowLeft')
@@ -58,10 +63,15 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   await editor.type('\n')
 
   await editor.type('``` ')
-  await page.frameLocator('#editor').getByRole('button', { name: 'pre' }).click()
-  await page.getByRole('textbox', { name: 'Language' }).fill('js')
-  await page.keyboard.press('Enter')
-  await expect(editor.text.locator('code.language-js')).toBeVisible()
+  for (const [old, language] of [
+    ['pre', 'js'],
+    ['js', 'python'],
+  ]) {
+    await page.frameLocator('#editor').getByRole('button', { name: old }).click()
+    await expect(page.getByRole('textbox', { name: 'Language' })).toBeFocused()
+    await page.keyboard.type(`${language}\n`)
+    await expect(editor.text.locator(`code.language-${language}`)).toBeVisible()
+  }
 
   await editor.text.locator('p').last().click({ button: 'right' })
   await menuItem(page, 'Add Table').click()
@@ -172,15 +182,23 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   await expect(editor.text).toHaveText('cell, then a mail')
   await expect(editor.text.locator('img')).toHaveCount(0)
 
-  // The save key follows before the picture has been stored.
-  await editor.text.evaluate((text, bytes) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.items.add(new File([new Uint8Array(bytes)], 'image.png', { type: 'image/jpeg' }))
-    text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
-  }, picture)
+  // The save key, or a press on Done, follows before the picture has been stored.
+  const pastePicture = ({ text }: EntryEditor) =>
+    text.evaluate((text, bytes) => {
+      const clipboardData = new DataTransfer()
+      const copied = new File([new Uint8Array(bytes)], 'image.png', { type: 'image/jpeg' })
+      clipboardData.items.add(copied)
+      text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+      return new Promise(requestAnimationFrame)
+    }, picture)
+  await pastePicture(editor)
   await page.keyboard.press('ControlOrMeta+s')
   await editor.gone()
-  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(6)
+  const next = await startEntry(app)
+  await pastePicture(next)
+  await next.button('Done').click({ force: true })
+  await next.gone()
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(7)
 })
 
 test('files are dropped, refused by type and count, and removed', async ({ app, page }) => {
