@@ -182,6 +182,29 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   await expect(editor.text).toHaveText('cell, then a mail')
   await expect(editor.text.locator('img')).toHaveCount(0)
 
+  // A word processor's pictures lie in its own folder, and their bytes at most in its own format.
+  const pasteDocument = (rtf: string) =>
+    editor.text.evaluate((text, rtf) => {
+      const clipboardData = new DataTransfer()
+      const vml = '<!--[if gte vml 1]><v:imagedata src="file:///C:/a.png"/><![endif]-->'
+      const html = `<p>, one${vml}<![if !vml]><img src="file:///C:/b.png"><![endif]></p>`
+      clipboardData.setData('text/html', html)
+      clipboardData.setData('text/rtf', rtf)
+      text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+    }, rtf)
+  const hex = Buffer.from(picture)
+    .toString('hex')
+    .replace(/.{128}/g, '$&\r\n')
+  await pasteDocument(
+    `{\\rtf1 {\\pict{\\*\\picprop}\\jpegblip\\bliptag-12{\\*\\blipuid 0a}${hex}}{\\pict\\wmetafile8 00}}`,
+  )
+  await expect(editor.tiles).toHaveCount(6)
+  await expect(editor.dialog.getByRole('alert')).toHaveCount(0)
+  await pasteDocument('{\\rtf1 {\\pict\\wmetafile8 00}}')
+  await expect(editor.dialog.getByRole('alert')).toContainText('problem uploading your media')
+  await expect(editor.text).toHaveText('cell, then a mail, one, one')
+  await expect(editor.text.locator('img')).toHaveCount(0)
+
   // The save key, or a press on Done, follows before the picture has been stored.
   const pastePicture = ({ text }: EntryEditor) =>
     text.evaluate((text, bytes) => {
@@ -198,7 +221,7 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   await pastePicture(next)
   await next.button('Done').click({ force: true })
   await next.gone()
-  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(7)
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(8)
 })
 
 test('files are dropped, refused by type and count, and removed', async ({ app, page }) => {

@@ -1,3 +1,4 @@
+import { UNREACHABLE } from '@shared/html/unreachable'
 import type { Element } from 'hast'
 import { attribute, isBlank, isTag, parseHtml, rewriteElements, serializeHtml } from '../tree'
 import type { Schema } from '../htmlToEditorHtml'
@@ -59,7 +60,8 @@ export function repairPastedHtml(
       if (isTag(node.children[last], 'br')) node.children.length = last + 1
     }
     // Pages fill gaps with such pictures, and the text is no place for a picture's data.
-    const hasData = isTag(node, 'img') && attribute(node, 'src').startsWith('data:')
-    if (hasData || isDrawnEmoji(node)) properties.src = undefined
+    const address = isTag(node, 'img') ? attribute(node, 'src') : ''
+    const isSeen = !address.startsWith('data:') && !UNREACHABLE.test(address)
+    if (!isSeen || isDrawnEmoji(node)) properties.src = undefined
   })
 }
