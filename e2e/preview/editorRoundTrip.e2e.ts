@@ -1,7 +1,8 @@
 import { convert as saveHtml } from '@ziduruve/formats/html/editorHtmlToHtml'
 import { convert as saveMarkdown } from '@ziduruve/formats/markdown/editorHtmlToMarkdown'
 import { RandomDocument } from '@ziduruve/formats/randomDocument'
-import { expect, pasteHtml, stored, test } from '../frames/wordPage'
+import type { PreviewFrameCommands } from '@shared/frames/preview'
+import { expect, p, pasteHtml, stored, test } from '../frames/wordPage'
 
 const formats = [
   ['html', saveHtml],
@@ -52,4 +53,43 @@ test('no word of markup from elsewhere is lost by an edit or a paste', async ({
     await pasteHtml(editor, html)
     expect.soft(wordsOf(await stored(editor)), `seed ${seed}, pasted`).toEqual(words)
   }
+})
+
+test('what is copied from the view is pasted as it was, and is the same plain text as from the editor', async ({
+  openFrame,
+  openWord,
+  page,
+}) => {
+  const text = [
+    p('\u{a0} one <strong>two</strong>'),
+    '<ul><li>three<ol start="4"><li>four</li><li>five</li></ol></li></ul>',
+    '<ul class="task"><li data-checked="true">six</li><li>seven</li></ul>',
+    '<table><tbody><tr><td colspan="1" rowspan="1"><p>a</p></td><td colspan="1" rowspan="1"><p>b</p></td></tr></tbody></table>',
+    '<pre meta="renderAs=mermaid"><code class="language-mermaid">flowchart LR\n  A</code></pre>',
+    p('') + p('eight<br>nine'),
+  ].join('')
+  const copy = () =>
+    page.evaluate(() => {
+      const clipboardData = new DataTransfer()
+      const surface = document.querySelector('.text2') ?? document.body
+      surface.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
+      return {
+        html: clipboardData.getData('text/html'),
+        plain: clipboardData.getData('text/plain'),
+      }
+    })
+  const view = await openFrame<PreviewFrameCommands>('preview/index.html')
+  await view.call('setupText', text, 'html')
+  await expect(page.locator('iframe.embed')).toBeVisible()
+  await page.keyboard.press('ControlOrMeta+a')
+  const viewed = await copy()
+  await page.getByText('four').click({ clickCount: 3 })
+  expect((await copy()).plain).toBe('four')
+
+  const editor = await openWord()
+  await pasteHtml(editor, viewed.html)
+  expect(await stored(editor)).toBe(text)
+  await page.keyboard.press('ControlOrMeta+a')
+  expect((await copy()).plain).toBe(viewed.plain)
+  expect(viewed.plain).toContain('- three\n  4. four\n')
 })

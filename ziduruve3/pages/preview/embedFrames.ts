@@ -6,6 +6,7 @@ import { isEmbedType, type EmbedReport, type EmbedRequest } from '../embed/proto
 const MOST_FRAMES = 300
 
 const requests = new WeakMap<Element, EmbedRequest>()
+const blocks = new WeakMap<Element, Element>()
 
 /** Puts a frame of the embed page in the place of each code block that asks to be drawn. */
 export function replaceDiagramBlocks(viewer: HTMLElement, isDark: boolean): void {
@@ -22,7 +23,16 @@ export function replaceDiagramBlocks(viewer: HTMLElement, isDark: boolean): void
     frame.loading = 'lazy'
     frame.src = new URL(`../embed/index.html?frameId=${frame.id}`, location.href).href
     requests.set(frame, { type, val: code.textContent, isDark })
+    blocks.set(frame, block)
     block.replaceWith(frame)
+  }
+}
+
+/** Puts the code blocks back into a copy of the text. */
+export function restoreDiagramBlocks(copy: HTMLElement): void {
+  for (const frame of copy.querySelectorAll('iframe.embed')) {
+    const block = blocks.get(document.getElementById(frame.id) ?? frame)
+    if (block) frame.replaceWith(block.cloneNode(true))
   }
 }
 

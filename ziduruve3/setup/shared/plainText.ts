@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { CellSelection, tableNodeTypes } from '@tiptap/pm/tables'
+import { itemLines } from '../../formats/itemLines'
 
 /** Each line is a paragraph, as if it were typed: an empty one separates stanzas. */
 function readText(text: string, schema: Schema, marks: readonly Mark[]): Slice {
@@ -43,21 +44,21 @@ function linesOf(node: Node): string[] {
     case 'bulletList':
     case 'orderedList':
     case 'taskList':
-      return node.children.flatMap((item, place) => itemLines(item, markerOf(node, item, place)))
+      return node.children.flatMap((item, index) =>
+        itemLines(linesOf(item), placeOf(node, item, index)),
+      )
     case 'tableRow':
       return [node.children.map((cell) => linesOf(cell).join(' ')).join('\t')]
   }
   return node.children.flatMap(linesOf)
 }
 
-function markerOf(list: Node, item: Node, index: number): string {
-  if (list.type.name === 'taskList') return item.attrs.checked ? '[x] ' : '[ ] '
-  return list.type.name === 'orderedList' ? `${list.attrs.start + index}. ` : '- '
-}
-
-function itemLines(item: Node, marker: string): string[] {
-  const indentation = ' '.repeat(marker.length)
-  return linesOf(item).map((line, index) => (index === 0 ? marker : indentation) + line)
+/** As in the view, which copies in the same form. */
+function placeOf(list: Node, item: Node, index: number) {
+  return {
+    number: list.type.name === 'orderedList' ? list.attrs.start + index : undefined,
+    checked: list.type.name === 'taskList' ? Boolean(item.attrs.checked) : undefined,
+  }
 }
 
 function inlineText(node: Node): string {
