@@ -1,10 +1,10 @@
 import { expect } from '@playwright/test'
-import { SYNC_PATHS } from '@window/accounts/clients/paths'
+import { FUNCTIONS_PATHS, SYNC_PATHS } from '@window/accounts/clients/paths'
 import { openSyncView, syncAll } from '../accounts/accountScreens'
-import { editEntry, startEntry } from '../editor/entryEditor'
+import { editEntry, EntryEditor, startEntry, writeEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import { test } from '../standins'
-import { localEntries, withoutTags } from './journalContents'
+import { localEntries, photoFiles, withoutTags } from './journalContents'
 import { JOURNAL_KINDS, signInWith, storedHere, withdraw } from './linkedJournals'
 
 test('nothing is lost when a sync or an unlinking overtakes the open editor', async ({
@@ -38,7 +38,37 @@ test('nothing is lost when a sync or an unlinking overtakes the open editor', as
   await editor.type('Homeless')
   withdraw(journal)
   await page.evaluate(() => dispatchEvent(new Event('online')))
-  await expect.poll(() => storedRows(page, 'linkedAccounts')).toEqual([])
   await editor.done()
+  await expect.poll(() => storedRows(page, 'linkedAccounts')).toEqual([])
   expect(await localEntries(page)).toContainEqual({ text: 'Homeless', photos: [] })
 })
+
+for (const kind of [JOURNAL_KINDS[0], JOURNAL_KINDS[2]]) {
+  test(`an entry of ${kind.name} that is open when it goes keeps its files, even after a crash`, async ({
+    app,
+    standIns,
+  }) => {
+    const journal = await signInWith(app.page, standIns, kind)
+    await writeEntry(app, 'Old', { media: await photoFiles(app, ['one', 'two']) })
+    await syncAll(app.page)
+    // By then, only the server has the files of a drive.
+    const files = await storedRows(app.page, 'mediaFilesV2')
+    expect(files.filter(({ externalId }) => !externalId)).toEqual([])
+    const editor = await editEntry(app, 'Old')
+    await editor.text.fill('New')
+    const draft = () => app.invoke('renderer->main:retrieveDraft', 'entry')
+    await expect.poll(draft).toContain('New')
+
+    withdraw(journal)
+    const listed = app.page.waitForResponse((reply) =>
+      reply.url().endsWith(FUNCTIONS_PATHS.listClouds),
+    )
+    await app.page.evaluate(() => dispatchEvent(new Event('online')))
+    await listed
+    await app.quit('SIGKILL')
+    await app.start()
+    await (await new EntryEditor(app).ready()).done()
+    await expect.poll(() => storedRows(app.page, 'linkedAccounts')).toEqual([])
+    expect(await localEntries(app.page)).toEqual([{ text: 'New', photos: ['one', 'two'] }])
+  })
+}

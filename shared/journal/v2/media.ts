@@ -87,6 +87,19 @@ export async function deleteMediaFileV2Variants(
   return deleted
 }
 
+/** The best copy here of an uploaded file. The reduced ones of a video or a sound are mere pictures. */
+export async function largestMediaFileV2Variant(
+  { id, linkedAccountId, mimeType }: MediaFileV2,
+  files: MediaStore,
+): Promise<{ prefixes: string[]; name: string } | undefined> {
+  for (const variant of mimeType.startsWith('image/') ? VARIANTS.toReversed() : ['original']) {
+    const prefixes = [...folderOf(linkedAccountId), variant]
+    const name = await files.findVariant(prefixes, `${id}.`)
+    if (name) return { prefixes, name }
+  }
+  return undefined
+}
+
 /** Part of a transaction. The files themselves go once it has ended. */
 export async function deleteMediaRowV2(
   db: JournalDatabase,

@@ -1,6 +1,8 @@
 import { z } from '@shared/zodWithoutEval'
+import { whenever } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
 import { config } from '@window/services/config'
+import { isOpen } from '@window/services/host/drafts'
 import { useMainStore } from '@window/services/mainStore'
 import { http } from '@window/services/remote/http'
 import { optional, replyData, text } from '@window/services/remote/replySchemas'
@@ -8,7 +10,7 @@ import type { User } from 'firebase/auth'
 import { listClouds } from '../clients/clouds'
 import { FUNCTIONS_PATHS } from '../clients/paths'
 import { callFunctions, logFailure } from '../clients/requests'
-import { reconcileLinkedAccounts } from '../journals/reconcile'
+import { reconcileLinkedAccounts, waitsForEntry } from '../journals/reconcile'
 import { currentUser, isIdentityConfigured, loadIdentity, logRefusal } from './identityService'
 import { refreshIdToken, storeIdToken, TOKEN_REFRESH_MS } from './idToken'
 import { storeUser } from './profile'
@@ -123,6 +125,7 @@ export async function startSession(): Promise<void> {
     })
     setInterval(renewSession, TOKEN_REFRESH_MS)
     addEventListener('online', renewSession)
+    whenever(() => waitsForEntry.value && !isOpen('entry'), fetchUserClouds)
   } catch (error) {
     logRefusal(error)
     markKnown()

@@ -6,14 +6,16 @@ import { saveEntryV2 } from '@shared/journal/v2/entries'
 import { journalIsCopied } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
+import { isBeingWritten } from '@window/services/host/drafts'
 import { useMainStore } from '@window/services/mainStore'
 import { hostMediaStore } from '@window/services/host/mediaStore'
 import type { CloudAccount } from '@window/services/sessionState'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { reconcileLinkedAccounts } from './reconcile'
+import { reconcileLinkedAccounts, waitsForEntry } from './reconcile'
 
 vi.mock('@window/services/copy/keepCopies', () => ({ journalIsCopied: vi.fn() }))
+vi.mock('@window/services/host/drafts', () => ({ isBeingWritten: vi.fn(async () => false) }))
 
 const KEYS = { publicKey: 'public', encryptedPrivateKey: 'private' }
 
@@ -58,6 +60,23 @@ test('a list from which a journal may be missing unlinks none', async () => {
   expect(await reconcileLinkedAccounts('ada', [cloud('b')], false)).toBe(true)
   expect(await db.linkedAccounts.toCollection().primaryKeys()).toEqual(['a', 'b'])
   expect(await db.entriesV2.count()).toBe(1)
+})
+
+test.each([
+  ['is unlisted', []],
+  ['is replaced', [cloud('a', { linkedAccountId: 'sync-b' })]],
+])('a journal that %s while an entry is being written goes later', async (_, clouds) => {
+  await reconcileLinkedAccounts('ada', [cloud('a')])
+  await writeTo('a')
+  vi.mocked(isBeingWritten).mockResolvedValueOnce(true)
+  await reconcileLinkedAccounts('ada', clouds)
+  expect(waitsForEntry.value).toBe(true)
+  expect(await db.linkedAccounts.toArray()).toMatchObject([{ linkedAccountId: 'sync-a' }])
+  expect(await db.entriesV2.count()).toBe(1)
+
+  await reconcileLinkedAccounts('ada', clouds)
+  expect(waitsForEntry.value).toBe(false)
+  expect([await db.entriesV2.count(), await db.entriesV1.count()]).toEqual([0, 1])
 })
 
 test.each(['sync-a', 'drive-a'])('what %s had not sent goes to the local journal', async (id) => {

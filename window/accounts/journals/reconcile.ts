@@ -3,8 +3,10 @@ import type { LinkedAccount } from '@shared/journal/records'
 import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
+import { isBeingWritten } from '@window/services/host/drafts'
 import { useMainStore } from '@window/services/mainStore'
 import type { CloudAccount } from '@window/services/sessionState'
+import { ref } from 'vue'
 import { rescueUnsent } from '../moving/rescueUnsent'
 
 const holdsEntries = async ({ linkedAccountId }: LinkedAccount) =>
@@ -112,6 +114,9 @@ async function unlink(
   await bridge.invoke('renderer->main:deletePersistResources', request)
 }
 
+/** The last list is applied once no entry is open: an unlinking would take the files of one of its own. */
+export const waitsForEntry = ref(false)
+
 /**
  * Makes the linked accounts match the service's list; one that could not be read whole unlinks
  * nothing. Answers false, and changes nothing, when that would delete the journals of another user.
@@ -125,15 +130,15 @@ export async function reconcileLinkedAccounts(
   const clouds = listed.filter(({ id }) => id)
   const rows = await db.linkedAccounts.toArray()
   const unlisted = rows.filter((row) => !clouds.some((cloud) => isSameJournal(row, cloud)))
-  if (unlisted.length > 0) {
-    if (uid !== store.firebaseUserUid) return false
-    bus.emit(AppEvent.REQUEST_CANCEL_SYNC)
-  }
+  if (unlisted.length > 0 && uid !== store.firebaseUserUid) return false
+  const isReplaced = (row: LinkedAccount) => clouds.some(({ id }) => id === row.id)
+  const doomed = unlisted.filter((row) => isComplete || isReplaced(row))
+  waitsForEntry.value = doomed.length > 0 && (await isBeingWritten('entry'))
+  if (waitsForEntry.value) return true
+  if (unlisted.length > 0) bus.emit(AppEvent.REQUEST_CANCEL_SYNC)
   await store.saveFirebaseUserUid(uid)
   await storeClouds(clouds)
-  const isReplaced = (row: LinkedAccount) => clouds.some(({ id }) => id === row.id)
-  for (const row of unlisted) if (isComplete || isReplaced(row)) await unlink(row, clouds)
-  if (!isComplete) return true
-  await keepSelectionValid(clouds)
+  for (const row of doomed) await unlink(row, clouds)
+  if (isComplete) await keepSelectionValid(clouds)
   return true
 }

@@ -4,6 +4,8 @@ export interface Place {
   /** The media table and the journal. */
   prefixes: string[]
   name: string
+  /** One of the sizes that were fetched from the server to be shown. */
+  isVariant?: boolean
 }
 
 function copy(tree: string, from: Place, to: Place): Promise<boolean> {
@@ -19,5 +21,6 @@ function copy(tree: string, from: Place, to: Place): Promise<boolean> {
 
 /** Wherever the file lies, it goes among the incoming ones: the sync uploads only from there. */
 export async function copyIntoIncoming(from: Place, to: Place): Promise<boolean> {
+  if (from.isVariant) return copy('thumbnailFiles', from, to)
   return (await copy('incomingFiles', from, to)) || copy('files', from, to)
 }

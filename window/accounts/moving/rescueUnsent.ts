@@ -2,11 +2,12 @@ import { accountFolder } from '@shared/fileAddresses'
 import { CompressedState, SyncState } from '@shared/journal/enums'
 import { isEntryV1, isSecondGeneration, LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import { newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
+import { fileExtension, mimeTypeForExtension } from '@shared/journal/mediaTypes'
 import type { EntryV1, EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
 import { tagIdsV1, tagTitlesV1, tagTitlesV2 } from '@shared/journal/tags'
 import { addEntryV1, copyEntryV1ToAccount, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
-import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
+import { largestMediaFileV2Variant, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { journalIsCopied } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
@@ -16,7 +17,7 @@ import { copyIntoIncoming, type Place } from './fileMoves'
 type MediaFile = MediaFileV1 | MediaFileV2
 type EntryId = string | number
 
-/** An entry that the server lacks, or has without these files. */
+/** An entry of which only this computer has something, and all of its files. */
 interface Unsent {
   entry: EntryV1 | EntryV2
   files: MediaFile[]
@@ -42,10 +43,21 @@ const LOCAL_FOLDER = ['mediaFilesV1', accountFolder(LOCAL_JOURNAL_ID)]
 
 const isUnsent = (file: MediaFile) => ('mId' in file ? !file.googleFId : !file.externalId)
 
-const placeOf = (file: MediaFile): Place =>
-  'mId' in file
-    ? { prefixes: ['mediaFilesV1', file.linkedAccountId], name: file.name }
-    : { prefixes: ['mediaFilesV2', file.linkedAccountId], name: file.fileName }
+/** The server refuses what it has by now, but a copy may have been fetched to be shown. */
+async function findOriginal(file: MediaFile): Promise<Place | undefined> {
+  const { linkedAccountId } = file
+  if ('mId' in file) return { prefixes: ['mediaFilesV1', linkedAccountId], name: file.name }
+  if (isUnsent(file)) return { prefixes: ['mediaFilesV2', linkedAccountId], name: file.fileName }
+  const variant = await largestMediaFileV2Variant(file, hostMediaStore())
+  return variant && { ...variant, isVariant: true }
+}
+
+/** A reduced picture can be of another type. */
+function typeOf({ ext, mimeType }: MediaFile, { name, isVariant }: Place) {
+  const extension = fileExtension(name)
+  if (!isVariant || ext === `.${extension}`) return { ext, mimeType }
+  return { ext: `.${extension}`, mimeType: mimeTypeForExtension(extension) }
+}
 
 const filesOf = (entry: EntryV1 | EntryV2): Promise<MediaFile[]> =>
   isEntryV1(entry)
@@ -78,7 +90,7 @@ async function readUnsent(linkedAccountId: string, ids: EntryId[]): Promise<Unse
   return Promise.all(
     found
       .filter((entry) => entry !== undefined)
-      .map(async (entry) => ({ entry, files: (await filesOf(entry)).filter(isUnsent) })),
+      .map(async (entry) => ({ entry, files: await filesOf(entry) })),
   )
 }
 
@@ -86,10 +98,11 @@ async function readUnsent(linkedAccountId: string, ids: EntryId[]): Promise<Unse
 async function copyFiles(files: MediaFile[], jId: string, copies: FileCopy[]): Promise<void> {
   const ids = newMediaFileV1Ids(jId, files.length)
   for (const [position, file] of files.entries()) {
-    const { ext, mimeType } = file
+    const original = await findOriginal(file)
+    if (!original) continue
+    const { ext, mimeType } = typeOf(file, original)
     const mId = ids[position]!
     const name = mId + ext
-    const original = placeOf(file)
     if (!(await copyIntoIncoming(original, { prefixes: LOCAL_FOLDER, name }))) continue
     const row = {
       ...{ linkedAccountId: LOCAL_JOURNAL_ID, mId, jId, name, ext, mimeType },

@@ -74,14 +74,16 @@ const MAX_SHOWN_PIXELS = 25_000_000
 /** A picture large enough to fill the window, or the video or sound itself. */
 export async function fullSizeAddress(file: MediaFile): Promise<string | null> {
   const isPicture = file.mimeType.startsWith('image/')
-  const address = await fullSizeFile(file, isPicture && file.mimeType !== 'image/gif')
+  const address = await fullSizeFile(file)
   const isShown =
     !address || !isPicture || (await isDrawable(address, new Image(), MAX_SHOWN_PIXELS))
   return isShown ? address : reducedPictureAddress(address, 'large')
 }
 
-function fullSizeFile(file: MediaFile, isStill: boolean): Promise<string | null> {
+/** Fetches what only the journal's server has. */
+export function fullSizeFile(file: MediaFile): Promise<string | null> {
   if (isMediaFileV1(file) || !file.externalId)
     return Promise.resolve(mediaAddress(storedMedia(file)))
+  const isStill = file.mimeType.startsWith('image/') && file.mimeType !== 'image/gif'
   return addressOfV2(file, isStill ? 'large' : 'original').catch(() => null)
 }

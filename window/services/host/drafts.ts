@@ -1,6 +1,6 @@
 import type { DraftName } from '@shared/channels/app'
 import { useEventListener } from '@vueuse/core'
-import { effectScope, onScopeDispose, watch, type WatchSource } from 'vue'
+import { effectScope, onScopeDispose, shallowReactive, watch, type WatchSource } from 'vue'
 import { AppEvent, bus } from '../bus'
 import { bridge } from './bridge'
 
@@ -42,11 +42,13 @@ function keepDraft(name: DraftName, draft: object | null): void {
   written = write(name, draft && JSON.stringify(draft)).then(() => earlier)
 }
 
-const openDrafts = new Set<() => void>()
+const openDrafts = shallowReactive(new Map<() => void, DraftName>())
+
+export const isOpen = (name: DraftName) => [...openDrafts.values()].includes(name)
 
 /** For when the window is about to go. Resolves when all that was written is with the host. */
 export function keepOpenDrafts(): Promise<unknown> {
-  for (const keepOpen of openDrafts) keepOpen()
+  for (const keepOpen of openDrafts.keys()) keepOpen()
   return written
 }
 
@@ -62,6 +64,9 @@ export async function hasDraft(name: DraftName): Promise<boolean> {
   await keepOpenDrafts()
   return bridge.invoke('renderer->main:hasDraft', name)
 }
+
+/** Also before its first change, behind the lock, and after a crash that has cut it off. */
+export const isBeingWritten = async (name: DraftName) => isOpen(name) || hasDraft(name)
 
 /** Changes the draft of a component that is gone. Whoever retrieves it meanwhile waits for that. */
 export function amendDraft<Draft extends object>(
@@ -116,7 +121,7 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
 
   watch(changes, follow, { flush: 'sync' })
   useEventListener(window, 'pagehide', keepOpen)
-  openDrafts.add(keepOpen)
+  openDrafts.set(keepOpen, name)
   onScopeDispose(() => {
     openDrafts.delete(keepOpen)
     keep(() => read(true))
