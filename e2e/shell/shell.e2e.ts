@@ -1,5 +1,5 @@
 import { BINDING } from '@host/platform/chromium/protocol'
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, ORIGIN, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { walkTo } from '../harness/keys'
@@ -145,16 +145,26 @@ test('Tab leads from a chosen filter to the next one, past the menu that removes
   await expect(page).toHaveURL(`${ORIGIN}/search`)
 })
 
-test('a click while a dialog fades out acts on what lies below it', async ({ page }) => {
-  const below = (await searchField(page).boundingBox())!
+test('a click while a dialog opens acts in it, and while it fades out on what lies below', async ({
+  page,
+}) => {
+  const clickNow = async (target: Locator) => {
+    const { x, y, width, height } = (await target.boundingBox())!
+    await page.mouse.click(x + width / 2, y + height / 2)
+  }
+  await page.evaluate(() => {
+    const slowly = new CSSStyleSheet()
+    slowly.replaceSync('[class*="-transition-"] { transition-duration: 5s !important }')
+    document.adoptedStyleSheets.push(slowly)
+  })
   await drawer(page).getByText('Settings').click()
-  const close = page.getByRole('dialog').getByRole('button', { name: 'Close' })
-  await close.click({ trial: true })
-  const session = await page.context().newCDPSession(page)
-  await session.send('Animation.enable')
-  await session.send('Animation.setPlaybackRate', { playbackRate: 0.05 })
-  await close.press('Enter')
-  await page.mouse.click(below.x + below.width / 2, below.y + below.height / 2)
+  const tab = page.getByRole('tab', { name: 'Data' })
+  await tab.waitFor()
+  await clickNow(tab)
+  await expect(tab).toHaveAttribute('aria-selected', 'true')
+
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).press('Enter')
+  await clickNow(searchField(page))
   await page.keyboard.type('snow')
   await expect(searchField(page)).toHaveValue('snow')
 })
