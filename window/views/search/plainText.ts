@@ -65,7 +65,6 @@ const HAS_PLAIN_LETTERS = new RegExp(`[${Object.keys(PLAIN_LETTERS).join('')}]`,
 
 /** One form for what a reader takes for the same: few type the accents and the curved quotation marks. */
 function uniform(text: string): string {
-  if (!HAS_VARIANTS.test(text)) return text
   const parts = text.replace(MARKS_IN_A_ROW, '$1').normalize('NFD')
   return parts
     .replace(ACCENTS, '')
@@ -76,20 +75,42 @@ function uniform(text: string): string {
     .replace(/[“”„]/g, '"')
 }
 
+/** In Latin script, the accented letters and the marks between ASCII are always the same few. */
+const BEYOND_ASCII = /[\u0080-\uffff]+/g
+const IS_OTHER_SCRIPT = /[\u0080-\uffff]{7}/
+const known = new Map<string, string>()
+const MOST_KNOWN = 10_000
+
+function uniformPart(part: string): string {
+  let form = known.get(part)
+  if (form === undefined) {
+    if (known.size >= MOST_KNOWN) known.clear()
+    form = uniform(part)
+    known.set(part, form)
+  }
+  return form
+}
+
+/** As `uniform`, in a fraction of the time for most texts. */
+function quicklyUniform(text: string): string {
+  if (!HAS_VARIANTS.test(text)) return text
+  return IS_OTHER_SCRIPT.test(text) ? uniform(text) : text.replace(BEYOND_ASCII, uniformPart)
+}
+
 /** The words that a reader sees, without the markup around them. */
 function plainText(text: string, type: EntryType): string {
   const visible = HIDDEN.reduce((rest, marks) => cutOut(rest, ...marks), text)
   const words = visible.replace(FIRST_NUMBER, ' $1. ').replace(BLOCK_TAG, ' ').replace(TAG, '')
-  return uniform(decodeHTML(type === 'html' ? words : withoutMarkdown(words)))
+  return quicklyUniform(decodeHTML(type === 'html' ? words : withoutMarkdown(words)))
 }
 
 /** Finds the phrase in any case, and with any run of white space for each of its blanks. */
 export function phraseFinder(phrase: string): (text: string, type: EntryType) => boolean {
-  const literal = uniform(phrase.trim()).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  const literal = quicklyUniform(phrase.trim()).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
   const pattern = new RegExp(literal.replace(/\s+/g, '\\s+'), 'i')
   // In "5*3" the star is a word's own, though elsewhere it would be a mark of Markdown.
   const hasMarks = /[*_~`]/.test(phrase)
   return (text, type) =>
     pattern.test(plainText(text, type)) ||
-    (hasMarks && type !== 'html' && pattern.test(uniform(text)))
+    (hasMarks && type !== 'html' && pattern.test(quicklyUniform(text)))
 }
