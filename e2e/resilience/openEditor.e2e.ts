@@ -1,3 +1,5 @@
+import { rename } from 'node:fs/promises'
+import { join } from 'node:path'
 import { expect } from '@playwright/test'
 import { FUNCTIONS_PATHS, SYNC_PATHS } from '@window/accounts/clients/paths'
 import { openSyncView, syncAll } from '../accounts/accountScreens'
@@ -49,7 +51,10 @@ for (const kind of [JOURNAL_KINDS[0], JOURNAL_KINDS[2]]) {
     standIns,
   }) => {
     const journal = await signInWith(app.page, standIns, kind)
-    await writeEntry(app, 'Old', { media: await photoFiles(app, ['one', 'two']) })
+    const [photo, other] = await photoFiles(app, ['photo', 'recording'])
+    const recording = join(app.files, 'recording.mp3')
+    await rename(other!, recording)
+    await writeEntry(app, 'Old', { media: [photo!, recording] })
     await syncAll(app.page)
     // By then, only the server has the files of a drive.
     const files = await storedRows(app.page, 'mediaFilesV2')
@@ -69,6 +74,6 @@ for (const kind of [JOURNAL_KINDS[0], JOURNAL_KINDS[2]]) {
     await app.start()
     await (await new EntryEditor(app).ready()).done()
     await expect.poll(() => storedRows(app.page, 'linkedAccounts')).toEqual([])
-    expect(await localEntries(app.page)).toEqual([{ text: 'New', photos: ['one', 'two'] }])
+    expect(await localEntries(app.page)).toEqual([{ text: 'New', photos: ['photo', 'recording'] }])
   })
 }
