@@ -122,12 +122,15 @@ test('a table is edited from its menu', async ({ openWord, page }) => {
   await expect(page.getByTitle('Table options')).toBeVisible()
   for (const key of ['F6', 'Tab', 'Enter']) await page.keyboard.press(key)
   await expect(page.getByRole('toolbar')).toBeFocused()
+  // A key too many deletes nothing.
   await page.keyboard.press('Tab')
-  await expect(page.getByTitle('Delete table')).toBeFocused()
+  const harmless = page.getByTitle('Insert column before')
+  await expect(harmless).toBeFocused()
   // Longer than the tools are shown to the mouse.
   await page.clock.fastForward(10_000)
-  await expect(page.getByTitle('Delete table')).toBeFocused()
-  await page.keyboard.press('Escape')
+  await expect(harmless).toBeFocused()
+  await page.keyboard.type('typed on a tool')
+  expect(await stored(word)).toContain('typed on a tool')
   await expect(page.locator('.text2')).toBeFocused()
   await expect(page.getByTitle('Table options')).toBeVisible()
   // The same keys again, while the tools are still unfolded.
@@ -139,8 +142,11 @@ test('a table is edited from its menu', async ({ openWord, page }) => {
   await word.call('configureEditable', false)
   await expect(page.getByRole('toolbar')).toHaveCount(0)
   await word.call('configureEditable', true)
+  const whole = await stored(word)
   await press('Delete table')
   expect(await stored(word)).toBe('')
+  await page.keyboard.press('ControlOrMeta+z')
+  expect(await stored(word)).toBe(whole)
 })
 
 test('blocks pasted, inserted or typed in a cell leave the table whole', async ({
@@ -172,7 +178,7 @@ test('links, pictures and code blocks ask the host for their dialogs', async ({
   const word = await openWord(`<p>${LINKED} <img src="gone.png" alt="A"></p>${code}`)
 
   await caretAfter(word, 'on')
-  await page.getByTitle('Edit link').click()
+  for (const key of ['F6', 'Tab', 'Enter']) await page.keyboard.press(key)
   await page.locator('img.mediaFail').click()
   await page.getByTitle('Edit', { exact: true }).click()
   await page.getByTitle('Delete').click()
