@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { useSecondPress } from './secondPress'
+import { SEEN_AFTER_MS, useSecondPress } from './secondPress'
 
 const element = (isPressed: boolean) =>
   Object.assign(new EventTarget(), { matches: () => isPressed })
@@ -7,9 +7,9 @@ const element = (isPressed: boolean) =>
 test('Enter acts elsewhere two seconds after the focus has moved or where it does no harm, and goes on only in a text', () => {
   const now = vi.spyOn(performance, 'now')
   const [button, other, text] = [element(true), element(true), element(false)]
-  useSecondPress(button, () => false)
-  useSecondPress(other, () => false)
-  useSecondPress(text, () => true)
+  useSecondPress(button, () => 0)
+  useSecondPress(other, () => 0)
+  useSecondPress(text, () => SEEN_AFTER_MS)
   const acts = (target: EventTarget, seconds: number, repeat = false) => {
     now.mockReturnValue(seconds * 1000)
     const press = new Event('keydown', { cancelable: true })

@@ -1,7 +1,9 @@
 import { useEventListener } from '@vueuse/core'
 
 /** By then whoever presses has seen where the focus went. */
-const SEEN_AFTER_MS = 2000
+export const SEEN_AFTER_MS = 2000
+/** Slower than a key that bounces, or a hand that presses twice to be sure. */
+export const TWICE_WITHIN_MS = 500
 /** What the browser or the kit presses by these keys. */
 const PRESSED = 'a, button, .v-list-item, .v-chip'
 
@@ -20,7 +22,7 @@ let pressedAt = 0
  */
 export function useSecondPress(
   target: Parameters<typeof useEventListener>[0],
-  harms: (second: KeyboardEvent, first: EventTarget) => boolean,
+  meantAfter: (second: KeyboardEvent, first: EventTarget) => number,
 ): void {
   // On a slow computer a form or a text takes the focus long after the press.
   function follow(): void {
@@ -30,7 +32,7 @@ export function useSecondPress(
   function isStray(press: KeyboardEvent, now: number): boolean {
     const isElsewhere = pressed !== null && pressed !== press.target
     if (press.repeat) return isElsewhere || (press.target as Element).matches(PRESSED)
-    return isElsewhere && now - pressedAt < SEEN_AFTER_MS && harms(press, pressed!)
+    return isElsewhere && now - pressedAt < meantAfter(press, pressed!)
   }
 
   function check(event: Event): void {

@@ -8,7 +8,7 @@ import { computedAsync, until, useEventListener } from '@vueuse/core'
 import { composed, useComposition } from '@window/kit/composition'
 import { contextMenu } from '@window/kit/contextMenu'
 import { isCovered } from '@window/kit/dialogs/isCovered'
-import { useSecondPress } from '@window/kit/secondPress'
+import { SEEN_AFTER_MS, TWICE_WITHIN_MS, useSecondPress } from '@window/kit/secondPress'
 import { behindCaret, screenAwaited, splitAtPastes, typedAhead } from '@window/kit/typedAhead'
 import { useFrame } from '@window/kit/useFrame'
 import { useMainStore } from '@window/services/mainStore'
@@ -163,8 +163,13 @@ export function useEditorFrame(
   const isBlank = () => edits.value === 0 && !saved.text
 
   // A tool or a dialog has given the focus back to the text, whose chosen words a second press would replace.
-  // That of "New Entry" would put an empty line above the first words.
-  useSecondPress(page, () => isBlank() || !page.value?.getSelection()?.isCollapsed)
+  // That of "New Entry" would put an empty line above the first words. Behind others, the next line is soon meant,
+  // and at once after one that was ended before the text was there.
+  useSecondPress(page, ({ key }, first) => {
+    if (isBlank() || !page.value?.getSelection()?.isCollapsed) return SEEN_AFTER_MS
+    const isTwice = key === 'Enter' && !(first as Element).matches('textarea')
+    return isTwice ? TWICE_WITHIN_MS : 0
+  })
 
   watch(element, (frame) => {
     if (!frame) return

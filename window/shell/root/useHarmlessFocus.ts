@@ -1,6 +1,6 @@
 import { useEventListener, useMutationObserver, useTimeoutFn } from '@vueuse/core'
 import { isCovered } from '@window/kit/dialogs/isCovered'
-import { useSecondPress } from '@window/kit/secondPress'
+import { SEEN_AFTER_MS, useSecondPress } from '@window/kit/secondPress'
 import { screenAwaited } from '@window/kit/typedAhead'
 import { nextTick } from 'vue'
 
@@ -218,9 +218,10 @@ export function useHarmlessFocus(): void {
   // A closed dialog gives the focus to a message that may be half written, and a form that opens, to a name
   // that it proposes. What opened the lock or the editor adds no line to the text that comes.
   useSecondPress(window, ({ key, target }, first) => {
-    if (key !== 'Enter') return false
     const sending = (target as Element).closest(SENDING)
-    return (target as Element).matches(PASSING) || (!!sending && !sending.contains(first as Node))
+    const isSent = !!sending && !sending.contains(first as Node)
+    const harms = key === 'Enter' && (isSent || (target as Element).matches(PASSING))
+    return harms ? SEEN_AFTER_MS : 0
   })
 
   // Ctrl+Z would undo in the field that was typed in last, and go there, even behind a dialog.
