@@ -344,6 +344,17 @@ test('what is typed outlasts the page, every reset, a crash and the network', as
   await expect(messageList(page)).toContainText('I’m Mirel')
   await expect(composer(page)).toHaveValue('A long thought')
 
+  const resetting = standIns.faults.stall('/conversations/reset')
+  await button(page, 'Chat options').click()
+  await page.getByRole('menuitem', { name: 'Reset conversation' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Reset' }).press('Enter')
+  await page.keyboard.type(', and on\n')
+  resetting.release()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await page.keyboard.type('!')
+  await expect(composer(page)).toHaveValue('A long thought, and on!')
+  await composer(page).fill('A long thought')
+
   await attachPhoto(page)
   await goTo(page, 'Timeline')
   await expect(composer(page)).toHaveCount(0)
