@@ -50,6 +50,23 @@ test('of three Enters on what removes or sends something, only the first acts', 
   await closeDialog(backups)
 })
 
+test('a dialog gives the keys back to what opened it, which a second Enter does not press', async ({
+  page,
+  standIns,
+}) => {
+  const { user } = userWithDrive(standIns)
+  await openDataTab(page, user)
+  const tags = page.getByRole('dialog', { name: 'Tags' })
+  for (const presses of [['Escape'], ['Enter', 'Enter']]) {
+    await item(page, 'Tags').press('Enter')
+    await expect(tags).toBeVisible()
+    if (presses[0] === 'Enter') await walkTo(button(tags, 'Done'))
+    await Promise.all(presses.map((key) => page.keyboard.press(key)))
+    await expect(tags).toHaveCount(0)
+    await expect(item(page, 'Tags')).toBeFocused()
+  }
+})
+
 test('the keys that follow at once are for the dialog, and not for what lies behind it', async ({
   page,
   standIns,

@@ -95,6 +95,8 @@ test('a passcode is added, changed and removed; removing ends the auto-lock', as
   const stored = (key: string) => app.invoke('renderer->main:retrieveFromStore', key)
   await openSettings(page, 'Security')
   await submitForm(page, 'Add Passcode', { New: 'one ', Confirm: 'one ' })
+  // Its button is gone, and the others would act.
+  await expect(page.locator(':focus > .v-list')).toHaveCount(1)
   await choose(page, 'Lock Timeout', 'After 5 Minutes')
   await expect.poll(() => stored('timeout')).toBe(5)
 

@@ -12,9 +12,9 @@ const MESSAGE = 'textarea[data-writing], [data-writing] input'
 const WRITING = `iframe[data-writing], ${MESSAGE}`
 /** Where Enter sends what is written, or what is there before anything is. */
 const SENDING = '[data-sending]'
-/** Enter does nothing there. The kit's lists are none of these: they pass the focus to a row. */
+/** Enter does nothing there. The kit's lists pass the focus to a row, so what is around them takes it. */
 const HOLDER =
-  ':is(ul, ol, section, article, header, nav, [role="list"], [role="group"], [role="listbox"]):not(.v-list)'
+  ':is(ul, ol, section, article, header, nav, [role="list"], [role="group"], [role="listbox"], :has(> .v-list)):not(.v-list)'
 /** A field that takes the keys only until another one can. */
 const PASSING = '[data-passing]'
 /** For what is left of a page: its entries. */
@@ -85,11 +85,15 @@ export function goToPage(): void {
 /**
  * The focus never lands on something that acts, where the next Enter would do what nobody chose.
  * What cannot be used for a while says so by `aria-disabled`, and keeps it. When what had the focus
- * is removed, what held that takes it; when a menu or dialog closes, the text that was being written.
+ * is removed, what held that takes it; when a menu or dialog closes, the text that was being written, or
+ * in a dialog what opened the other, and then a second press is dropped.
  */
 export function useHarmlessFocus(): void {
   /** For each dialog, menu and the page: the text that had the focus last, and what lies around it. */
   const places = new WeakMap<Element, WeakRef<Element>[]>()
+  /** What had it last there, and what has it back from a dialog. */
+  const focused = new WeakMap<Element, WeakRef<Element>>()
+  let opener: WeakRef<Element> | undefined
   let lastLayer: WeakRef<Element> | undefined
   /**
    * The kit learns only a task later that something has opened, and on a busy machine all keys come before that
@@ -108,6 +112,7 @@ export function useHarmlessFocus(): void {
       if (at.matches(HOLDER) || (at === target && at.matches(TEXT))) place.push(new WeakRef(at))
     }
     places.set(layer, place)
+    focused.set(layer, new WeakRef(target))
     lastLayer = new WeakRef(layer)
   }
 
@@ -121,13 +126,23 @@ export function useHarmlessFocus(): void {
     rest([...place, ...page, layer].find(takesFocus))
   }
 
+  /** Where another dialog or a menu has closed. On a page, what opened it would begin the next entry. */
+  function resume(layer: Element): void {
+    const writing = writingIn(layer)
+    const last = focused.get(layer)
+    const control = last?.deref()
+    if (writing || !layer.matches(DIALOG) || !takesFocus(control)) return recover(layer, writing)
+    opener = last
+    control.focus({ preventScroll: true })
+  }
+
   function onClosed(): void {
     const { activeElement } = document
     const layer = topLayer()
     const writing = writingIn(layer)
     // The kit gives the focus to the button that opened a menu.
     const atOpener = activeElement?.matches('[aria-haspopup]:not([aria-expanded="true"])')
-    if (isLost(activeElement) || (writing && atOpener)) recover(layer, writing)
+    if (isLost(activeElement) || (writing && atOpener)) resume(layer)
   }
 
   /** The next keys are meant for the text beneath a menu or dialog before that has closed. */
@@ -158,8 +173,8 @@ export function useHarmlessFocus(): void {
     await nextTick()
     if (!isLost(document.activeElement) || takesFocus(target)) return
     const layer = topLayer()
-    const isSameLayer = layer === lastLayer?.deref()
-    recover(layer, isSameLayer ? null : writingIn(layer))
+    if (layer === lastLayer?.deref()) recover(layer, null)
+    else resume(layer)
   })
 
   // A press beside a menu closes it only later. If it takes no focus, the next keys are already meant for
@@ -215,13 +230,13 @@ export function useHarmlessFocus(): void {
     { capture: true },
   )
 
-  // A closed dialog gives the focus to a message that may be half written, and a form that opens, to a name
-  // that it proposes. What opened the lock or the editor adds no line to the text that comes.
+  // A closed dialog gives the focus to a message that may be half written, or to what would open it again, and a
+  // form that opens, to a name that it proposes. What opened the lock or the editor adds no line to the text that comes.
   useSecondPress(window, ({ key, target }, first) => {
     const sending = (target as Element).closest(SENDING)
     const isSent = !!sending && !sending.contains(first as Node)
-    const harms = key === 'Enter' && (isSent || (target as Element).matches(PASSING))
-    return harms ? SEEN_AFTER_MS : 0
+    const isWritten = key === 'Enter' && (isSent || (target as Element).matches(PASSING))
+    return isWritten || target === opener?.deref() ? SEEN_AFTER_MS : 0
   })
 
   // Ctrl+Z would undo in the field that was typed in last, and go there, even behind a dialog.
