@@ -25,6 +25,10 @@ test('shows an entry in the look of its host and reports its height', async ({ p
   const height = await preview.call('getContentHeight')
   expect(height).toBeGreaterThan(1000)
   await expect.poll(() => preview.last('contentHeight')).toEqual({ height })
+
+  // Also where no link does.
+  await page.keyboard.press('Tab')
+  await expect(page.locator('.viewOnly')).toBeFocused()
 })
 
 test('colours that were chosen for white paper can be read at night', async ({ preview, page }) => {
