@@ -212,6 +212,19 @@ test('F6 and Tab lead to a tool before a stored text has loaded, and early words
   await expect(editor.button('Media')).toBeFocused()
 })
 
+test('Backspace and arrows reach a stored text before it has loaded', async ({ app, page }) => {
+  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Dear dairy👍🏽</p>' }])
+  await page.getByRole('option').click()
+  const release = await holdEditor(page)
+  await page.getByRole('article').getByRole('button', { name: 'Editor' }).click()
+  await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  const keys = ['Backspace', 'ArrowLeft', 'ArrowLeft', 'Backspace', 'Backspace', 'i', 'e']
+  for (const key of [...keys, 'Backspace', 'a']) await page.keyboard.press(key)
+  release()
+  const editor = await new EntryEditor(app).ready()
+  await expect(editor.text).toHaveText('Dear diary')
+})
+
 test('the next entry can be begun while the last one still fades out', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('One')

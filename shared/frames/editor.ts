@@ -4,6 +4,9 @@ export type FrameTheme = 'auto' | 'light' | 'dark'
 export type FontSizeStep = 'xs' | 's' | 'm' | 'l' | 'xl' | 'xxl' | 'g'
 export type ScrollMode = '' | 'padding' | 'typewriter'
 export type HostShortcut = 'mod-s' | 'mod-p' | 'mod-f'
+/** Keys that act on written words. */
+export const TEXT_KEYS = ['Backspace', 'ArrowLeft', 'ArrowRight'] as const
+export type TextKey = (typeof TEXT_KEYS)[number]
 
 /** What every editor page sends, by message name. */
 export interface EditorMessages {
@@ -36,6 +39,8 @@ export interface EditorFrameCommands {
   wrapText(prefix: string, suffix: string): void
   /** Types the text at the caret: "# " makes a heading, and a tab indents. */
   typeText(text: string): void
+  /** Moves the caret or deletes a letter, as the key does. */
+  pressKey(key: TextKey): void
   /** Pastes what a clipboard held, by its types. */
   paste(data: Record<string, string>): void
   history(action: 'undo' | 'redo'): void

@@ -1,3 +1,4 @@
+import type { TextKey } from '@shared/frames/editor'
 import { ref } from 'vue'
 
 /** What is typed between the request for the editor and the time when its frame can take it. */
@@ -19,11 +20,25 @@ export interface PastedAhead {
 
 let pastes: PastedAhead[] = []
 
+/** What was pressed before any of it, and is meant for the words that are already written. */
+let keys: TextKey[] = []
+
 export function awaitEditor(typed = ''): void {
   typedAhead.value = typed
   behindCaret.value = 0
   screenAwaited.value = true
   pastes = []
+  keys = []
+}
+
+export function noteKey(key: TextKey): void {
+  keys.push(key)
+}
+
+export function takeKeys(): TextKey[] {
+  const taken = keys
+  keys = []
+  return taken
 }
 
 export function notePaste(paste: PastedAhead): void {

@@ -1,7 +1,8 @@
-import type { EditorFrameCommands } from '@shared/frames/editor'
+import type { EditorFrameCommands, TextKey } from '@shared/frames/editor'
 import { resolveFocusPosition, type Editor } from '@tiptap/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { DOMParser as SchemaParser, type Fragment, Node } from '@tiptap/pm/model'
+import { Selection } from '@tiptap/pm/state'
 import { nextTick } from 'vue'
 import { GenericCommands } from '../bridge/generic'
 import { scrollToCentre, setSurfaceAttributes } from '../setup/base/editorView'
@@ -15,6 +16,9 @@ const KEYS = new Map([
   ['\n', 'Enter'],
   ['\t', 'Tab'],
 ])
+
+/** An emoji or a letter with its accents is one. */
+const LETTERS = new Intl.Segmenter()
 
 function firstBlank(doc: Node): number | undefined {
   let place: number | undefined
@@ -77,6 +81,27 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
       if (!handled) view.dispatch(plain())
     }
     view.dispatch(view.state.tr.scrollIntoView())
+  }
+
+  /** The browser takes such keys only from the user. */
+  pressKey(key: TextKey): void {
+    const { view } = this.editor
+    const event = new KeyboardEvent('keydown', { key })
+    if (view.someProp('handleKeyDown', (handle) => handle(view, event))) return
+    const { selection, doc, tr } = view.state
+    const { $from, from } = selection
+    const { node } = view.domAtPos(from)
+    const line = node instanceof Element ? node : node.parentElement!
+    const forward = getComputedStyle(line).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight'
+    const isForward = key === forward
+    const beside = isForward ? $from.nodeAfter : $from.nodeBefore
+    const { text = '', nodeSize = 1 } = beside ?? {}
+    const letter = LETTERS.segment(text).containing(isForward ? 0 : text.length - 1)
+    const length = letter?.segment.length ?? nodeSize
+    if (key !== 'Backspace') {
+      const place = doc.resolve(isForward ? from + length : from - length)
+      view.dispatch(tr.setSelection(Selection.near(place, isForward ? 1 : -1)))
+    } else if (beside) view.dispatch(tr.delete(from - length, from))
   }
 
   paste(data: Record<string, string>): void {

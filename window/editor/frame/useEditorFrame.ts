@@ -9,7 +9,13 @@ import { composed, useComposition } from '@window/kit/composition'
 import { contextMenu } from '@window/kit/contextMenu'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { SEEN_AFTER_MS, TWICE_WITHIN_MS, useSecondPress } from '@window/kit/secondPress'
-import { behindCaret, screenAwaited, splitAtPastes, typedAhead } from '@window/kit/typedAhead'
+import {
+  behindCaret,
+  screenAwaited,
+  splitAtPastes,
+  takeKeys,
+  typedAhead,
+} from '@window/kit/typedAhead'
 import { useFrame } from '@window/kit/useFrame'
 import { useMainStore } from '@window/services/mainStore'
 import {
@@ -195,6 +201,7 @@ export function useEditorFrame(
   })
 
   function insertEarly(): void {
+    for (const key of takeKeys()) commands.value?.pressKey(key)
     const end = early.value.length - behindCaret.value
     for (const part of splitAtPastes(early.value.slice(0, end))) {
       if (typeof part !== 'string') commands.value?.paste(part.data)
