@@ -1,6 +1,7 @@
 import { createDriveKeys } from '@window/accounts/keys/driveKeys'
 import { rowsOf } from '../data/dataTab'
 import { photoFromParis, startEntry, writeEntry } from '../editor/entryEditor'
+import { holdEntries, storedRows } from '../editor/storedRows'
 import { accessibilityFaults } from '../harness/accessibility'
 import { fillForm } from '../harness/fillForm'
 import { expect, test } from '../standins'
@@ -66,6 +67,37 @@ test('the local journal moves into a drive with its photo', async ({ app, page, 
   await syncAll(page)
   expect(drive.entries.all()).toMatchObject([{ text: expect.stringContaining('Before the cloud') }])
   expect(drive.files.all()).toHaveLength(1)
+})
+
+test('a move that is left half-way, after a question, goes on at the next start', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await writeEntry(app, 'Before the cloud')
+  await signInWithDrive(app, standIns)
+  await syncAll(page)
+  const view = await openSyncView(page)
+  await view.getByRole('group', { name: 'Local' }).getByLabel('Options').click()
+  await page.getByRole('menuitem', { name: 'Move to Cloud' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Move to Cloud' })
+  await dialog.getByRole('radio', { name: 'My Journal' }).click()
+  await page.evaluate(holdEntries)
+  await button(page, 'Move').click()
+  await expect(dialog.getByRole('status')).toContainText('Loading…')
+  const targets = () => storedRows(page, 'linkedAccounts')
+  await expect.poll(targets).toMatchObject([{ movingFrom: '' }])
+  await expect(dialog.getByRole('button', { name: 'Close' })).toHaveCount(0)
+  await page.close({ runBeforeUnload: true })
+  const question = page.getByRole('dialog', { name: 'Unsaved Changes' })
+  await question.getByRole('button', { name: 'Yes' }).click()
+  expect(await app.host.exited).toBe(0)
+
+  const restarted = await app.start()
+  await expect(selectedJournal(restarted, 'My Journal')).toBeVisible()
+  await expect(restarted.getByRole('option')).toContainText('Before the cloud')
+  await expect(restarted.getByRole('dialog')).toHaveCount(0)
+  expect(await storedRows(restarted, 'entriesV1')).toEqual([])
 })
 
 test('the sync view shows a failure, pauses and resumes', async ({ app, page, standIns }) => {

@@ -120,6 +120,20 @@ test('an entry that cannot be saved does not take its neighbours along', async (
   }
 })
 
+test('closing the window during an import asks first', async ({ app, page }) => {
+  const { dialog, confirm } = await chooseImport(app, 'moods.csv', moodRows(100_000))
+  await confirm.click()
+  await expect(dialog.getByText(/Entries · \d/)).toBeVisible()
+  const question = page.getByRole('dialog', { name: 'Unsaved Changes' })
+  for (const answer of ['Cancel', 'Yes']) {
+    await page.close({ runBeforeUnload: true })
+    await question.getByRole('button', { name: answer }).click()
+    if (answer === 'Cancel') await expect(question).toBeHidden()
+  }
+  expect(await app.host.exited).toBe(0)
+  await expect((await app.start()).getByRole('option').first()).toBeVisible()
+})
+
 test('Cancel stops the import and says so, and another can follow', async ({ app, page }) => {
   const notices = await watchNotices(page)
   const ROWS = 100_000

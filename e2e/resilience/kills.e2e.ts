@@ -108,10 +108,14 @@ async function aJournalMove(app: App, standIns: StandIns, kind: JournalKind): Pr
     steps: 10,
     work: move,
     async check() {
+      // What has begun goes on by itself.
+      const isMoving = async () =>
+        (await storedRows(app.page, 'linkedAccounts')).some(({ movingFrom }) => movingFrom === '')
+      await expect.poll(isMoving, { timeout: 60_000 }).toBe(false)
       const left = await localEntries(app.page)
-      const moved = await storedHere(app.page, journal)
-      expect(left).toEqual(entries.filter(({ text }) => !moved.texts.includes(text)))
+      expect([[], entries]).toContainEqual(left)
       if (left.length > 0) await chooseTarget().then(move)
+      await selectedJournal(app.page, name).waitFor()
       await expectSynced(app.page, journal, entries)
       expect(await localEntries(app.page)).toEqual([])
     },

@@ -558,6 +558,25 @@ test.describe('with a passcode', () => {
     await notices.expectShown('File successfully imported.')
   })
 
+  test('whoever is back before the end of an import sees it go on, and hears of its end', async ({
+    app,
+    page,
+  }) => {
+    await enterPasscode(page, '1234')
+    const { confirm } = await chooseImport(app, 'notes.csv', 'date,note\n2024-05-01,Marigold\n')
+    await page.evaluate(holdEntries)
+    await confirm.click()
+    await stayAwayForAMinute(app)
+    await app.setFocused(true)
+    await enterPasscode(page, '1234')
+    const dialog = page.getByRole('dialog', { name: 'Import' })
+    await expect(dialog).toContainText('notes.csv')
+    const notices = await watchNotices(page)
+    await page.evaluate('storeEntries()')
+    await notices.expectShown('File successfully imported.')
+    await expect(dialog).toBeHidden()
+  })
+
   test('a Word file that the lock has interrupted is made after it', async ({ app, page }) => {
     await enterPasscode(page, '1234')
     await seedEntries(page, [{ date: Date.now(), text: '<p>Marigold</p>' }])

@@ -30,6 +30,8 @@ export interface LinkedAccount {
   pageToken3?: string
   pageToken4?: string
   firstTimeSynced?: boolean
+  /** The journal whose entries are being moved into this one. */
+  movingFrom?: string
   /** Set while the server may lack more of what is here, since it was restored from a backup. */
   wasSetBack?: boolean
   /** "" for success. */
@@ -44,6 +46,11 @@ export interface DateTokens {
   dayToken: number
   hourToken: number
   minuteToken: number
+}
+
+export interface Movable {
+  /** The `jId` or `mId` that this had in the journal from which it was moved. */
+  movedFrom?: string
 }
 
 export interface Uploadable {
@@ -65,7 +72,7 @@ export interface EntryContent {
   isDraft?: true
 }
 
-export interface EntryBase extends DateTokens, Uploadable {
+export interface EntryBase extends DateTokens, Uploadable, Movable {
   linkedAccountId: string
   /** -1 until Drive or the server numbers the entry. */
   version: number
@@ -153,7 +160,7 @@ export interface TagWordV2 {
   externalId?: string
 }
 
-export interface MediaFileV1 extends Uploadable {
+export interface MediaFileV1 extends Uploadable, Movable {
   /** The entry's `jId`, a hyphen and 16 random characters. */
   mId: string
   linkedAccountId: string
@@ -169,7 +176,7 @@ export interface MediaFileV1 extends Uploadable {
   synced: SyncState
 }
 
-export interface MediaFileV2 extends Uploadable {
+export interface MediaFileV2 extends Uploadable, Movable {
   id: number
   /** "" until uploaded or matched. */
   externalId: string

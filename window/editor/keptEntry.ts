@@ -7,11 +7,12 @@ import {
   mediaWithId,
   type EntryId,
 } from '@window/journal/entries'
+import { findMoved } from '@window/journal/movedEntries'
 import { isMediaFileV1 } from '@window/journal/tiles/mediaSources'
 import { amendDraft, retrieveDraft } from '@window/services/host/drafts'
 import { finishWhenLocked } from '@window/services/lock'
 import { ref } from 'vue'
-import type { EntryDetails, OpenedEntry, UnsavedChanges } from './storedEntry'
+import { entryRow, type EntryDetails, type OpenedEntry, type UnsavedChanges } from './storedEntry'
 
 /** The open entry as the host keeps it. Its media rows may have changed until it is opened again. */
 export interface KeptEntry extends Omit<OpenedEntry, 'files' | 'unsaved'> {
@@ -61,11 +62,22 @@ async function savedUnheard(journal: string, { details, since, saving }: KeptEnt
   return row ? { id: entryIdOf(row), content: saving } : null
 }
 
-export async function reopenEntry({ unsaved, ...kept }: KeptEntry): Promise<OpenedEntry> {
-  const journal = kept.linkedAccountId
-  const entry = { ...kept, ...(kept.id === null && (await savedUnheard(journal, unsaved))) }
-  const files = entry.id === null ? [] : await mediaWithId(journal, entry.id)
-  const names: unknown[] = files.map((file) => (isMediaFileV1(file) ? file.name : file.fileName))
+/** What became of it after the draft was kept. */
+async function laterThan({ linkedAccountId, id, details, unsaved }: KeptEntry) {
+  if (id === null) return savedUnheard(linkedAccountId, unsaved)
+  if (await entryRow(linkedAccountId, id)) return null
+  return findMoved(id, new Date(details.entryDate))
+}
+
+export async function reopenEntry(draft: KeptEntry): Promise<OpenedEntry> {
+  const { unsaved, ...entry } = { ...draft, ...(await laterThan(draft)) }
+  const files = entry.id === null ? [] : await mediaWithId(entry.linkedAccountId, entry.id)
+  const names: unknown[] = files.flatMap((file) => [
+    isMediaFileV1(file) ? file.name : file.fileName,
+    // A move gives it another.
+    `${file.movedFrom}${file.ext}`,
+  ])
+  const isRemoved = (id?: EntryId) => id !== undefined && unsaved.removedFiles.includes(id)
   return {
     ...entry,
     details: withDate(entry.details),
@@ -75,7 +87,7 @@ export async function reopenEntry({ unsaved, ...kept }: KeptEntry): Promise<Open
       details: withDate(unsaved.details),
       offer: withDate(unsaved.offer ?? {}),
       newFiles: unsaved.newFiles.filter((address) => !names.includes(unsaved.storedAs[address])),
-      removedFiles: files.filter((file) => unsaved.removedFiles.includes(mediaIdOf(file))),
+      removedFiles: files.filter((file) => isRemoved(mediaIdOf(file)) || isRemoved(file.movedFrom)),
     },
   }
 }

@@ -61,6 +61,7 @@ export type AppEventPayloads = {
   OPEN_MOVE_TO_CLOUD_DIALOG: { source: string; linkedAccountId: string }
   /** An export that the lock has interrupted, to be made after it. */
   REPEAT_EXPORT: ExportChoices
+  /** Shown in the settings, or in the window where they are not open. */
   SHOW_SETTINGS_WHISPER: ToastMessage
   HANDLE_EDITOR_METADATA: PickedMetadata
   OPEN_DECRYPT_CLOUD: undefined

@@ -5,7 +5,7 @@ export const locked = ref(false)
 
 const unfinished = shallowReactive(new Set<Promise<unknown>>())
 
-/** Work that a reload would cut off. It goes on in a locked window, without its dialog. */
+/** Work that a reload or the window's end would cut off. It goes on in a locked window, without its dialog. */
 export function finishWhenLocked<T>(work: Promise<T>): Promise<T> {
   // Whoever waits for the work reports first how it has ended.
   const done = () => setTimeout(() => unfinished.delete(work))

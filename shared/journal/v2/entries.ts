@@ -126,6 +126,7 @@ export function convertEntriesV1ToV2(
       ...secondGenerationFields(source),
       ...(aliases[index] && { alias: aliases[index] }),
       linkedAccountId,
+      movedFrom: source.jId,
       synced: SyncState.NOT_SYNCED,
       tagWordIds: tagWordIds[index]!,
     }))

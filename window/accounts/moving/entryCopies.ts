@@ -14,13 +14,13 @@ export interface Original {
   files: MediaFileV1[]
 }
 
-/** What entries become in their new journal. Nothing is written until `addRows`, which gives their ids. */
+/** What entries become in their new journal. Nothing is written until `addRows`. */
 export interface EntryCopies {
   /** The media table and the journal. */
   folder: string[]
   /** For each entry, its files' rows in the old journal, and their names in the new one. */
   renamed: { file: MediaFileV1; name: string }[][]
-  addRows(): Promise<(EntryV1['jId'] | EntryV2['id'])[]>
+  addRows(): Promise<void>
 }
 
 export function firstGenerationCopies(target: string, originals: Original[]): EntryCopies {
@@ -34,16 +34,16 @@ export function firstGenerationCopies(target: string, originals: Original[]): En
   })
   async function addRows() {
     for (const [index, { entry }] of originals.entries()) {
-      await copyEntryV1ToAccount(db, target, entry, ids[index])
+      await copyEntryV1ToAccount(db, target, { ...entry, movedFrom: entry.jId }, ids[index])
     }
     const unsent = { googleFId: '', version: -1, synced: SyncState.NOT_SYNCED }
     const rows = renamed.flatMap((files, index) =>
       files.map(({ file, mId, name }) => {
-        return { ...file, ...unsent, linkedAccountId: target, mId, jId: ids[index]!, name }
+        const moved = { mId, jId: ids[index]!, name, movedFrom: file.mId }
+        return { ...file, ...unsent, ...moved, linkedAccountId: target }
       }),
     )
     await db.mediaFilesV1.bulkAdd(rows)
-    return ids
   }
   return { folder: ['mediaFilesV1', target], renamed, addRows }
 }
@@ -93,25 +93,27 @@ export async function secondGenerationCopies(
       added.map(({ entry }) => entry),
       added.map(({ alias }) => alias),
     )
-    const ids = plans.map((plan) => plan.present?.id ?? addedIds[added.indexOf(plan)]!)
+    for (const { present, entry } of plans) {
+      if (present) await db.entriesV2.update(present.id, { movedFrom: entry.jId })
+    }
     const now = new Date().toISOString()
     const rows = renamed.flatMap((files, index) =>
       files.map(({ file, name }, position) => ({
         externalId: '',
         linkedAccountId: target,
-        jId: ids[index]!,
+        jId: addedIds[added.indexOf(plans[index]!)]!,
         fileMetadataDate: now,
         createdAt: now,
         fileName: name,
         mimeType: file.mimeType,
         ext: file.ext,
         position,
+        movedFrom: file.mId,
         alias: plans[index]!.alias && isMediaFileV1Name(file.name) ? file.name : name,
         uploaded: 0 as const,
       })),
     )
     await db.mediaFilesV2.bulkAdd(rows)
-    return ids
   }
   return { folder: ['mediaFilesV2', target], renamed, addRows }
 }

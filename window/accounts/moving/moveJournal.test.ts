@@ -43,6 +43,8 @@ beforeEach(async () => {
   beforeFileMove.mockReset()
   vi.mocked(journalIsCopied).mockResolvedValue(true)
   await Promise.all(db.tables.map((table) => table.clear()))
+  const linked = ['drive', 'sync', 'self'].map((src) => ({ id: src, linkedAccountId: `${src}-t` }))
+  await db.table('linkedAccounts').bulkAdd(linked)
 })
 
 test('into a sync drive: every file waits among the incoming ones, wherever it lay', async () => {
@@ -204,8 +206,10 @@ test('a change made to the entry in flight is not lost', async () => {
   expect(await texts('entriesV2')).toEqual([])
 })
 
-test('a target of no known kind takes nothing', async () => {
-  await write('one', 1)
+test('a target of no known kind takes nothing, nor does one that is unlinked meanwhile', async () => {
+  await write('one', 1, 1)
   await expect(moveJournal('', target(''))).rejects.toThrow()
+  beforeFileMove.mockImplementationOnce(() => db.linkedAccounts.delete('sync'))
+  await expect(moveJournal('', target('sync'))).rejects.toThrow('linked')
   expect(await texts('entriesV1')).toEqual(['one'])
 })

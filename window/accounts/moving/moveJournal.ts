@@ -13,7 +13,6 @@ import {
   type Original,
 } from './entryCopies'
 import { copyIntoIncoming } from './fileMoves'
-import { rememberMove } from './whereabouts'
 
 const COPIERS = {
   drive: firstGenerationCopies,
@@ -129,15 +128,12 @@ async function moveTogether(
   const copies = await COPIERS[src](linkedAccountId, originals)
   try {
     await copyFiles(copies)
-    const ids = await db.transaction('rw', db.tables, async () => {
-      const added = await copies.addRows()
+    await db.transaction('rw', db.tables, async () => {
+      const isLinked = (await db.linkedAccounts.where({ linkedAccountId }).count()) > 0
+      if (!isLinked) throw new Error('The target is no longer linked')
+      await copies.addRows()
       await removeOriginals(originals)
-      return added
     })
-    for (const [index, { entry }] of originals.entries()) {
-      const fileNames = new Map(copies.renamed[index]!.map(({ file, name }) => [file.mId, name]))
-      rememberMove(entry.jId, { linkedAccountId, id: ids[index]!, fileNames })
-    }
   } catch (error) {
     await deleteCopies(copies)
     throw error

@@ -2,8 +2,8 @@ import { SyncState } from '@shared/journal/enums'
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { MediaChanges, MediaStore } from '@shared/journal/mediaStore'
 import { mergeLists } from '@shared/values'
-import { whereaboutsOf } from '@window/accounts/moving/whereabouts'
 import { mediaIdOf, mediaWithId, type Entry } from '@window/journal/entries'
+import { findMoved } from '@window/journal/movedEntries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { db } from '@window/services/database'
 import { ref } from 'vue'
@@ -44,26 +44,22 @@ export function createEntryWriter(entry: OpenedEntry) {
   let base: Version = entry
   /** So that a save that is tried again does not keep the same text twice. */
   let keptText: string | undefined
-  /** The names of files that were moved while the editor held them, by the ids that it knows. */
-  let movedNames = new Map<string | number, string>()
 
   /** An entry that was moved is written where it lies now. */
-  function follow(): boolean {
-    const moved = whereaboutsOf(id.value)
+  async function follow(): Promise<boolean> {
+    const moved = id.value !== null && (await findMoved(id.value, base.details.entryDate))
     if (!moved) return false
     linkedAccountId.value = moved.linkedAccountId
     id.value = moved.id
-    movedNames = moved.fileNames
     return true
   }
 
+  /** Of files that were moved while the editor held them, those that they have become. */
   async function presentRows(files: readonly MediaFile[]): Promise<readonly MediaFile[]> {
-    if (id.value === null || !files.some((file) => movedNames.has(mediaIdOf(file)))) return files
-    const rows = await mediaWithId(linkedAccountId.value, id.value)
-    return files.flatMap((file) => {
-      const name = movedNames.get(mediaIdOf(file))
-      return name ? rows.filter((row) => ('mId' in row ? row.name : row.fileName) === name) : file
-    })
+    const journal = linkedAccountId.value
+    if (id.value === null || files.every((file) => file.linkedAccountId === journal)) return files
+    const rows = await mediaWithId(journal, id.value)
+    return rows.filter((row) => files.some((file) => row.movedFrom === mediaIdOf(file)))
   }
 
   async function readState() {
@@ -88,7 +84,7 @@ export function createEntryWriter(entry: OpenedEntry) {
   async function attempt(edited: Version, files: MediaStore, media: MediaChanges<MediaFile>) {
     let state = await readState()
     // One that another device has brought back stays where it is.
-    while (!state.row && follow()) state = await readState()
+    while (!state.row && (await follow())) state = await readState()
     const { isUnlinked, row } = state
     const journal = isUnlinked ? LOCAL_JOURNAL_ID : linkedAccountId.value
     // Of a partially synced row only the server has the text, which an upload would replace.

@@ -167,32 +167,42 @@ describe.each([
   })
 })
 
-test.each(['sync', 'drive'] as const)(
-  'an entry that is moved into a %s journal while it is open is saved there',
-  async (src) => {
-    vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
-    const { details } = blankEntry('')
-    const old = { ...details, tags: ['old'], text: 'Old', type: 'html' as const }
-    const added = ['editor/a.jpg', 'editor/b.jpg']
-    const id = await storeEntry('', null, old, files, { added })
-    const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
-    draft.removeStoredFile(draft.keptFiles.value[0]!)
-    draft.newFiles.value.push('editor/c.png')
-    draft.details.tags.push('mine')
+/** As the host keeps it: without dates, and without what has no text. */
+const fromHost = (kept: KeptEntry): KeptEntry => JSON.parse(JSON.stringify(kept))
+const untouched = { text: null, caret: null, early: '' }
 
-    const linkedAccountId = `${src}-a`
-    await moveJournal('', { src, linkedAccountId } as LinkedAccount)
-    const [, kept] = await mediaOfJournal(linkedAccountId)
-    await draft.save(content)
+test.each([
+  ['sync', 'while it is open'],
+  ['drive', 'while it is open'],
+  ['sync', 'before a crash'],
+  ['drive', 'before a crash'],
+] as const)('an entry that is moved into a %s journal %s is saved there', async (src, moment) => {
+  vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
+  const { details } = blankEntry('')
+  const old = { ...details, tags: ['old'], text: 'Old', type: 'html' as const }
+  const added = ['editor/a.jpg', 'editor/b.jpg']
+  const id = await storeEntry('', null, old, files, { added })
+  const opened = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  opened.removeStoredFile(opened.keptFiles.value[0]!)
+  opened.newFiles.value.push('editor/c.png')
+  opened.details.tags.push('mine')
 
-    const entries = [...(await db.entriesV1.toArray()), ...(await db.entriesV2.toArray())]
-    expect(entries).toMatchObject([{ linkedAccountId, text: content.text }])
-    expect(await loadEntry(linkedAccountId, draft.id.value!)).toMatchObject({
-      details: { tags: ['old', 'mine'] },
-      files: [kept, { ext: '.png' }],
-    })
-  },
-)
+  const linkedAccountId = `${src}-a`
+  await moveJournal('', { src, linkedAccountId } as LinkedAccount)
+  const [, kept] = await mediaOfJournal(linkedAccountId)
+  const isReopened = moment === 'before a crash'
+  const again = isReopened && (await reopenEntry(fromHost(opened.snapshot(untouched))))
+  const draft = again ? useDraft(again, files) : opened
+  expect(draft.filesCount.value).toBe(2)
+  await draft.save(content)
+
+  const entries = [...(await db.entriesV1.toArray()), ...(await db.entriesV2.toArray())]
+  expect(entries).toMatchObject([{ linkedAccountId, text: content.text }])
+  expect(await loadEntry(linkedAccountId, draft.id.value!)).toMatchObject({
+    details: { tags: ['old', 'mine'] },
+    files: [kept, { ext: '.png' }],
+  })
+})
 
 test('an entry that another device has brought back after its move is saved where it is', async () => {
   vi.spyOn(bridge, 'invoke').mockResolvedValue(true)
@@ -208,10 +218,6 @@ test('an entry that another device has brought back after its move is saved wher
   expect(await db.entriesV1.toArray()).toMatchObject([{ jId, text: content.text }])
   expect(await db.entriesV2.toArray()).toMatchObject([{ text: 'Old' }])
 })
-
-/** As the host keeps it: without dates, and without what has no text. */
-const fromHost = (kept: KeptEntry): KeptEntry => JSON.parse(JSON.stringify(kept))
-const untouched = { text: null, caret: null, early: '' }
 
 test.each(['drive-a', 'sync-a'])(
   'an entry of %s is opened again as it was left',

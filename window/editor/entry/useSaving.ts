@@ -1,5 +1,6 @@
 import { until, whenever } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
+import { entryUnsaved, requestClose } from '@window/services/closing'
 import { fatalError } from '@window/services/fatalError'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
 import { useKeptDraft } from '@window/services/host/drafts'
@@ -7,11 +8,10 @@ import { t } from '@window/services/i18n'
 import { finishWhenLocked } from '@window/services/lock'
 import { writeFailureKey } from '@window/services/writeFailure'
 import { Dexie } from 'dexie'
-import { computed, ref, shallowRef, type Ref } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import type { EditorFrame } from '../frame/useEditorFrame'
 import { savingEntry as saving } from '../keptEntry'
 import type { EntryText } from '../storedEntry'
-import { useCloseGuard } from './useCloseGuard'
 import type { Draft } from './useDraft'
 
 /** What follows a save or a discard: the editor closes, or the whole window does. */
@@ -56,7 +56,9 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     () => !left.value && (frame.dirty.value || draft.changed.value || busy.value || saving.value),
   )
   const canSave = computed(() => frame.loaded.value && !busy.value && !saving.value && !left.value)
-  const { closeWindow } = useCloseGuard(unsaved)
+  // An entry that opens from its draft is unsaved from the start.
+  watch(unsaved, (is) => (entryUnsaved.value = is), { flush: 'sync', immediate: true })
+  onScopeDispose(() => (entryUnsaved.value = false))
   const { keepNow, forget } = useKeptDraft('entry', {
     // A recorder that opens or closes changes what there is to be lost.
     changes: [frame.edits, frame.early, draft.changes, busy],
@@ -77,9 +79,9 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     bridge.invoke('renderer->main:clearPickedFiles', undefined).catch(console.error)
     if (postAction === 'saveAndExit') {
       await forgotten
-      return closeWindow()
-    }
-    if (needsSync) bus.emit(AppEvent.REQUEST_SYNC)
+      // Not awaited: the save that leads here is itself still unfinished.
+      void requestClose()
+    } else if (needsSync) bus.emit(AppEvent.REQUEST_SYNC)
     onClose()
     afterwards?.()
   }
@@ -136,7 +138,9 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   }
 
   useHostMessage('main->renderer:saveAndCloseIfDirty', () => void saveOnceThere())
-  useHostMessage('main->renderer:closeRefused', () => void requestLeave(EXIT))
+  useHostMessage('main->renderer:closeRefused', () => {
+    if (unsaved.value) void requestLeave(EXIT)
+  })
 
   return { saving, left, canSave, question, save, saveOnceThere, leave, requestLeave }
 }

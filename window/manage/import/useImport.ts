@@ -4,33 +4,36 @@ import { unwrapPrivateKey } from '@window/accounts/keys/pkcs8'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
 import { finishWhenLocked } from '@window/services/lock'
-import { ref, watch } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { showError } from '../notices'
 import { reportImport } from './importNotices'
 import { receiveEntries, type ImportTarget } from './receiveEntries'
 
+export type Import = ReturnType<typeof createImport>
+
 /** The import of one file into one journal, from choosing the file to the last save. */
-export function useImport(onEnded: () => void) {
-  const state = ref<'pickFile' | 'importing' | 'passphrase'>('pickFile')
+export function createImport(target: ImportTarget) {
+  const state = ref<'pickFile' | 'importing' | 'passphrase' | 'ended'>('pickFile')
   const busy = ref(false)
   const fileName = ref('')
   const savedCount = ref(0)
   const passphrase = ref('')
-  const passphraseError = ref('')
+  const refused = ref('')
+  const passphraseError = computed(() =>
+    refused.value && refused.value === passphrase.value ? t('syncDrive.invalidPassphrase') : '',
+  )
 
-  let target: ImportTarget = { linkedAccountId: '', src: '' }
   let importedFileDestinationPath = ''
   let encryptedArchive: EncryptedArchivePrompt | undefined
   let cancelled = false
-
-  watch(passphrase, () => (passphraseError.value = ''))
 
   async function pickFile() {
     const linkedAccountId = accountFolder(target.linkedAccountId)
     const picked = await bridge.invoke('renderer->main:pickFile', { linkedAccountId })
     if (!picked.status) {
       showError(t(picked.errorCode))
-      return onEnded()
+      state.value = 'ended'
+      return
     }
     importedFileDestinationPath = picked.importedFileDestinationPath
     fileName.value = picked.importedFileName
@@ -54,7 +57,7 @@ export function useImport(onEnded: () => void) {
     )
     if (Array.isArray(reply)) {
       reportImport(reply, savedCount.value, fileName.value)
-      onEnded()
+      state.value = 'ended'
     } else {
       encryptedArchive = reply
       state.value = 'passphrase'
@@ -66,13 +69,13 @@ export function useImport(onEnded: () => void) {
     try {
       await unwrapPrivateKey(encryptedArchive.encryptedPrivateKey, passphrase.value)
     } catch {
-      passphraseError.value = t('syncDrive.invalidPassphrase')
+      refused.value = passphrase.value
       return
     }
     if (!cancelled) await runImport()
   }
 
-  const steps = { pickFile, importing: runImport, passphrase: testPassphrase }
+  const steps = { pickFile, importing: runImport, passphrase: testPassphrase, ended() {} }
 
   /** Carries out the step of the current state. */
   async function proceed() {
@@ -83,15 +86,10 @@ export function useImport(onEnded: () => void) {
     } catch (error) {
       console.error('Import:', error)
       showError()
-      onEnded()
+      state.value = 'ended'
     } finally {
       busy.value = false
     }
-  }
-
-  function start(journal: ImportTarget) {
-    target = journal
-    return proceed()
   }
 
   /** What the host has already read is still saved, and the outcome is still reported. */
@@ -101,5 +99,6 @@ export function useImport(onEnded: () => void) {
       void bridge.invoke('renderer->main:cancelImport', undefined)
   }
 
-  return { state, busy, fileName, savedCount, passphrase, passphraseError, start, proceed, cancel }
+  const shown = { state, busy, fileName, savedCount, passphrase, passphraseError }
+  return reactive({ target, ...shown, proceed, cancel })
 }

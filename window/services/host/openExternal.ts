@@ -12,10 +12,7 @@ const OPENABLE = /^(?:https?:\/\/|mailto:|tel:|x-apple\.systempreferences:)/i
 export function openExternal(address: string): boolean {
   if (!OPENABLE.test(address)) return false
   if (!isConfigured(address)) {
-    const notice = { messageKey: 'error.errorMessageNoService' } as const
-    bus.emit(AppEvent.SHOW_APP_WHISPER, notice)
-    // The settings cover the window's own notices.
-    bus.emit(AppEvent.SHOW_SETTINGS_WHISPER, notice)
+    bus.emit(AppEvent.SHOW_SETTINGS_WHISPER, { messageKey: 'error.errorMessageNoService' })
     return false
   }
   bridge.openLinkInBrowser(address)

@@ -1,6 +1,8 @@
 import type { RestoredJournal } from '@shared/channels/journal'
+import type { LinkedAccount } from '@shared/journal/records'
 import type { KeptEntry } from '@window/editor/keptEntry'
 import type { ExportKind } from '@window/manage/export/exportKinds'
+import type { Import } from '@window/manage/import/useImport'
 import type { AppEventPayloads, EditorTemplate, ExportChoices } from '@window/services/bus'
 import type { Component } from 'vue'
 
@@ -14,7 +16,7 @@ export interface DialogArguments {
   onboarding: []
   settings: [tab: number]
   syncView: []
-  moveToCloud: [journal: AppEventPayloads['OPEN_MOVE_TO_CLOUD_DIALOG']]
+  moveToCloud: [journal: AppEventPayloads['OPEN_MOVE_TO_CLOUD_DIALOG'], into?: LinkedAccount]
   editor: [
     linkedAccountId: string,
     entryId: string | number | null,
@@ -27,6 +29,7 @@ export interface DialogArguments {
     jId: string | undefined,
     interrupted: ExportChoices,
   ]
+  importer: [linkedAccountId: string, src: LinkedAccount['src'], underWay: Import]
   whatsAppJournal: []
   verifyEmail: []
   decryptCloud: []
@@ -65,7 +68,11 @@ export const globalDialogs: Record<DialogName, GlobalDialog> = {
     props: ['showSystemBar'],
   },
 
-  /** Only for what the lock has interrupted. Otherwise whoever offers an export mounts its dialog. */
+  // Only for what the lock has interrupted. Otherwise whoever offers an import or export mounts its dialog.
+  importer: {
+    opens: 'method',
+    load: () => import('@window/manage/import/ImportFilePickerDialog.vue'),
+  },
   exporter: {
     opens: 'method',
     load: () => import('@window/manage/export/ExportGoogleDrivePickerDialog.vue'),

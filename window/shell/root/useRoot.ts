@@ -21,11 +21,13 @@ import type { DialogManager } from '../dialogs/dialogManager'
 import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
 import { useBodyState } from './useBodyState'
+import { useCloseGuard } from './useCloseGuard'
 import { useHarmlessFocus } from './useHarmlessFocus'
 import { useMenuTab } from './useMenuTab'
 import { useHeldNotices } from './useHeldNotices'
 import { useLock } from './useLock'
 import { useNotices } from './useNotices'
+import { useUnfinishedWork } from './useUnfinishedWork'
 import { useUnsentCompanionChanges } from './useUnsentCompanionChanges'
 import { setDockMenu, useWindowActions } from './windowActions'
 
@@ -59,7 +61,8 @@ export function useRoot(dialogs: DialogManager) {
     isAway: () => !windowFocused.value,
     isWorkReported: () => heldNotices.length === 0,
   })
-  useNotices()
+  useCloseGuard()
+  useNotices(() => dialogs.isShown('settings'))
   useSyncRequests()
   useUnsentCompanionChanges(windowFocused)
   useWindowActions({
@@ -141,6 +144,7 @@ export function useRoot(dialogs: DialogManager) {
     (journal) => void dialogs.open('restoredJournal', journal),
     { once: true },
   )
+  useUnfinishedWork(dialogs, () => journalVisible.value && !isWriting.value)
   // The lock has closed the dialog that waits for the browser.
   whenever(
     () => journalVisible.value && !isWriting.value,
