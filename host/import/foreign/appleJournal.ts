@@ -38,9 +38,22 @@ export async function probeAppleJournalPage(member: ZipMember): Promise<boolean>
   return dateOf(await readPage(member)) !== null
 }
 
+const RULE = /\.([\w-]+)\s*\{([^{}]*)\}/g
+const MARKS = /font-weight:\s*bold|font-style:\s*italic|text-decoration:[\s\w-]+/g
+
+/** Which words are bold and the like stands only in the page's style sheet, which stays behind. */
+function keepMarks(page: Root): void {
+  const rules = Array.from(textOf(page, 'style').matchAll(RULE))
+  const marks = new Map(rules.map(([, name, rule = '']) => [name, rule.match(MARKS)?.join('; ')]))
+  for (const { properties } of selectAll('span[class]', page)) {
+    properties.style ??= marks.get(String(properties.className))
+  }
+}
+
 function mapAppleJournalPage(page: Root): ImportEntryContent {
   const entryDate = dateOf(page)
   if (!entryDate) throw new Error('The page has no date')
+  keepMarks(page)
   const body = toHtml(selectAll('.bodyText', page)[0]?.children ?? [])
   return entryContent({
     text: titleHeading(textOf(page, '.title')) + body,

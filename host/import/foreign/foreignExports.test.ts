@@ -360,11 +360,15 @@ test('reads an archive of pages, and turns HEIC pictures into JPEG', async () =>
   const host = await startImportHost()
   const archive = await zipOf({
     'J/Entries/._1.html': 'attributes',
-    'J/Entries/1.html': `<!doctype html><HTML><div class="a pageHeader"> Sunday, November 3, 2019 </div>
+    'J/Entries/1.html': `<!doctype html><HTML><style>
+      p.p1 {margin: 0.0px; font: 17.0px '.SF UI'}
+      span.s1 {font-weight: normal; font-style: normal; font-size: 17.00px}
+      span.s2 {font-family: '.SFUI'; font-weight: bold; font-style: italic; font-size: 17.00px}</style><div class="a pageHeader"> Sunday, November 3, 2019 </div>
       <img src="../Resources/a.HEIC"><img src="../Resources/gone.png">
       <img class="mediaPlayIcon" src="../Resources/play.png">
       <video src="../Resources/b.mov"><source src="../Resources/b.mov"></video><audio src="../Resources/My%20voice.m4a"></audio>
-      <div class="title">A &lt;b&gt; day</div><div class="bodyText"><p>Text & more<br>x</p></div>`,
+      <div class="title">A &lt;b&gt; day</div><div class="bodyText"><p>Text & more<br>x</p>
+      <span class="s1">plain</span><span class="s2">marked</span></div>`,
     'J/Entries/2.html': '<div class="pageHeader">Entry 2</div>',
     'J/Resources/a.HEIC': readFileSync(new URL('fixtures/red.heic', import.meta.url)),
     'J/Resources/b.mov': 'video',
@@ -374,7 +378,8 @@ test('reads an archive of pages, and turns HEIC pictures into JPEG', async () =>
   expect(await host.importFile('a.zip', archive)).toEqual([failed('Apple Journal', 2)])
   expect(host.entries()).toMatchObject([
     {
-      text: '<h1>A &lt;b&gt; day</h1><p>Text &#x26; more<br>x</p>',
+      text: `<h1>A &lt;b&gt; day</h1><p>Text &#x26; more<br>x</p>
+      <span class="s1">plain</span><span class="s2" style="font-weight: bold; font-style: italic">marked</span>`,
       entryDate: new Date(2019, 10, 3),
       media: [expect.stringMatching(/^\.jpg /), '.mov video', '.m4a voice'],
     },
