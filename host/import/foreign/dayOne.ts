@@ -8,6 +8,7 @@ import { folderName, groupMembers, isMedia } from '../members'
 import { readJsonList } from './jsonList'
 import { namedZone } from './namedZone'
 import { readPropertyList } from './propertyList'
+import { inTextOrder } from './textOrder'
 
 const REFERENCES = String.raw`(?:!\[\]\(dayone-moment:[^()\n]*\))+`
 
@@ -15,11 +16,11 @@ const REFERENCES = String.raw`(?:!\[\]\(dayone-moment:[^()\n]*\))+`
 const PICTURES = new RegExp(`(?<=\\n\\n)${REFERENCES}\\n\\n|^${REFERENCES}\\n|${REFERENCES}`, 'gm')
 
 /** Pictures become attachments, so their references in the text would lead nowhere. */
-const entryText = field.text.transform((text) => text.replace(PICTURES, '').trim())
+const withoutPictures = (text: string) => text.replace(PICTURES, '').trim()
 const coordinate = field.text.transform((text) => Number(text) || null)
 
 const entryV1 = z.object({
-  'Entry Text': entryText,
+  'Entry Text': field.text,
   'Creation Date': field.date,
   'Time Zone': field.zone,
   Location: z
@@ -32,7 +33,7 @@ const entryV1 = z.object({
 function mapDayOneV1Entry(propertyList: unknown, draft: EntryDraft): ImportEntryContent {
   const entry = parseEntry(entryV1, propertyList, draft)
   return entryContent({
-    text: entry['Entry Text'],
+    text: withoutPictures(entry['Entry Text']),
     type: 'markdown',
     entryDate: entry['Creation Date'],
     timezone: namedZone(entry['Time Zone'], entry['Creation Date']),
@@ -63,7 +64,7 @@ export async function importDayOneV1(
 const otherMedia = orElse(z.array(z.unknown()), [])
 
 const entryV2 = z.object({
-  text: entryText,
+  text: field.text,
   creationDate: field.date,
   timeZone: field.zone,
   location: z
@@ -71,7 +72,7 @@ const entryV2 = z.object({
     .nullish(),
   starred: field.flag,
   tags: field.tags,
-  photos: orElse(z.array(z.object({ md5: field.text })), []),
+  photos: orElse(z.array(z.object({ md5: field.text, identifier: field.text })), []),
   videos: otherMedia,
   audios: otherMedia,
   pdfAttachments: otherMedia,
@@ -79,7 +80,7 @@ const entryV2 = z.object({
 
 function mapDayOneV2Entry(entry: z.output<typeof entryV2>): ImportEntryContent {
   return entryContent({
-    text: entry.text,
+    text: withoutPictures(entry.text),
     type: 'markdown',
     entryDate: entry.creationDate,
     timezone: namedZone(entry.timeZone, entry.creationDate),
@@ -88,6 +89,13 @@ function mapDayOneV2Entry(entry: z.output<typeof entryV2>): ImportEntryContent {
     favourite: entry.starred,
     tags: entry.tags,
   })
+}
+
+/** The files are named by their digests, and lie in no order. */
+function digestsOf({ text, photos }: z.output<typeof entryV2>): string[] {
+  const named = Array.from(text.matchAll(/dayone-moment:\/*([^()\s]+)/g), ([, name]) => name)
+  const ordered = inTextOrder(photos, named, ({ identifier }) => identifier)
+  return [...new Set(ordered.map(({ md5 }) => md5))]
 }
 
 /** A damaged journal does not keep the next one out. */
@@ -107,17 +115,18 @@ export async function importDayOneV2(
   run: ImportRun,
 ): Promise<void> {
   const photos = members.filter((member) => member.folder === 'photos')
+  const photosByDigest = groupMembers(photos, (photo) => [photo.stem])
 
   let index = 0
   for await (const json of entriesOf(journals, run)) {
     await run.importEntry('Dayone V2', ++index, async (draft) => {
       const entry = parseEntry(entryV2, JSON.parse(json), draft)
       const content = mapDayOneV2Entry(entry)
-      const digests = new Set(entry.photos.map(({ md5 }) => md5))
-      const found = digests.size > 0 ? photos.filter(({ stem }) => digests.has(stem)) : []
+      const digests = digestsOf(entry)
+      const found = digests.flatMap((digest) => photosByDigest.get(digest) ?? [])
       await draft.addMembers(found)
       const others = [entry.videos, entry.audios, entry.pdfAttachments].flat()
-      if (found.length < digests.size || others.length > 0) draft.reportMissing('Files')
+      if (found.length < digests.length || others.length > 0) draft.reportMissing('Files')
       return content
     })
   }

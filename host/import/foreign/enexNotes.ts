@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { appendFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
@@ -12,11 +12,17 @@ class EnexResource {
   hasData = false
   private textLength = 0
   private undecoded = ''
+  private readonly digest = createHash('md5')
 
   constructor(readonly path: string) {}
 
   get estimatedSize(): number {
     return Math.ceil(this.textLength / 4) * 3
+  }
+
+  /** By which the note's content names it. */
+  get hash(): string {
+    return this.digest.copy().digest('hex')
   }
 
   async append(base64: string): Promise<void> {
@@ -26,12 +32,18 @@ class EnexResource {
     const digits = this.undecoded + base64.replace(/\s+/g, '')
     const whole = digits.length - (digits.length % 4)
     this.undecoded = digits.slice(whole)
-    await appendFile(this.path, digits.slice(0, whole), 'base64')
+    await this.write(digits.slice(0, whole))
+  }
+
+  private async write(base64: string): Promise<void> {
+    const bytes = Buffer.from(base64, 'base64')
+    this.digest.update(bytes)
+    await appendFile(this.path, bytes)
   }
 
   async end(): Promise<void> {
     if (this.estimatedSize > MAX_MEDIA_FILE_SIZE) await rm(this.path, { force: true })
-    else await appendFile(this.path, this.undecoded, 'base64')
+    else await this.write(this.undecoded)
   }
 }
 

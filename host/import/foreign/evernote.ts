@@ -8,6 +8,7 @@ import type { EntryDraft } from '../entryDraft'
 import type { ImportRun } from '../importRun'
 import { enexContentToHtml } from './enexContent'
 import { readEnexNotes, type EnexNote } from './enexNotes'
+import { inTextOrder } from './textOrder'
 
 /** Some pictures lie in the text itself, where the editor would drop them. */
 async function keepPicture(address: string, draft: EntryDraft): Promise<boolean> {
@@ -51,7 +52,9 @@ export async function importEvernote(file: string, run: ImportRun): Promise<void
   for await (const note of readEnexNotes(file, run.workFolder)) {
     await run.importEntry('Evernote', ++index, async (draft) => {
       if (note.damage) throw note.damage
-      for (const { hasData, estimatedSize, path, fileName, mimeType } of note.resources) {
+      const named = Array.from(note.content.matchAll(/\bhash=["'](\w+)/g), ([, hash]) => hash)
+      const resources = inTextOrder(note.resources, named, ({ hash }) => hash)
+      for (const { hasData, estimatedSize, path, fileName, mimeType } of resources) {
         const extension = extensionOf(fileName, mimeType)
         if (!hasData) draft.reportMissing('Files')
         else if (draft.admits(estimatedSize)) await draft.addFile(path, extension)

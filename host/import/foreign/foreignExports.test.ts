@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { zipOf } from '@host/files/testing/zips'
 import { escapeHtml } from '@shared/html/escapeHtml'
@@ -48,6 +48,26 @@ test('reads ENEX notes with their attachments', async () => {
     { text: '', media: ['.pdf three'] },
   ])
   expect(entries[1]?.entryDate.getTime()).toBeGreaterThanOrEqual(start)
+})
+
+test('keeps attachments in the order in which the text names them', async () => {
+  const digest = (data: string) => createHash('md5').update(data).digest('hex')
+  const files = ['later', 'first', 'of no place', 'second']
+  const note = `<content><![CDATA[<en-note>${['first', 'second', 'later']
+    .map((name) => `<en-media hash="${digest(name)}" type="image/png"/>`)
+    .join('')}</en-note>]]></content>`
+  const resources = files.map((name) => resource(Buffer.from(name).toString('base64'), 'a.png'))
+  const photos = files.map((name) => ({ md5: digest(name), identifier: name.toUpperCase() }))
+  const text = '![](dayone-moment://FIRST)![](dayone-moment://SECOND)\n![](dayone-moment://LATER)'
+  const journal = JSON.stringify({ entries: [{ text, creationDate: 0, photos }] })
+  const stored = files.map((name) => [`photos/${digest(name)}.png`, name])
+  const archive = await zipOf({ 'Journal.json': journal, ...Object.fromEntries(stored) })
+
+  const media = ['.png first', '.png second', '.png later', '.png of no place']
+  expect((await imported('a.enex', enex(note + resources.join('')))).entries).toMatchObject([
+    { media },
+  ])
+  expect((await imported('a.zip', archive)).entries).toMatchObject([{ media }])
 })
 
 test('reports an encrypted passage and an attachment without content', async () => {

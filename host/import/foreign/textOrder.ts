@@ -1,0 +1,13 @@
+/**
+ * An entry's attachments in the order in which its text names them, the others last. Only that order
+ * is the writer's: the files that bring them keep none.
+ */
+export function inTextOrder<Attachment>(
+  attachments: Attachment[],
+  named: (string | undefined)[],
+  nameOf: (attachment: Attachment) => string,
+): Attachment[] {
+  const places = new Map(named.map((name, place) => [name, place]))
+  const placeOf = (attachment: Attachment) => places.get(nameOf(attachment)) ?? named.length
+  return attachments.toSorted((a, b) => placeOf(a) - placeOf(b))
+}
