@@ -17,12 +17,16 @@ const SENTIMENT_BY_MOOD = new Map([
 
 type Row = Record<string, string | undefined>
 
-/** The export writes the time as the phone does, which may be "오후 10:05". */
-const HALVES_OF_DAY = { am: /上午|凌晨|早上|午前|오전|ص/, pm: /下午|晚上|中午|午後|오후|م/ }
+/** The export writes the time as the phone does, which may be "오후 10:05", "10:05 μ.μ." or "22 h 05". */
+const HALVES_OF_DAY = {
+  am: /a\.?\s?m|pg|π\.?\s?μ|上午|凌晨|清晨|早上|午前|오전|ص/i,
+  pm: /p\.?\s?m|ptg|μ\.?\s?μ|下午|晚上|中午|午後|오후|م/i,
+}
 
 function englishTime(time: string): string {
   const half = Object.entries(HALVES_OF_DAY).find(([, words]) => words.test(time))?.[0]
-  return half ? `${time.replace(/[^\d:.]/g, '')} ${half}` : time
+  const [hour, minute] = time.match(/\d+/g) ?? []
+  return half ? `${hour}:${minute} ${half}` : time.replace(/\s?h\s?/, ':')
 }
 
 /** Phones set to Arabic or Persian also write the digits of their language. */

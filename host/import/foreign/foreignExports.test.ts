@@ -248,6 +248,21 @@ test('reads the dates and titles of newer mood exports', async () => {
   ])
 })
 
+test.each([
+  ['PM 10:05', 22],
+  ['10:05 μ.μ.', 22],
+  ['10:05 π.μ.', 10],
+  ['清晨5:05', 5],
+  ['10:05 PTG', 22],
+  ['12:05 PG', 0],
+  ['10:05\u202Fp.\u00A0m.', 22],
+  ['22\u00A0h\u00A005', 22],
+  ['22.05', 22],
+])('reads the time %j of a mood', async (time, hour) => {
+  const { entries } = await imported('moods.csv', `date,time\n2022-10-30,${time}`)
+  expect(entries).toMatchObject([{ entryDate: new Date(2022, 9, 30, hour, 5) }])
+})
+
 const GREETING = 'Grüße – aus <Köln>'
 const western = Buffer.from(GREETING.replace('–', '\x96'), 'latin1')
 const semicolons = Buffer.from('date;note\r\n2022-10-30;')
