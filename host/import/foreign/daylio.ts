@@ -25,7 +25,7 @@ const HALVES_OF_DAY = {
 
 function englishTime(time: string): string {
   const half = Object.entries(HALVES_OF_DAY).find(([, words]) => words.test(time))?.[0]
-  const [hour, minute] = time.match(/\d+/g) ?? []
+  const [hour, minute = '00'] = time.match(/\d+/g) ?? []
   return half ? `${hour}:${minute} ${half}` : time.replace(/\s?h\s?/, ':')
 }
 
