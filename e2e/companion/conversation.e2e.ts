@@ -121,6 +121,28 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
   })
   await expect(list).not.toHaveClass(/moreBelow/)
 
+  // As when cited entries take less room than was kept for them, while the list is on its way to a reply.
+  await list.evaluate(async (element) => {
+    const frames = async () => {
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    }
+    const rows = element.firstElementChild!.children
+    const setHeight = (at: number, height: string) =>
+      (rows[at] as HTMLElement).style.setProperty('min-height', height)
+    setHeight(1, '400px')
+    await frames()
+    const moved = new Promise((resolve) =>
+      element.addEventListener('scroll', resolve, { once: true }),
+    )
+    setHeight(rows.length - 1, '900px')
+    await moved
+    setHeight(1, '')
+    await frames()
+    setHeight(rows.length - 1, '1200px')
+    await frames()
+  })
+  await expect(list).not.toHaveClass(/moreBelow/)
+
   await list.evaluate((element) => element.scrollTo({ top: 0, behavior: 'instant' }))
   await expect(line(90)).toBeAttached()
   await expect(line(91)).toBeInViewport()
