@@ -107,7 +107,7 @@ test('a template starts an entry from its page, from the chooser, and without th
     await editor.done()
   }
 
-  const long = '<h2>Where I woke up</h2><p></p>'.repeat(30)
+  const long = '<h2>Where I woke up</h2><p><br></p>'.repeat(30)
   standIns.coach.publish('/travel-day.html', 'text/html', () => Buffer.from(long))
   const chooser = page.getByRole('dialog', { name: 'Pick a Template' })
   async function choose(name: RegExp, firstQuestion: string): Promise<void> {

@@ -20,10 +20,14 @@ const KEYS = new Map([
 /** An emoji or a letter with its accents is one. */
 const LETTERS = new Intl.Segmenter()
 
+/** Pages write an empty line as a paragraph with a break. */
+const isBlankLine = ({ isTextblock, childCount, firstChild }: Node) =>
+  isTextblock && (childCount === 0 || (childCount === 1 && firstChild?.type.name === 'hardBreak'))
+
 function firstBlank(doc: Node): number | undefined {
   let place: number | undefined
   doc.descendants((node, position) => {
-    if (place === undefined && node.isTextblock && node.content.size === 0) place = position + 1
+    if (place === undefined && isBlankLine(node)) place = position + 1
     return place === undefined
   })
   return place
