@@ -58,6 +58,8 @@ export class Device {
   /** The delays that the sync asked for. None of them is served. */
   readonly waits: number[] = []
   idToken: string | null
+  /** Whether the window has asked for another run. */
+  isAwaited = false
   private readonly files = createMediaStore(this.media.store)
   private readonly id: string
   private readonly disk = new IDBFactory()
@@ -233,6 +235,7 @@ export class Device {
     return {
       db,
       signal: this.cancellation.signal,
+      isAwaited: () => this.isAwaited,
       idToken: async () => this.idToken,
       uid: async () => (this.idToken ? this.journal.user.uid : null),
       passphrase: async (stored) => stored,

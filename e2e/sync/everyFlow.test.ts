@@ -296,6 +296,26 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     expect(stored()).toMatchObject([{ text: 'second' }])
   })
 
+  test('what is saved while photos travel does not wait for all of them', async () => {
+    const { here, there, faults, calls, stored } = await twoDevices(kind)
+    const photos = ['a.jpg', 'b.jpg', 'c.jpg', 'd.jpg']
+    await here.write('album', { added: photos })
+    const upload = faults.stall(calls.writeFile)
+    const run = here.sync()
+    await upload.reached
+    await here.write('news')
+    here.isAwaited = true
+    upload.release()
+    await run
+    expect(stored()[0]?.files.length).toBeLessThan(photos.length)
+
+    here.isAwaited = false
+    await syncInTurn(here, there)
+    const album = stored().find(({ text }) => text === 'album')
+    expect([stored().length, album?.files.sort()]).toEqual([2, photos])
+    for (const entry of await here.entries()) expect(entry.synced).toBe(SyncState.SYNCED)
+  })
+
   test('an entry that is deleted during its first upload does not come back', async () => {
     const { here, faults, calls, stored } = await twoDevices(kind)
     await here.write('first')

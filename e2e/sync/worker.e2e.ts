@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
+import { copyFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { signIn } from '../accounts/signedIn'
-import { writeEntry } from '../editor/entryEditor'
+import { photoFromParis, writeEntry } from '../editor/entryEditor'
 import { withoutTags } from '../resilience/journalContents'
 import { expect, test } from '../standins'
 import { Device, syncInTurn } from './device'
@@ -63,6 +64,35 @@ test('an entry that is saved during a run is sent after it', async ({ app, page,
   pull.release()
   const texts = () => journal.stored().map(({ text }) => withoutTags(text))
   await expect.poll(texts).toEqual(['First', 'Meanwhile'])
+})
+
+test('a text that is saved while photos travel overtakes the others', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const journal = addJournal(standIns, 'self')
+  await signIn(page, journal.user)
+  const photo = await photoFromParis(app.files)
+  const media = await Promise.all(
+    [1, 2, 3].map(async (number) => {
+      const copy = join(app.files, `${number}.jpg`)
+      await copyFile(photo, copy)
+      return copy
+    }),
+  )
+  const [first, second, third] = media.map(() => standIns.faults.stall(journal.calls.writeFile))
+  await writeEntry(app, 'Album', { media })
+  await Promise.all([first!.reached, second!.reached])
+  const isHeard = page.waitForEvent('console', (message) => message.text().includes('Already'))
+  await writeEntry(app, 'Meanwhile')
+  await isHeard
+  first!.release()
+  second!.release()
+  const texts = () => journal.stored().map(({ text }) => withoutTags(text))
+  await expect.poll(texts).toContain('Meanwhile')
+  third!.release()
+  await expect.poll(() => journal.drive?.files.size).toBe(3)
 })
 
 test('a run that finds no room on the disk says so', async ({ page, standIns }) => {

@@ -18,6 +18,8 @@ export interface SyncEnvironment {
   db: JournalDatabase
   /** Aborted when the run is cancelled. */
   signal: AbortSignal
+  /** Whether another run is wanted already: something was saved since this one began. */
+  isAwaited(): boolean
   idToken(): Promise<string | null>
   uid(): Promise<string | null>
   /** The plain form of a stored passphrase. */

@@ -92,13 +92,14 @@ export class JournalRun {
     items: readonly Item[],
     atOnce: number,
     work: (item: Item) => Promise<void>,
+    isEnough = () => false,
   ): Promise<void> {
     this.count(0, items.length)
     const queue = items.values()
     let failures = 0
     const serve = async () => {
       for (const item of queue) {
-        if (failures >= OUTAGE_AFTER_FAILURES || !(await this.isWanted())) return
+        if (failures >= OUTAGE_AFTER_FAILURES || isEnough() || !(await this.isWanted())) return
         try {
           await work(item)
           failures = 0
@@ -111,6 +112,18 @@ export class JournalRun {
     }
     await Promise.all(Array.from({ length: atOnce }, serve))
     this.signal.throwIfAborted()
+  }
+
+  /**
+   * A step for each media file. Thousands can take hours, and what is saved meanwhile does not wait for
+   * them: they go on in the run that sends it.
+   */
+  eachFile<Item>(
+    code: StatusCode,
+    files: readonly Item[],
+    work: (file: Item) => Promise<void>,
+  ): Promise<void> {
+    return this.each(code, files, 2, work, () => this.environment.isAwaited())
   }
 
   /**

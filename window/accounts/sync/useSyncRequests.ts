@@ -4,7 +4,7 @@ import { useMainStore } from '@window/services/mainStore'
 import { watch } from 'vue'
 import { accountService } from '../accountService'
 import { syncRunning } from '../syncRunning'
-import { cancelSyncWorker, startSyncWorker } from './worker/workerBridge'
+import { cancelSyncWorker, hurrySyncWorker, startSyncWorker } from './worker/workerBridge'
 
 /** Starts and cancels sync runs for as long as the window lives. There is one run at a time. */
 export function useSyncRequests(): void {
@@ -42,7 +42,10 @@ export function useSyncRequests(): void {
 
   function requestSync(): void {
     isWantedAgain = syncRunning.value
-    if (isWantedAgain) return console.info('Request sync renderer: Already running...')
+    if (isWantedAgain) {
+      if (worker) hurrySyncWorker(worker)
+      return console.info('Request sync renderer: Already running...')
+    }
     if (!navigator.onLine) return console.info('Request sync renderer: Offline')
     syncRunning.value = true
     isCancelled = false

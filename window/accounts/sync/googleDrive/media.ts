@@ -89,7 +89,7 @@ export async function downloadMedia(run: JournalRun, drive: GoogleDriveClient): 
   const queued = (await queuedFiles(run)).filter((file) => !isEntryFile(file))
   const jIds = new Set(await db.entriesV1.where({ linkedAccountId }).primaryKeys())
   const files = queued.filter(({ name }) => jIds.has(parseMediaFileV1Name(name).jId))
-  await run.each(StatusCode.DOWNLOAD_MEDIA, files, 2, (file) => downloadFile(run, drive, file))
+  await run.eachFile(StatusCode.DOWNLOAD_MEDIA, files, (file) => downloadFile(run, drive, file))
 }
 
 async function uploadFile(run: JournalRun, drive: GoogleDriveClient, mId: string): Promise<void> {
@@ -112,7 +112,7 @@ async function uploadFile(run: JournalRun, drive: GoogleDriveClient, mId: string
 
 export async function uploadMedia(run: JournalRun, drive: GoogleDriveClient): Promise<void> {
   const waiting = run.db.mediaFilesV1.where({ linkedAccountId: run.linkedAccountId, googleFId: '' })
-  await run.each(StatusCode.UPLOAD_MEDIA, await waiting.primaryKeys(), 2, (mId) =>
+  await run.eachFile(StatusCode.UPLOAD_MEDIA, await waiting.primaryKeys(), (mId) =>
     uploadFile(run, drive, mId),
   )
 }

@@ -35,7 +35,7 @@ async function uploadFile(connection: Connection, id: number): Promise<void> {
 export async function uploadMedia(connection: Connection): Promise<void> {
   const { run } = connection
   const waiting = (await unlinkedFiles(run)).filter((file) => !file.uploaded)
-  await run.each(StatusCode.UPLOAD_MEDIA, waiting, 2, ({ id }) => uploadFile(connection, id))
+  await run.eachFile(StatusCode.UPLOAD_MEDIA, waiting, ({ id }) => uploadFile(connection, id))
 }
 
 /** The service has had time since an earlier run to notice these, and must have missed an object. */

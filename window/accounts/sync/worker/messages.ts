@@ -20,6 +20,6 @@ export type SyncWorkerMessage =
 
 /** From the window to the worker. */
 export type SyncWindowMessage =
-  | { type: 'start' | 'cancel' }
+  | { type: 'start' | 'hurry' | 'cancel' }
   | { type: 'answer'; bridgerId: number; val: unknown }
   | { type: 'failure'; bridgerId: number; val: string }

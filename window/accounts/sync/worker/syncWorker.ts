@@ -11,6 +11,7 @@ const cancellation = new AbortController()
 const { signal } = cancellation
 const unanswered = new Map<number, { resolve(val: unknown): void; reject(error: Error): void }>()
 let lastBridgerId = 0
+let isAwaited = false
 
 function post(message: SyncWorkerMessage): void {
   self.postMessage(message, { transfer: 'data' in message ? [message.data] : [] })
@@ -49,6 +50,7 @@ db.onSaved = (val) => post({ type: 'saved', val })
 const environment: SyncEnvironment = {
   db,
   signal,
+  isAwaited: () => isAwaited,
   readMedia,
   idToken: () => untilCancelled(ask({ type: 'idToken' })),
   uid: () => ask({ type: 'uid' }),
@@ -84,6 +86,8 @@ self.onmessage = ({ data: message }: MessageEvent<SyncWindowMessage>) => {
     else request?.reject(new Error(message.val))
   } else if (message.type === 'start') {
     void run()
+  } else if (message.type === 'hurry') {
+    isAwaited = true
   } else {
     cancellation.abort()
   }

@@ -68,6 +68,11 @@ export function startSyncWorker(owner: SyncWorkerOwner): Worker {
   return worker
 }
 
+/** Tells the run that another one is wanted after it. */
+export function hurrySyncWorker(worker: Worker): void {
+  worker.postMessage({ type: 'hurry' } satisfies SyncWindowMessage)
+}
+
 /** The run ends when the worker reports "finished". */
 export function cancelSyncWorker(worker: Worker): void {
   worker.postMessage({ type: 'cancel' } satisfies SyncWindowMessage)
