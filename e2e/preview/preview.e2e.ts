@@ -74,8 +74,14 @@ test('colours that were chosen for white paper can be read at night', async ({ p
 test('white words are seen on white paper, and other colours stay', async ({ preview, page }) => {
   const looks = ['color: #fff', 'color: #f0f6fc', 'color: yellow', 'color: #fff; background: #000']
   const lines = looks.map((look) => `<p><span style="${look}">${look}</span></p>`)
-  await preview.call('setupText', lines.join(''), 'html')
+  const button = '<table><tr><td bgcolor="#0055ff"><a style="color: #fff">Confirm</a></table>'
+  await preview.call(
+    'setupText',
+    `${lines.join('')}<div style="background: #fff">${button}`,
+    'html',
+  )
   await expect(page.locator('.viewer span')).toHaveCount(4)
+  await expect(page.locator('td')).toHaveCSS('background-color', 'rgb(0, 85, 255)')
   const colors = await page.evaluate(() => {
     const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
     return [...document.querySelectorAll('.viewer span')].map((word) => {
@@ -93,6 +99,19 @@ test('lines that a page gave too little height lie under each other', async ({ p
   const { y, height } = (await first!.boundingBox())!
   expect((await next!.boundingBox())!.y).toBeGreaterThanOrEqual(y + height)
   expect(height).toBeGreaterThan(20)
+})
+
+test('the lines of a wider page are seen whole', async ({ preview, page }) => {
+  await page.setViewportSize({ width: 400, height: 600 })
+  const looks = ['width: 760px', 'min-width: 600px', 'width: 100%; padding: 20px']
+  const boxes = [...looks, 'white-space: nowrap'].map(
+    (look) => `<div style="${look}">${'some words '.repeat(20)}</div>`,
+  )
+  const item = '<p class="MsoListParagraph" style="text-indent: -18pt"><span>1.</span> item</p>'
+  await preview.call('setupText', boxes.join('') + item, 'html')
+  const number = await page.getByText('1.', { exact: true }).boundingBox()
+  expect(number!.x).toBeGreaterThan(0)
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(400)
 })
 
 test('the number before an item is seen whole', async ({ preview, page }) => {

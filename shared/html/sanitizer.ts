@@ -12,7 +12,7 @@ const TAGS = words(`
 
 const PLAIN_ATTRIBUTES = words(`
   class id style dir lang title alt width height align valign colspan rowspan colwidth span
-  start reversed value type checked disabled controls open color datetime target rel
+  start reversed value type checked disabled controls open color bgcolor datetime target rel
   tex name wrapped meta forced dual lyrics note h1`)
 
 const LINK_ADDRESS = /^(?:https?:|mailto:|tel:|(?:rideva|scrivel):\/\/view\/|#)/i

@@ -4,11 +4,13 @@
  */
 export function noteOwnColors(root: HTMLElement): void {
   const colored = root.querySelectorAll<HTMLElement>(
-    '[style*="color"], [style*="background"], [color]',
+    '[style*="color"], [style*="background"], [color], [bgcolor]',
   )
   for (const element of colored) {
     const { style } = element
     const color = style.color || element.getAttribute('color')
+    // Mails colour their buttons so, and the white words on them.
+    style.backgroundColor ||= element.getAttribute('bgcolor') ?? ''
     if (color) style.setProperty('--own-color', color)
     if (style.backgroundColor) style.setProperty('--own-background', style.backgroundColor)
   }
