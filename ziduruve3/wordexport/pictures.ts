@@ -70,14 +70,23 @@ async function toPicture(file: Blob, help: PictureHelp): Promise<Picture | undef
   }
 }
 
+/** On the web. Each further picture of theirs would take as long. */
+const silentServers = new Set<string>()
+
 async function fetchImageByRequest(src: string, help: PictureHelp): Promise<Picture | undefined> {
-  if (!src) return undefined
+  const address = fetchableAddress(src, location)
+  const server = /^https?:\/\/[^/]+/.exec(address)?.[0] ?? ''
+  if (!src || silentServers.has(server)) return undefined
+  const signal = AbortSignal.timeout(FETCH_TIMEOUT_MS)
+  let reply: Response | undefined
   try {
-    const signal = AbortSignal.timeout(FETCH_TIMEOUT_MS)
-    const reply = await fetch(fetchableAddress(src, location), { signal })
+    reply = await fetch(address, { signal })
     if (!reply.ok || !reply.headers.get('content-type')?.includes('image/')) return undefined
     return await toPicture(await reply.blob(), help)
   } catch {
+    const isSilent = signal.aborted && !reply
+    // The host's own may only be busy.
+    if (isSilent && server && server !== location.origin) silentServers.add(server)
     return undefined
   }
 }

@@ -1,8 +1,9 @@
 import { buffer } from 'node:stream/consumers'
 import { SaxesParser } from 'saxes'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fromBufferPromise } from 'yauzl'
 import type { Block, DocxMode, Inline } from './model'
+import { fetchExportImage } from './pictures'
 import { parseDocxSections } from './reading/blocks'
 import defaultExportImage from './templates/def'
 import wordStyles from './templates/styles'
@@ -218,6 +219,26 @@ test('words of the other direction keep their order', async () => {
     '<.',
   ])
   expect(await runsOf('<p>קר: -5°C, ב-5G</p>')).toEqual(['<קר: ', '>-5°C', '<, ב-', '>5G'])
+})
+
+test('a web server that does not answer is waited for once', async () => {
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const asked: string[] = []
+  vi.stubGlobal('location', { protocol: 'http:', origin: 'http://own.test' })
+  vi.stubGlobal('fetch', async (address: string, { signal }: { signal: AbortSignal }) => {
+    asked.push(address)
+    signal.throwIfAborted()
+  })
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort())
+  const help = {
+    rasterize: async () => undefined,
+    askHost: async (): Promise<[string, number, number]> => ['', -1, -1],
+  }
+  for (const server of ['https://a.test', 'https://b.test', 'http://own.test']) {
+    for (const name of ['1', '2']) await fetchExportImage(`${server}/${name}`, help)
+  }
+  const own = ['http://own.test/1', 'http://own.test/2']
+  expect(asked).toEqual(['https://a.test/1', 'https://b.test/1', ...own])
 })
 
 const COMMON_IDS = 'Heading1 Heading6 Center Quote ListParagraph HTMLPreformatted HTMLCode'
