@@ -142,6 +142,21 @@ test('what is typed before there is an editor, or after a Tab, is kept', async (
   await expect(page.getByRole('banner')).toBeFocused()
 })
 
+test('an entry that is begun while a chat still loads gets all words', async ({ app, page }) => {
+  const releaseEditor = await holdEditor(page, '**/EditorDialog*.js')
+  const releaseChat = await holdEditor(page, '**/ZedazevChatPage*.js')
+  await page.reload()
+  await page.getByRole('link', { name: 'Zedazev AI' }).click()
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  await page.keyboard.type('One')
+  releaseChat()
+  await expect(page.getByPlaceholder('Ask me a question')).toBeVisible()
+  await page.keyboard.type(' two')
+  releaseEditor()
+  const editor = await new EntryEditor(app).ready()
+  await expect(editor.text).toHaveText('One two')
+})
+
 /** As on a busy computer, where keys and clicks are taken before the next task of the page. */
 async function holdTasks(page: Page): Promise<() => Promise<void>> {
   await page.evaluate(() => {

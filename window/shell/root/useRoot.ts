@@ -56,6 +56,15 @@ export function useRoot(dialogs: DialogManager) {
   useComposition(document)
   useHarmlessFocus()
   useMenuTab()
+  // Neither the button that asked for the editor nor a page that still loads behind it takes the first words.
+  whenever(
+    () =>
+      screenAwaited.value &&
+      dialogs.isShown('editor') &&
+      focused.value?.closest('.v-overlay, [data-passing]') === null,
+    () => document.querySelector<HTMLElement>('[data-passing]')?.focus(),
+    { flush: 'post' },
+  )
   const heldNotices = useHeldNotices(journalVisible)
   const { lockAtStart } = useLock(dialogs, {
     isAway: () => !windowFocused.value,
