@@ -1,3 +1,4 @@
+import { sampleRecording } from '@host/media/testing/samples'
 import { startEntry } from '../editor/entryEditor'
 import { expect, test } from '../harness'
 import { canOpenDisplay, openDisplay } from '../harness/display'
@@ -89,6 +90,25 @@ test('the keys for finding and printing lead to the search and the open entry', 
   await page.keyboard.press('ControlOrMeta+p')
   await expect(search).not.toBeFocused()
   await expect(page.getByRole('dialog')).toHaveCount(1)
+})
+
+test("a click on a recording's own controls leaves the other keys to the page", async ({
+  page,
+}) => {
+  const sound = sampleRecording('sine=sample_rate=8000:duration=9', '-f', 'wav').toString('base64')
+  await page.evaluate((address) => {
+    const player = Object.assign(new Audio(address), { controls: true, id: 'player' })
+    player.style.cssText = 'position: fixed; inset: 0 auto auto 0; z-index: 9999'
+    document.body.append(player)
+  }, `data:audio/wav;base64,${sound}`)
+  const player = page.locator('#player')
+  await expect(player).toHaveJSProperty('readyState', 4)
+  await player.click({ position: { x: 27, y: 27 } })
+  await expect(player).toHaveJSProperty('paused', false)
+  await page.keyboard.press('Space')
+  await expect(player).toHaveJSProperty('paused', true)
+  await page.keyboard.press('ControlOrMeta+f')
+  await expect(page.getByRole('search').getByRole('textbox')).toBeFocused()
 })
 
 test("Shift gives a text the browser's menu in place of the page's, which goes with the focus", async ({

@@ -78,6 +78,15 @@ export function watchFrame(observer: FrameObserver): void {
 
   addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true)
 
+  // The browser's own controls of a film or a sound keep all keys from the page. The player itself plays and winds
+  // by the same ones, and leaves it the others.
+  for (const type of ['play', 'pause', 'seeked']) {
+    const takeFocus = ({ target }: Event) => {
+      if (target === document.activeElement) (target as HTMLElement).focus({ preventScroll: true })
+    }
+    addEventListener(type, takeFocus, true)
+  }
+
   // The host cannot tell the page that such a click opens from a link that the system hands back.
   for (const type of ['click', 'auxclick'] as const) {
     addEventListener(type, (event) => {
