@@ -193,6 +193,41 @@ test('a line is moved with its break', async ({ openWord, page }) => {
   expect(await stored(word)).toBe(p('two<br>one<br>three'))
 })
 
+test('a line that is moved with its end leaves every other line as it is', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const list = (...items: string[]) =>
+    `<ul>${items.map((item) => `<li>${item}</li>`).join('')}</ul>`
+  const [heading, code] = ['<h2>head</h2>', '<pre><code>code</code></pre>']
+  const cases: [html: string, line: string, place: string, then: string][] = [
+    [p('a') + p('b') + heading, 'a', 'head', p('b') + p('a') + heading],
+    [p('a') + p('b') + list('c', 'd'), 'b', 'a', p('b') + p('a') + list('c', 'd')],
+    [p('a') + p('b') + heading, 'b', 'a', p('b') + p('a') + heading],
+    [p('a') + p('b') + code, 'b', 'a', p('b') + p('a') + code],
+    [heading + list('c', 'd'), 'c', 'head', list('c') + heading + list('d')],
+    [list('c', 'd') + p('a') + list('e'), 'a', 'd', list('c', 'a', 'd', 'e')],
+    [list('c', 'd', 'e'), 'd', 'c', list('d', 'c', 'e')],
+  ]
+  for (const [html, line, place, then] of cases) {
+    await word.call('setupText', html, 'html')
+    await caretAfter(word, line)
+    for (const key of ['Home', 'Shift+ArrowDown', 'ControlOrMeta+x']) await page.keyboard.press(key)
+    await caretAfter(word, place)
+    for (const key of ['Home', 'ControlOrMeta+v']) await page.keyboard.press(key)
+    expect.soft(await stored(word), `${line} above ${place} of ${html}`).toBe(then)
+  }
+})
+
+test('whole lines of code are code, also above another line', async ({ openWord, page }) => {
+  const word = await openWord(p('a'))
+  await page.keyboard.press('Home')
+  const language = JSON.stringify({ mode: 'python' })
+  await paste(word, { 'text/plain': 'b\nb\n', 'vscode-editor-data': language })
+  expect(await stored(word)).toBe(`<pre><code class="language-python">b\nb</code></pre>${p('a')}`)
+})
+
 test('a word of another line stays a word among others', async ({ openWord, page }) => {
   const word = await openWord()
   for (const line of ['<h1>old</h1>', '<ul><li>old</li></ul>', '<pre><code>old</code></pre>']) {

@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
 import { fitted } from './fittedPastes'
+import { insertAbove } from './wholeLines'
 
 /**
  * A press on selected text with an unsteady hand moves nothing. The core would leave an empty line or half a list.
@@ -23,7 +24,8 @@ export const drops = Extension.create({
           if (isMoved) tr.deleteSelection()
           const start = tr.mapping.map(place.pos)
           const length = tr.doc.content.size
-          tr.replace(start, start, lines)
+          tr.setSelection(TextSelection.near(tr.doc.resolve(start)))
+          if (!insertAbove(tr, lines)) tr.replace(start, start, lines)
           const end = start + tr.doc.content.size - length
           tr.setSelection(TextSelection.create(tr.doc, start, end)).setMeta('uiEvent', 'drop')
           view.focus()

@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Fragment, type NodeType, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { withLastLine } from './wholeLines'
 
 /** The text blocks of a piece, whatever they stand in. */
 export function linesIn(content: Fragment): Fragment[] {
@@ -64,9 +65,10 @@ function itemsOf({ content, openStart, openEnd }: Slice, $from: ResolvedPos): Sl
  * Blocks that a place cannot hold would tear it in two: a list in a quotation, two
  * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
  */
-export function fitted(slice: Slice, $from: ResolvedPos): Slice {
+export function fitted(piece: Slice, $from: ResolvedPos): Slice {
   const { parent, depth } = $from
   const { schema } = parent.type
+  const slice = parent.isTextblock ? withLastLine(parent, $from.node(-1), piece) : piece
   const first = slice.content.firstChild
   if (!parent.isTextblock || depth < 2 || !first?.isBlock) return slice
   const isInCell = Boolean($from.node(-1).type.spec.tableRole)

@@ -23,6 +23,7 @@ import { trailingNode } from './trailingNode'
 import { typeBesideNodes } from './typeBesideNodes'
 import { undoEnterRule } from './undoEnterRule'
 import { undoneAlone } from './undoneAlone'
+import { wholeLines } from './wholeLines'
 import { documentExtensions } from './wholeSource'
 
 /** What the page shell and `EditorCommands` count on in every mode. */
@@ -52,6 +53,7 @@ export const baseExtensions: AnyExtension[] = [
   typeBesideNodes,
   undoEnterRule,
   undoneAlone,
+  wholeLines,
 ]
 
 /** The `Setup` of a mode: its schema and behaviour. */

@@ -3,6 +3,7 @@ import { Fragment, type Mark, type Node, type Schema, Slice } from '@tiptap/pm/m
 import { Plugin } from '@tiptap/pm/state'
 import { CellSelection, tableNodeTypes } from '@tiptap/pm/tables'
 import { itemLines } from '../../formats/itemLines'
+import { withLastLine } from '../base/wholeLines'
 
 /** Each line is a paragraph, as if it were typed: an empty one separates stanzas. */
 function readText(text: string, schema: Schema, marks: readonly Mark[]): Slice {
@@ -79,7 +80,11 @@ export const plainText = Extension.create({
             const isTable = state.selection instanceof CellSelection && text.includes('\t')
             return (isTable ? readCells : readText)(text, schema, $context.marks())
           },
-          clipboardTextSerializer: ({ content }) => writeText(content),
+          clipboardTextSerializer(slice) {
+            const isOneBlock = slice.content.childCount === 1
+            const line = schema.node('paragraph')
+            return writeText((isOneBlock ? slice : withLastLine(line, null, slice)).content)
+          },
         },
       }),
     ]

@@ -1,0 +1,62 @@
+import { Extension } from '@tiptap/core'
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+
+function withoutLastLine(content: Fragment, depth: number): Fragment {
+  const last = content.lastChild!
+  const rest = depth > 1 ? withoutLastLine(last.content, depth - 1) : Fragment.empty
+  if (rest.size > 0) return content.replaceChild(content.childCount - 1, last.copy(rest))
+  return content.cut(0, content.size - last.nodeSize)
+}
+
+/**
+ * Shift+Down selects up to the start of the next line. What follows the pasted lines is `own`, and does not
+ * become the item, heading or code that stood there.
+ */
+export function withLastLine(own: Node, holder: Node | null, slice: Slice): Slice {
+  const { content, openStart, openEnd } = slice
+  let list: Node | null = null
+  let line = content.lastChild
+  for (let open = openEnd; open > 1 && line; open--) [list, line] = [line, line.lastChild]
+  if (openEnd === 0 || !line?.isTextblock || line.content.size > 0) return slice
+
+  const isPlain = !list && line.hasMarkup(own.type, own.attrs)
+  const isAmongItsOwn = content.childCount === 1 && list?.type === holder?.type
+  const lines = withoutLastLine(content, openEnd)
+  if (isPlain || isAmongItsOwn || lines.size === 0) return slice
+  return new Slice(lines.addToEnd(own.type.create(own.attrs)), openStart, 1)
+}
+
+/** Puts whole lines above the caret's. The core would join the first one to it: a heading would change places with a text. */
+export function insertAbove(tr: Transaction, { content, openEnd }: Slice): boolean {
+  const { $from } = tr.selection
+  const { lastChild, childCount } = content
+  const areWhole =
+    openEnd === 1 && childCount > 1 && lastChild?.isTextblock && !lastChild.childCount
+  if (!areWhole || !$from.parent.isTextblock || $from.parentOffset > 0) return false
+  const lines = withoutLastLine(content, 1)
+  const index = $from.index(-1)
+  if (!$from.node(-1).canReplace(index, index, lines)) return false
+  tr.insert($from.before(), lines)
+  return true
+}
+
+export const wholeLines = Extension.create({
+  name: 'wholeLines',
+  // Code and cells are more than lines.
+  priority: 50,
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handlePaste({ state, dispatch }, _event, slice) {
+          if (!(state.selection instanceof TextSelection)) return false
+          const tr = state.tr.deleteSelection()
+          if (!insertAbove(tr, slice)) return false
+          dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+          return true
+        },
+      },
+    }),
+  ],
+})
