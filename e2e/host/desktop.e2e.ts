@@ -52,7 +52,12 @@ test('a context menu edits the frame it arose in, and reports custom choices', a
   await expect(field).toHaveValue('marigold')
 
   await openMenu()
-  for (const key of ['ArrowUp', 'ArrowRight', 'Enter']) await page.keyboard.press(key)
+  const spoken = page.locator('rideva-overlay').getByRole('status')
+  for (const [key, row] of Object.entries({ ArrowUp: 'Styles', ArrowRight: 'Heading' })) {
+    await page.keyboard.press(key)
+    await expect(spoken).toHaveText(row)
+  }
+  await page.keyboard.press('Enter')
   await expect.poll(choices).toEqual(['header2'])
   await expect(page.getByRole('menu')).toHaveCount(0)
 })

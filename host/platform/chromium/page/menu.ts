@@ -37,9 +37,13 @@ function place(node: HTMLElement, at: Point, flippedX: number): void {
   node.style.top = `${Math.max(0, Math.min(at.y, innerHeight - height))}px`
 }
 
-/** A context menu that, like a native one, leaves the focus and the selection where they are. */
+/**
+ * A context menu that, like a native one, leaves the focus and the selection where they are. A screen reader
+ * follows the focus, so the menu tells it which row is active.
+ */
 export function createMenu(pointer: () => Point | null) {
   let open: { overlay: ShadowRoot; resolve(id: number | null): void } | null = null
+  const spoken = element('div', { role: 'status' })
   const panels: Panel[] = []
 
   function close(chosen: number | null = null): void {
@@ -72,6 +76,7 @@ export function createMenu(pointer: () => Point | null) {
     panel.active?.node.classList.remove('active')
     panel.active = row
     row?.node.classList.add('active')
+    spoken.textContent = row?.item.label ?? ''
   }
 
   function expand({ item, node }: Row): Panel | undefined {
@@ -115,6 +120,8 @@ export function createMenu(pointer: () => Point | null) {
     close()
     return new Promise((resolve) => {
       open = { overlay: openOverlay(), resolve }
+      spoken.textContent = ''
+      open.overlay.append(spoken)
       const at = pointer() ?? { x: 0, y: 0 }
       addPanel(items, at, at.x)
     })

@@ -10,6 +10,8 @@ const STYLE = `
   }
   [role^='menuitem'] { position: relative; padding: 6px 28px; border-radius: 5px; white-space: nowrap; }
   [role^='menuitem'].active { background: light-dark(#0001, #fff2); }
+  @media (forced-colors: active) { [role^='menuitem'].active { outline: 2px solid Highlight; } }
+  [role='status'] { position: fixed; clip-path: inset(50%); }
   [aria-disabled='true'] { opacity: 0.4; }
   [aria-checked='true']::before { content: '✓' / ''; position: absolute; left: 9px; }
   [aria-haspopup]::after { content: '›' / ''; position: absolute; right: 10px; }
