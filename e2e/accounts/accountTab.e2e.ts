@@ -3,6 +3,7 @@ import sharp from 'sharp'
 import { writeEntry } from '../editor/entryEditor'
 import { storedRows } from '../editor/storedRows'
 import { fillForm } from '../harness/fillForm'
+import { walkTo } from '../harness/keys'
 import { expect, test } from '../standins'
 import { button, openAccountTab } from './accountScreens'
 import { signInWithDrive } from './signedIn'
@@ -38,7 +39,8 @@ test('the name, the photo and the password change', async ({ app, page, standIns
   expect(path).toMatch(/^from\/user1\/to\/myself\/avatars\/avatar-\d+\.png$/)
   expect(await sharp(photo?.bytes).metadata()).toMatchObject({ width: 512, height: 512 })
 
-  await button(page, 'Change Profile Password').click()
+  await walkTo(button(page, 'Change Profile Password'))
+  await page.keyboard.press('Enter')
   await expect(page.getByLabel('Password', { exact: true })).toBeFocused()
   await fillForm(
     [page.getByLabel('Password', { exact: true }), 'Abcdefgh1! '],
