@@ -309,6 +309,17 @@ test('what is typed right after an Escape is written, however fast the keys come
   await expect(editor.text).toHaveText(`On${'en.'.repeat(7)}`)
 })
 
+test('a menu that is opened again while it closes takes the keys', async ({ app, page }) => {
+  await startEntry(app)
+  const date = page.getByTitle('Change Date & Time')
+  await date.press('Enter')
+  await expect(page.getByLabel('Date', { exact: true })).toBeFocused()
+  await page.keyboard.press('Escape')
+  await date.press('Enter')
+  await page.keyboard.type('07042021')
+  await expect(date).toContainText('July 4, 2021')
+})
+
 test('the keys that added a photo add the next one, and remove none', async ({ app, page }) => {
   const editor = await startEntry(app)
   const photo = await photoFromParis(app.files)

@@ -163,7 +163,11 @@ export function useHarmlessFocus(): void {
     kitLearns.start()
     const layer = topLayer()
     const isDialog = layer instanceof HTMLElement && layer.matches(DIALOG)
-    if (isDialog && !layer.contains(document.activeElement)) layer.focus({ preventScroll: true })
+    if (layer.contains(document.activeElement)) return
+    if (isDialog) return layer.focus({ preventScroll: true })
+    // A menu that is asked for again while it closes is not built anew, with a field that takes the focus.
+    const field = focused.get(layer)?.deref()
+    if (field?.matches(TEXT) && takesFocus(field)) field.focus()
   }
 
   useEventListener(document, 'focusin', remember)
