@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { Dexie, liveQuery } from 'dexie'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createCodec } from '../structuredText'
 import { FollowedDatabase } from './followedDatabase'
 
@@ -57,4 +57,18 @@ test('what a live query reads after it was given up is not kept', async () => {
   })
   expect(read).toHaveLength(1)
   expect(Object.keys(Dexie.cache)).toEqual([])
+})
+
+test('live queries are not told the texts that are written, which each would keep until it runs again', async () => {
+  const db = new FollowedDatabase('told')
+  db.version(1).stores({ rows: 'id, group, text, previewText' })
+  const rows = db.table('rows')
+  const told = vi.fn()
+  Dexie.on('storagemutated', told)
+  await rows.add({ id: 1, group: 'a', text: 'first words', previewText: 'first' })
+  await rows.update(1, { group: 'b', text: 'other words', previewText: 'other' })
+  Dexie.on.storagemutated.unsubscribe(told)
+  expect(JSON.stringify(told.mock.calls)).toContain('"b"')
+  expect(JSON.stringify(told.mock.calls)).not.toMatch(/first|other/)
+  expect(await rows.orderBy('text').keys()).toEqual(['other words'])
 })

@@ -31,6 +31,12 @@ export const CHANGES = 'changes'
 /** `DBCoreRangeType.Never`, which exists only in the types. */
 const EMPTY_RANGE = 4
 
+/**
+ * Dexie tells each live query the keys that a write has touched in every index, and the query keeps them
+ * until it runs again: all texts of a journal that is moved or synced. None reads by these.
+ */
+const UNOBSERVED_INDEXES = ['text', 'previewText']
+
 const codec = createCodec()
 
 /** What Dexie's type leaves out of the browser's transaction. */
@@ -112,7 +118,10 @@ export class FollowedDatabase extends Dexie {
   }
 
   private noteChange(table: DBCoreTable, request: DBCoreMutateRequest) {
-    const { trans } = request
+    const { trans, mutatedParts = {} } = request
+    for (const index of UNOBSERVED_INDEXES) {
+      delete mutatedParts[`idb://${this.name}/${table.name}/${index}`]
+    }
     let deleted: RowKey[] = []
     if (request.type === 'deleteRange' && (request.range.type as number) !== EMPTY_RANGE) {
       const query = { index: table.schema.primaryKey, range: request.range }
