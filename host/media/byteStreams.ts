@@ -10,7 +10,10 @@ export async function* fileBytes(path: string): AsyncGenerator<Buffer> {
   yield* createReadStream(path, { highWaterMark: 256 * 1024 })
 }
 
-/** Follows redirects, and fails on any status but a success. */
+/**
+ * Follows redirects, and fails on any status but a success. No file that is kept here is a web page:
+ * one comes from a network that has its users sign in, or that blocks the address.
+ */
 export async function* download(
   fetch: Fetch,
   url: string,
@@ -18,9 +21,10 @@ export async function* download(
 ): Bytes {
   if (!/^https?:\/\//i.test(url)) throw new Error('Only web addresses can be downloaded')
   const response = await fetch(url, { headers })
-  if (!response.ok) {
+  const type = response.headers.get('Content-Type') ?? ''
+  if (!response.ok || /^text\/html\b/i.test(type)) {
     await response.body?.cancel()
-    throw new Error(`The server answered ${response.status}`)
+    throw new Error(`The server answered ${response.status} ${type}`)
   }
   if (response.body) yield* response.body
 }

@@ -26,10 +26,11 @@ test('stores a download as bare AES-256-CBC, and sends the given headers', async
 
 test('replaces a file and its plain copy only by a complete download', async () => {
   const host = await startMediaHost()
-  const { url } = await serve({ '/old': 'old', '/new': 'new' })
+  const { url } = await serve({ '/old': 'old', '/new': 'new', '/signIn.html': 'Welcome' })
   await host.persist('persistResource', { ...photo, url: `${url}/old` })
 
-  for (const bad of [`${url}/cut`, `${url}/missing`, 'http://127.0.0.1:1/', 'data:,new']) {
+  const pages = ['cut', 'missing', 'signIn.html'].map((page) => `${url}/${page}`)
+  for (const bad of [...pages, 'http://127.0.0.1:1/', 'data:,new']) {
     expect(await host.persist('persistResource', { ...photo, url: bad })).toBe(false)
   }
   for (const expected of [{ size: 4 }, { isPicture: true }]) {

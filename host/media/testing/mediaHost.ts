@@ -97,8 +97,9 @@ export async function serve(files: Record<string, string | Uint8Array>) {
       response.writeHead(200, { 'Content-Length': 1000 }).write('half', () => response.destroy())
       return
     }
-    const body = files[request.url ?? '']
-    response.writeHead(body === undefined ? 404 : 200).end(body)
+    const { url = '' } = request
+    if (url.endsWith('.html')) response.setHeader('Content-Type', 'text/html; charset=utf-8')
+    response.writeHead(files[url] === undefined ? 404 : 200).end(files[url])
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => void server.close().closeAllConnections())
