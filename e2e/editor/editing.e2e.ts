@@ -8,9 +8,10 @@ import { linkPausedDrive, storedRows } from './storedRows'
 
 const menuItem = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true })
 
-async function dropOnText(page: Page, files: string[]): Promise<void> {
+async function dropOnText(page: Page, files: string[], words = ''): Promise<void> {
   const session = await page.context().newCDPSession(page)
-  const data = { items: [], files, dragOperationsMask: 1 }
+  const items = words ? [{ mimeType: 'text/plain', data: words }] : []
+  const data = { items, files, dragOperationsMask: 1 }
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data })
   }
@@ -222,6 +223,19 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   await next.button('Done').click({ force: true })
   await next.gone()
   expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(8)
+})
+
+test('words that are dropped below the text join its last line', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.type('One')
+  await dropOnText(page, [], ' and two')
+  await expect(editor.text).toHaveText('One and two')
+
+  await editor.text.getByText('One').dblclick({ position: { x: 5, y: 10 } })
+  await page.mouse.down()
+  for (const y of [300, 301, 302]) await page.mouse.move(600, y)
+  await page.mouse.up()
+  await expect(editor.text).toHaveText(/^ ?and two ?One$/)
 })
 
 test('files are dropped, refused by type and count, and removed', async ({ app, page }) => {

@@ -15,18 +15,20 @@ export function useDragging(editor: Ref<Editor | undefined>) {
   const surface = () => editor.value?.view.dom
   const isPastEdge = () => pointer.clientY <= 0 || pointer.clientY >= window.innerHeight - 1
 
-  function nearestInText() {
+  function nearestInText(point: { clientX: number; clientY: number }) {
     const { left, right, top, bottom } = surface()?.getBoundingClientRect() ?? new DOMRect()
-    const clientX = Math.min(Math.max(pointer.clientX, left + 1), right - 1)
-    const clientY = Math.min(Math.max(pointer.clientY, top + 1), bottom - 1)
+    const clientX = Math.min(Math.max(point.clientX, left + 1), right - 1)
+    const clientY = Math.min(Math.max(point.clientY, top + 1), bottom - 1)
     return { clientX, clientY }
   }
 
   const follow = () =>
-    document.dispatchEvent(new MouseEvent('mousemove', { ...nearestInText(), buttons: 1 }))
+    document.dispatchEvent(new MouseEvent('mousemove', { ...nearestInText(pointer), buttons: 1 }))
   const following = useIntervalFn(follow, FOLLOW_MS, { immediate: false })
 
   const isInText = ({ target }: Event) => Boolean(surface()?.contains(target as Node))
+  const isBesideText = (event: Event) =>
+    !isInText(event) && (event.target as Node).contains(surface() ?? null)
   const onWindow = { capture: true, passive: true }
   useEventListener(
     window,
@@ -47,10 +49,23 @@ export function useDragging(editor: Ref<Editor | undefined>) {
   useEventListener(window, ['pointerup', 'pointercancel'], following.pause, onWindow)
   // A drag that ends beside the text counts as a click there, which would move the caret.
   function onClick(event: MouseEvent) {
-    const isBeside = !isInText(event) && (event.target as Node).contains(surface() ?? null)
-    if (beganInText && isBeside) event.stopPropagation()
+    if (beganInText && isBesideText(event)) event.stopPropagation()
   }
   useEventListener(window, 'click', onClick, onWindow)
+
+  /** Words that are dropped beside the text go to the nearest line, as the caret does. Files are the host's. */
+  function dropBeside(event: DragEvent) {
+    const { dataTransfer, ctrlKey, altKey } = event
+    const isFile = dataTransfer?.types.includes('Files') && !editor.value?.view.dragging
+    if (!editor.value?.isEditable || isFile || !isBesideText(event)) return
+    event.preventDefault()
+    // The host refuses what is dropped where no text is.
+    event.stopPropagation()
+    if (event.type !== 'drop') return
+    const keys = { bubbles: true, cancelable: true, dataTransfer, ctrlKey, altKey }
+    surface()?.dispatchEvent(new DragEvent('drop', { ...keys, ...nearestInText(event) }))
+  }
+  useEventListener(window, ['dragover', 'drop'], dropBeside, { capture: true })
 
   return { leadsPage: () => following.isActive.value && isPastEdge() }
 }
