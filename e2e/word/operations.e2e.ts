@@ -3,6 +3,7 @@ import { caretAfter, expect, p, select, stored, test } from '../frames/wordPage'
 
 type Operation = [name: 'toggle' | 'insert' | 'update', key: string, ...values: string[]]
 
+const ul = (item: string) => `<ul><li>${item}</li></ul>`
 const LINKED = '<a href="https://a.test">one</a> two'
 
 test('toggle, insert and update act on the selection', async ({ openWord }) => {
@@ -15,6 +16,12 @@ test('toggle, insert and update act on the selection', async ({ openWord }) => {
     ['<h2>one</h2>', ['toggle', 'blockquote'], `<blockquote>${p('one')}</blockquote>`],
     [`<blockquote>${p('one')}</blockquote>`, ['toggle', 'p'], p('one')],
     [`<blockquote>${p('one')}</blockquote>`, ['toggle', 'h2'], '<h2>one</h2>'],
+    [
+      ul('one' + ul('two')),
+      ['toggle', 'blockquote'],
+      `<blockquote>${p('one')}</blockquote>${ul('two')}`,
+    ],
+    [ul('a' + ul('one' + ul('two'))), ['toggle', 'h2'], `${ul('a')}<h2>one</h2>${ul('two')}`],
     ['one', ['toggle', 'task'], '<ul class="task"><li>one</li></ul>'],
     ['one', ['toggle', 'mark', 'red'], p('<span style="background-color: red;">one</span>')],
     ['one', ['toggle', 'color', 'red'], p('<span style="color: red;">one</span>')],
@@ -86,6 +93,31 @@ test('typing goes on after a page break', async ({ openWord, page }) => {
     await page.keyboard.type('x')
     expect.soft(await stored(word)).toBe(after)
   }
+})
+
+test('Escape closes the options of a table before it means the text', async ({
+  openWord,
+  page,
+}) => {
+  await page.clock.install()
+  const word = await openWord()
+  await word.call('insert', 'table', '2', '2')
+  // They would close by themselves.
+  await page.clock.pauseAt(Date.now() + 3_600_000)
+  const heard = await page.evaluateHandle(() => {
+    const keys: string[] = []
+    document.addEventListener('keydown', ({ key }) => keys.push(key))
+    return keys
+  })
+  for (const way of [['Escape'], ['F6', 'Escape']]) {
+    await page.getByTitle('Table options').click()
+    await expect(page.getByTitle('Align centre')).toBeVisible()
+    for (const key of way) await page.keyboard.press(key)
+    await expect(page.getByTitle('Table options')).toBeVisible()
+    expect(await heard.jsonValue()).not.toContain('Escape')
+  }
+  await page.keyboard.press('Escape')
+  expect(await heard.jsonValue()).toContain('Escape')
 })
 
 test('a table is edited from its menu', async ({ openWord, page }) => {

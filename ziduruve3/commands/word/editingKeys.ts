@@ -74,11 +74,7 @@ export const TOGGLES: KeyTable = {
   ul: (chain) => chain.focus().toggleBulletList(),
   ol: (chain) => chain.focus().toggleOrderedList(),
   task: (chain) => chain.focus().toggleTaskList(),
-  blockquote(chain, { editor }) {
-    // A quotation holds only paragraphs.
-    const isText = editor.can().toggleBlockquote()
-    return (isText ? chain.focus() : chain.focus().clearNodes()).toggleBlockquote()
-  },
+  blockquote: (chain) => chain.focus().toggleBlockquote(),
 }
 
 export const INSERTIONS: KeyTable = {

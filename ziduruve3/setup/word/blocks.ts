@@ -11,6 +11,17 @@ import ImageView from './views/ImageView.vue'
 export const blockquote = chosen(Blockquote).extend({
   content: '(paragraph | blockquote)+',
 
+  addCommands() {
+    return {
+      ...this.parent?.(),
+      toggleBlockquote:
+        () =>
+        ({ can, chain }) => {
+          const isText = can().toggleWrap(this.name)
+          return (isText ? chain() : chain().clearNodes()).toggleWrap(this.name).run()
+        },
+    }
+  },
   addInputRules() {
     return [wrappingInputRule({ find: /^>[^\S\n]$/, type: this.type })]
   },

@@ -13,6 +13,7 @@ import { plainText } from '../shared/plainText'
 import { appleGlyph } from './appleGlyph'
 import { blockquote, codeBlock, image } from './blocks'
 import { highlight, textStyle } from './colors'
+import { leavingLists } from './leavingLists'
 import { linter } from './linter'
 import { citation } from './markdown/citation'
 import { footnote, reference } from './markdown/footnote'
@@ -55,6 +56,7 @@ const COMMON = [
   image,
   chosen(TaskList),
   chosen(TaskItem).configure({ nested: true }),
+  leavingLists,
   ...tableExtensions,
   codeBlock,
   pageBreak,
