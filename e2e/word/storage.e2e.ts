@@ -227,6 +227,35 @@ test('a paste brings colours but not the ink of its page', async ({ openWord, pa
     expect.soft(await pasted(color), color).toBe(p('<span style="color: navy;">ab</span>'))
   }
 
+  const blue = 'color: #569cd6'
+  const cases: [given: string, saved: string][] = [
+    // A code editor, a dark page's paragraph, words out of one, and a mail.
+    [
+      `<div style="color: #d4d4d4; background-color: #1e1e1e"><span style="${blue}">a</span></div>`,
+      'a',
+    ],
+    [
+      `<p style="color: rgb(238, 238, 238)"><a href="x:y" style="${blue}">a</a></p>`,
+      '<a href="x:y">a</a>',
+    ],
+    [`<span style="${blue}; background-color: #002451; float: none">a</span>`, 'a'],
+    [`<table><tr><td bgcolor="#103050"><font color="#569cd6">a</font></table>`, 'a'],
+    // What comes with its own background.
+    [
+      '<p style="color: white"><span style="background: yellow; color: red">a</span></p>',
+      '<span style="color: red;"><span style="background-color: yellow;">a</span></span>',
+    ],
+    [
+      '<span style="background: blue; color: white">a</span>',
+      '<span style="color: white;"><span style="background-color: blue;">a</span></span>',
+    ],
+  ]
+  for (const [given, saved] of cases) {
+    await word.call('setupText', '', 'html')
+    await pasteHtml(word, given)
+    expect.soft(await stored(word), given).toContain(`>${saved}</`)
+  }
+
   const own = p('<span style="color: black;">own</span>')
   await word.call('setupText', own, 'html')
   for (const key of ['a', 'x', 'v']) await page.keyboard.press(`ControlOrMeta+${key}`)

@@ -2,6 +2,7 @@ import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
+import type { Paint } from '../../formats/html/repair/pastedColors'
 import { repairPastedHtml } from '../../formats/html/repair/repairHtml'
 import { formatOf } from './source'
 
@@ -20,46 +21,26 @@ class ClipboardSerializer extends DOMSerializer {
   }
 }
 
-/** The colour as the browser paints it, whatever its notation. What is no colour is black. */
-function channelsOf(color: string): number[] {
-  const context = new OffscreenCanvas(1, 1).getContext('2d')
-  if (!context) return []
-  context.fillStyle = color
-  context.fillRect(0, 0, 1, 1)
-  return [...context.getImageData(0, 0, 1, 1).data.subarray(0, 3)]
-}
-
-/**
- * Whether text has this colour only because all text of its page does: it is grey, or as good as
- * black or white. On paper of the other kind it could not be read.
- */
-function isInk(color: string): boolean {
-  const channels = channelsOf(color)
-  const [least, most] = [Math.min(...channels), Math.max(...channels)]
-  return most - least < 40 || most < 80 || least > 200
-}
-
-/** Whether text has this background only because its page, or a label on it, has. */
-function isPaper(color: string): boolean {
-  const channels = channelsOf(color)
-  const [least, most] = [Math.min(...channels), Math.max(...channels)]
-  return most - least < 20 || most < 80
-}
-
 /** Painting is slow, and a browser gives each element that it copies a colour. */
-function remembering(judge: (color: string) => boolean): (color: string) => boolean {
-  const known = new Map<string, boolean>()
+function rememberingPaint(): Paint {
+  const known = new Map<string, number[]>()
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!
   return (color) => {
-    const verdict = known.get(color) ?? judge(color)
-    known.set(color, verdict)
-    return verdict
+    let channels = known.get(color)
+    if (!channels) {
+      context.reset()
+      context.fillStyle = 'transparent'
+      context.fillStyle = color
+      context.fillRect(0, 0, 1, 1)
+      channels = [...context.getImageData(0, 0, 1, 1).data]
+      known.set(color, channels)
+    }
+    return channels
   }
 }
 
-export function repairPaste(html: string, schema: Format): string {
-  const judges = { isInk: remembering(isInk), isPaper: remembering(isPaper) }
-  return repairPastedHtml(html, schema, judges)
-}
+export const repairPaste = (html: string, schema: Format) =>
+  repairPastedHtml(html, schema, rememberingPaint())
 
 export const pasting = Extension.create({
   name: 'pasting',
