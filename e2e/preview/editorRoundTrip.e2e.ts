@@ -84,7 +84,8 @@ test('what is copied from the view is pasted as it was, and is the same plain te
   await page.keyboard.press('ControlOrMeta+a')
   const viewed = await copy()
   await page.getByText('four').click({ clickCount: 3 })
-  expect((await copy()).plain).toBe('four')
+  const line = await copy()
+  expect(line.plain).toBe('four')
 
   const editor = await openWord()
   await pasteHtml(editor, viewed.html)
@@ -92,4 +93,9 @@ test('what is copied from the view is pasted as it was, and is the same plain te
   await page.keyboard.press('ControlOrMeta+a')
   expect((await copy()).plain).toBe(viewed.plain)
   expect(viewed.plain).toContain('- three\n  4. four\n')
+
+  await editor.call('setupText', p('end'), 'html')
+  await editor.call('requestFocusAt', 'start')
+  await pasteHtml(editor, line.html)
+  expect(await stored(editor)).toBe(`<ol start="4"><li>four</li></ol>${p('end')}`)
 })

@@ -1,5 +1,5 @@
 import type { WordActiveStates } from '@shared/frames/word'
-import { caretAfter, expect, p, paste, select, stored, test } from '../frames/wordPage'
+import { caretAfter, expect, p, paste, pasteHtml, select, stored, test } from '../frames/wordPage'
 
 test('typing rules and shortcuts shape the text', async ({ openWord, page }) => {
   const word = await openWord()
@@ -220,9 +220,32 @@ test('a line that is moved with its end leaves every other line as it is', async
   }
 })
 
-test('whole lines of code are code, also above another line', async ({ openWord, page }) => {
+test('a line that is copied from a page with its end is one above another, and words in a sentence', async ({
+  openWord,
+}) => {
+  const word = await openWord()
+  const end = '<br class="Apple-interchange-newline"><!--EndFragment-->\n'
+  const item = '<ul><li>web</li></ul>'
+  const cases: [copied: string, html: string, after: string, then: string][] = [
+    [p('web') + end, p('own'), '', p('web') + p('own')],
+    [item + end, '<h2>own</h2>', '', `${item}<h2>own</h2>`],
+    [item + end, '<ul><li>own</li></ul>', '', '<ul><li>web</li><li>own</li></ul>'],
+    [`${p('web')}<ul></ul>${end}`, p('own'), 'own', p('ownweb')],
+    [p('web') + end, p('own'), 'ow', p('owwebn')],
+    [p('web') + end, p(''), '', p('web')],
+    ['<span>web</span>', p('own'), '', p('webown')],
+  ]
+  for (const [copied, html, after, then] of cases) {
+    await word.call('setupText', html, 'html')
+    await (after ? caretAfter(word, after) : word.call('requestFocusAt', 'start'))
+    await pasteHtml(word, copied)
+    expect.soft(await stored(word), `${copied} after ${after} in ${html}`).toBe(then)
+  }
+})
+
+test('whole lines of code are code, also above another line', async ({ openWord }) => {
   const word = await openWord(p('a'))
-  await page.keyboard.press('Home')
+  await word.call('requestFocusAt', 'start')
   const language = JSON.stringify({ mode: 'python' })
   await paste(word, { 'text/plain': 'b\nb\n', 'vscode-editor-data': language })
   expect(await stored(word)).toBe(`<pre><code class="language-python">b\nb</code></pre>${p('a')}`)

@@ -11,10 +11,13 @@ function belongsIn(ancestor: Element, copy: Element): boolean {
   return !ancestor.matches(BLOCKS) || [...copy.children].some((child) => child.matches(PARTS))
 }
 
-function cloneSelected(range: Range, viewer: Element): HTMLElement {
+/** As browsers mark it. */
+const LINE_END = '<br class="Apple-interchange-newline">'
+
+function cloneSelected(range: Range, viewer: Element): { copy: HTMLElement; lineEnd: string } {
   const copy = document.createElement('div')
   copy.append(range.cloneContents())
-  if (range.endOffset === 0) dropLastLine(copy)
+  const lineEnd = range.endOffset === 0 && dropLastLine(copy) ? LINE_END : ''
   const { commonAncestorContainer: common } = range
   let ancestor = common instanceof Element ? common : common.parentElement
   for (
@@ -27,20 +30,22 @@ function cloneSelected(range: Range, viewer: Element): HTMLElement {
     shell.append(...copy.childNodes)
     copy.append(shell)
   }
-  return copy
+  return { copy, lineEnd }
 }
 
 /** A triple click selects up to the start of the next line, of which nothing is meant. */
-function dropLastLine(copy: Element): void {
+function dropLastLine(copy: Element): boolean {
   let last = copy
   while (last.lastElementChild && last.lastElementChild === last.lastChild) {
     last = last.lastElementChild
   }
+  const reached = last
   while (last !== copy && last.matches(BLOCKS) && !last.hasChildNodes()) {
     const parent = last.parentElement!
     last.remove()
     last = parent
   }
+  return last !== reached
 }
 
 /** The formulas and diagrams are drawings here. What is pasted is what they were drawn from. */
@@ -120,10 +125,10 @@ function selectedIn(viewer: Element): Range | undefined {
 export function copySelected(event: ClipboardEvent, viewer: Element | null): void {
   const range = viewer && selectedIn(viewer)
   if (!range || !event.clipboardData) return
-  const copy = cloneSelected(range, viewer)
+  const { copy, lineEnd } = cloneSelected(range, viewer)
   restoreSources(copy)
   keepBlanks(copy)
-  event.clipboardData.setData('text/html', copy.innerHTML)
+  event.clipboardData.setData('text/html', copy.innerHTML + lineEnd)
   event.clipboardData.setData('text/plain', plainText(copy))
   event.preventDefault()
 }

@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import type { Paint } from '../../formats/html/repair/pastedColors'
 import { repairPastedHtml } from '../../formats/html/repair/repairHtml'
@@ -39,14 +39,22 @@ function rememberingPaint(): Paint {
   }
 }
 
-export const repairPaste = (html: string, schema: Format) =>
-  repairPastedHtml(html, schema, rememberingPaint())
+export const repairPaste = (html: string, schema: Format, isBeforeWords = false) =>
+  repairPastedHtml(html, schema, rememberingPaint(), isBeforeWords)
+
+/** Elsewhere, the end of a copied line would tear a sentence in two or leave an empty line. */
+function isBeforeWords({ $from, $to }: Selection): boolean {
+  const isAtStart = $from.parentOffset === 0 && $to.parentOffset === 0
+  return isAtStart && $to.parent.isTextblock && $to.parent.childCount > 0
+}
 
 export const pasting = Extension.create({
   name: 'pasting',
 
   transformPastedHTML(html) {
-    return html.includes(OWN_SLICE) ? html : repairPaste(html, formatOf(this.editor.schema))
+    if (html.includes(OWN_SLICE)) return html
+    const { schema, state } = this.editor
+    return repairPaste(html, formatOf(schema), isBeforeWords(state.selection))
   },
 
   addProseMirrorPlugins() {

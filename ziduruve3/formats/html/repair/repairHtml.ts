@@ -6,7 +6,7 @@ import { presentHighlight } from '../presentTree'
 import { showSources } from '../sources'
 import { isDrawnEmoji } from './emojiPictures'
 import { keepChosenColors, type Paint } from './pastedColors'
-import { repairTree } from './repairTree'
+import { addReachedLine, repairTree } from './repairTree'
 
 /** Markup that goes into the open document, in the editor form. */
 export function repairHtml(
@@ -22,12 +22,18 @@ export function repairHtml(
   return serializeHtml(tree)
 }
 
-/** The same for a paste. */
-export function repairPastedHtml(html: string, schema: Schema, paint: Paint): string {
+/** The same for a paste, which may go before the words of a line. */
+export function repairPastedHtml(
+  html: string,
+  schema: Schema,
+  paint: Paint,
+  isBeforeWords = false,
+): string {
   return repairHtml(html, schema, (tree) => {
     // Another editor copies no looks, but says how its slice, unrepaired, would fit in.
     if (!html.includes('data-pm-slice')) keepChosenColors(tree, paint)
     rewriteElements(tree, preparePasted)
+    if (isBeforeWords) addReachedLine(tree)
   })
 }
 

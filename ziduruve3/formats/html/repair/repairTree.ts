@@ -46,6 +46,17 @@ function dropReachedBlock(tree: Root): void {
   }
 }
 
+/** The line whose start was reached, as the editor itself copies it. What is pasted then stays a line of its own. */
+export function addReachedLine(tree: Root): void {
+  dropReachedBlock(tree)
+  const nodes = tree.children as ElementContent[]
+  const end = nodes.findLast((node) => !isBlank(node) && node.type !== 'comment')
+  const last = nodes.findLast((node) => !isUnseen(node))
+  if (!end || !endsCopy(end) || !last) return
+  if (isTag(last, 'ul', 'ol')) last.children.push(element('li'))
+  else tree.children.push(element('p'))
+}
+
 function cleanAttributes(node: Element): void {
   const { properties } = node
   properties.id = undefined
