@@ -53,7 +53,8 @@ test('the live chat opens with a token and its links outside, and says when none
   const app = await launch({ env: { RIDEVA_HELP_DESK_URL: server.origin } })
   const { page } = app
   const helpDesk = Buffer.from(`<script>open('https://help.example/unasked')</script>
-    <a href="https://help.example/letters" target="_blank">Lost letters</a>`)
+    <a href="https://help.example/letters" target="_blank">Lost letters</a><textarea></textarea>
+    <script>addEventListener('keydown', (e) => (document.title = e.key + e.defaultPrevented))</script>`)
   server.route('GET', /^\/chat\//, () => bytesResponse(helpDesk, 'text/html'))
   let expiresAt = 0
   functions.route('/zoroz/credentials', ({ uid }) => ({
@@ -76,6 +77,19 @@ test('the live chat opens with a token and its links outside, and says when none
   await standsStill(page)
   await chat.frameLocator('iframe').getByText('Lost letters').click()
   await expect.poll(() => app.openedLinks()).toEqual(['https://help.example/letters'])
+
+  const message = chat.frameLocator('iframe').getByRole('textbox')
+  for (const [keys, isRefused] of [
+    ['F5', true],
+    ['F7', true],
+    ['Control+f', true],
+    ['Control+p', true],
+    ['Control+c', false],
+  ] as const) {
+    await message.press(keys)
+    const told = await message.evaluate(() => document.title)
+    expect(told, keys).toBe(keys.split('+').at(-1)! + isRefused)
+  }
 
   await chat.getByRole('button', { name: 'Close' }).click()
   const late = faults.stall('/zoroz/credentials')

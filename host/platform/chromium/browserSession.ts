@@ -3,12 +3,16 @@ import type { HeaderRewriter } from '../web'
 import { rewriteHeaders, routePageRequests } from './interception'
 import { COOKIE_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
 import { refuseOtherPages } from './otherPages'
+import { guardForeignFrame } from './pageLink'
 import { watchPrintPreview, type PrintPreview } from './printPreview'
 
-/** Also from frames of other sites, as the live chat's, which each have a session of their own. */
-async function followOpenedLinks(session: CDPSession, openLink: (url: string) => void) {
+/** Also into frames of other sites, as the live chat's, which each have a session of their own. */
+async function followFrames(session: CDPSession, openLink: (url: string) => void) {
   session.on('Page.windowOpen', ({ url, userGesture }) => userGesture && openLink(url))
-  session.on('sessionattached', (frame) => followOpenedLinks(frame, openLink).catch(() => {}))
+  session.on('sessionattached', (frame) => {
+    // One that has gone meanwhile needs neither.
+    Promise.all([followFrames(frame, openLink), guardForeignFrame(frame)]).catch(() => {})
+  })
   await Promise.all([
     session.send('Page.enable'),
     session.send('Target.setAutoAttach', {
@@ -82,7 +86,7 @@ export async function takeOverWindow(
 
   await Promise.all([
     giveCookie(),
-    followOpenedLinks(page, openLink),
+    followFrames(page, openLink),
     routePageRequests(page, topFrameId, prepareFile),
     rewriter && rewriteHeaders(root, rewriter),
     ...PERMISSIONS.map((name) =>

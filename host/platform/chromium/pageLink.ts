@@ -92,6 +92,18 @@ export class TopDocument {
   }
 }
 
+const readPageScript = () => readFile(new URL('./chromiumPage.js', import.meta.url), 'utf8')
+
+/** Frames of other sites get no script by the page's session. In a world of its own, they cannot see it. */
+export async function guardForeignFrame(frame: CDPSession): Promise<void> {
+  await frame.send('Page.addScriptToEvaluateOnNewDocument', {
+    source: await readPageScript(),
+    worldName: 'rideva',
+    // The frame may have begun to load.
+    runImmediately: true,
+  })
+}
+
 /** Puts the layer's script into the pages, and passes on what the own top frame alone posts. */
 export async function linkToPage(
   session: CDPSession,
@@ -115,7 +127,7 @@ export async function linkToPage(
     }
   })
 
-  const source = await readFile(new URL('./chromiumPage.js', import.meta.url), 'utf8')
+  const source = await readPageScript()
   await Promise.all([
     session.send('Page.enable'),
     session.send('Runtime.enable'),

@@ -45,6 +45,16 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   return /^(Shift\+ESCAPE|CommandOrControl\+(F|G|Shift\+G|P|Shift\+P))$/.test(keys)
 }
 
+/** The shortcuts that the host may hold, and those of the developer tools. */
+const HOST_KEYS = /^((CommandOrControl\+|Shift\+)?F5|F12|CommandOrControl\+([RS]|Shift\+[RIJC]))$/
+
+/** For a frame of another origin, from which no key reaches the top page. */
+export function refuseBrowserKeys(): void {
+  const isRefused = (event: KeyboardEvent) =>
+    isBrowserKey(event) || HOST_KEYS.test(acceleratorOf(event))
+  addEventListener('keydown', (event) => isRefused(event) && event.preventDefault(), true)
+}
+
 /** A click with the wheel, or with a key that would open or save the link in a way of the browser's own. */
 const opensApart = ({ button, ctrlKey, metaKey, shiftKey, altKey }: MouseEvent) =>
   button === 1 || (button === 0 && (ctrlKey || metaKey || shiftKey || altKey))

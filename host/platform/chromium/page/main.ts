@@ -2,7 +2,7 @@
 import { AGENT_KEY, type PageAgent } from '../protocol'
 import { createBridge } from './bridge'
 import { askForPath, chooseFiles, closeDialog } from './dialogs'
-import { watchFrame, type FrameObserver } from './frame'
+import { refuseBrowserKeys, watchFrame, type FrameObserver } from './frame'
 import { createMenu } from './menu'
 import { codec, post, postNextPart } from './post'
 import { selectBlankAtNextKey } from './selection'
@@ -63,3 +63,4 @@ function topObserver(): FrameObserver | undefined {
 if (window === window.top) startTopPage()
 const observer = topObserver()
 if (observer) watchFrame(observer)
+else refuseBrowserKeys()
