@@ -26,6 +26,7 @@ async function openWindow() {
     bounds,
     post,
     sent,
+    onResize: options.onResize,
     askToClose: () => onDialog({ type: 'beforeunload' }),
   }
 }
@@ -56,15 +57,16 @@ test('a window whose print preview the lock has closed has the keys again', asyn
 })
 
 test('a window keeps its least size, but does not outgrow a small screen that it fills', async () => {
-  const { bounds, post, sent } = await openWindow()
-  for (const [windowState, times] of [
-    ['maximized', 0],
-    ['fullscreen', 0],
-    ['normal', 1],
+  const { bounds, post, sent, onResize } = await openWindow()
+  for (const [windowState, times, remembered] of [
+    ['maximized', 0, 1],
+    ['fullscreen', 0, 1],
+    ['normal', 1, 2],
   ] as const) {
     Object.assign(bounds, { windowState, width: 1000, height: 500 })
     await post({ type: 'resize' }, null as never)
     expect(sent('Browser.setWindowBounds'), windowState).toHaveLength(times)
+    expect(onResize, windowState).toHaveBeenCalledTimes(remembered)
   }
   const [, change] = sent('Browser.setWindowBounds')[0]!
   expect(change).toMatchObject({ bounds: { width: 1000, height: 680 } })

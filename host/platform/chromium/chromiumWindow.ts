@@ -135,7 +135,8 @@ export class ChromiumWindow implements AppWindow {
     const isTooSmall = width < minWidth || height < minHeight
     // One that fills a small screen would reach beyond it.
     if (!isHeadless && isTooSmall && windowState === 'normal') this.setBounds(size)
-    onResize(size)
+    // The lock reloads the page, which then does not tell that a film no longer fills the screen.
+    if (windowState !== 'fullscreen') onResize(size)
   }
 
   /** A command fails only when the window is going or the system declines; neither matters. */
