@@ -61,7 +61,7 @@ function decrypted(drive: Drive, keys: DriveKeys) {
   }))
 }
 
-function onServer({ drive, stored }: Journal): Written[] {
+export function onServer({ drive, stored }: Journal): Written[] {
   const entries = drive?.encryption ? decrypted(drive, drive.encryption) : stored()
   return byText(
     entries.map(({ text, files }) => ({

@@ -1,4 +1,4 @@
-import { rename } from 'node:fs/promises'
+import { readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect } from '@playwright/test'
 import { FUNCTIONS_PATHS, SYNC_PATHS } from '@window/accounts/clients/paths'
@@ -7,7 +7,7 @@ import { editEntry, EntryEditor, startEntry, writeEntry } from '../editor/entryE
 import { storedRows } from '../editor/storedRows'
 import { test } from '../standins'
 import { localEntries, photoFiles, withoutTags } from './journalContents'
-import { JOURNAL_KINDS, signInWith, storedHere, withdraw } from './linkedJournals'
+import { JOURNAL_KINDS, onServer, signInWith, storedHere, withdraw } from './linkedJournals'
 
 test('nothing is lost when a sync or an unlinking overtakes the open editor', async ({
   app,
@@ -75,5 +75,36 @@ for (const kind of [JOURNAL_KINDS[0], JOURNAL_KINDS[2]]) {
     await (await new EntryEditor(app).ready()).done()
     await expect.poll(() => storedRows(app.page, 'linkedAccounts')).toEqual([])
     expect(await localEntries(app.page)).toEqual([{ text: 'New', photos: ['photo', 'recording'] }])
+  })
+}
+
+for (const kind of JOURNAL_KINDS) {
+  test(`an entry of ${kind.name} that is open when another device deletes it comes back whole`, async ({
+    app,
+    page,
+    standIns,
+  }) => {
+    const journal = await signInWith(page, standIns, kind)
+    const { drive, folder } = journal
+    await writeEntry(app, 'Old', { media: await photoFiles(app, ['one', 'two']) })
+    await syncAll(page)
+
+    const pull = standIns.faults.stall(folder ? '/changes' : 'trashes/changes')
+    const view = await openSyncView(page)
+    await view.getByRole('button', { name: 'Sync All' }).click()
+    await pull.reached
+    await view.getByRole('button', { name: 'Close' }).click()
+    const editor = await editEntry(app, 'Old')
+    for (const { id } of drive?.entries.all() ?? []) drive?.deleteEntry(id)
+    for (const { id } of folder?.files() ?? []) folder?.replace(id, null)
+    pull.release()
+    await expect
+      .poll(() => readFile(join(app.userData, 'logFiles/sync.txt'), 'utf8'))
+      .toMatch(/Cancelled|Finished/)
+
+    await editor.text.fill('New')
+    await editor.done()
+    await syncAll(page)
+    expect(onServer(journal)).toEqual([{ text: 'New', photos: ['one', 'two'] }])
   })
 }

@@ -60,6 +60,7 @@ export class Device {
   idToken: string | null
   /** Whether the window has asked for another run. */
   isAwaited = false
+  isEntryOpen = false
   private readonly files = createMediaStore(this.media.store)
   private readonly id: string
   private readonly disk = new IDBFactory()
@@ -236,6 +237,7 @@ export class Device {
       db,
       signal: this.cancellation.signal,
       isAwaited: () => this.isAwaited,
+      isEntryOpen: async () => this.isEntryOpen,
       idToken: async () => this.idToken,
       uid: async () => (this.idToken ? this.journal.user.uid : null),
       passphrase: async (stored) => stored,

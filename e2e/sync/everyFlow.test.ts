@@ -54,6 +54,20 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     expect((await there.db.tagWordsV1.count()) + (await there.db.tagWordsV2.count())).toBe(1)
   })
 
+  test('what was deleted elsewhere goes once no entry is open', async () => {
+    const { here, there } = await twoDevices(kind)
+    await here.write('first', { added: ['a.jpg'] })
+    await syncInTurn(here, there)
+    await there.delete(await there.only())
+    await syncInTurn(there)
+    here.isEntryOpen = true
+    await here.sync()
+    expect(await here.filesOf(await here.only())).toHaveLength(1)
+    here.isEntryOpen = false
+    await syncInTurn(here)
+    expect(await here.entries()).toEqual([])
+  })
+
   test('where both changed the text, both texts are kept', async () => {
     const { here, there, stored } = await sharedEntry()
     await here.save(await here.only(), 'mine', { tags: ['old', 'mine'] })

@@ -33,7 +33,13 @@ export class MemoryMedia {
         return this.files.delete(at('files'))
       case 'deletePersistedIncomingFile':
         return this.files.delete(at('incoming'))
-      case 'findPersistThumbnailResource':
+      case 'findPersistThumbnailResource': {
+        const folder = ['thumbnailFiles', ...prefixes, ''].join('/')
+        const path = [...this.files.keys()].find((key) =>
+          key.startsWith(folder + request.nameStart),
+        )
+        return path?.slice(folder.length) ?? null
+      }
       case 'deletePersistedThumbnailFile':
         return null
     }

@@ -1,5 +1,6 @@
 import { SyncState } from '@shared/journal/enums'
 import type { Change } from '@shared/journal/followedDatabase'
+import type { MediaFileV2 } from '@shared/journal/records'
 import { describe, expect, test } from 'vitest'
 import { Device, syncInTurn } from './device'
 import { opensslKeys, PASSPHRASE } from './opensslKeys'
@@ -176,6 +177,27 @@ test('an entry that two devices bring back is brought back once', async () => {
   for (const device of [here, there]) await device.save(await device.only(), 'back')
   await syncInTurn(here, there, here)
   expect([stored().length, await here.texts()]).toEqual([1, ['back']])
+})
+
+test('a photo that was fetched comes back once with an entry that two devices bring back', async () => {
+  const { here, there, drive, stored, cloud } = await syncDrive()
+  await here.write('first', { added: ['a.jpg'] })
+  await syncInTurn(here, there)
+  drive.deleteEntry(drive.entries.all()[0]!.id)
+  for (const [device, ext] of [
+    [here, 'jpg'],
+    [there, 'webp'],
+  ] as const) {
+    const entry = await device.only()
+    const [photo] = (await device.filesOf(entry)) as MediaFileV2[]
+    const path = `thumbnailFiles/mediaFilesV2/${cloud.linkedAccountId}/large/${photo!.id}.${ext}`
+    device.media.files.set(path, Buffer.from('a.jpg'))
+    await device.save(entry, 'back')
+  }
+  await syncInTurn(here, there, here)
+  expect(stored()).toMatchObject([{ text: 'back', files: ['a.jpg'] }])
+  for (const device of [here, there])
+    expect(await device.filesOf(await device.only())).toHaveLength(1)
 })
 
 test('a text that follows an unanswered create outlives a deletion and a return', async () => {

@@ -100,6 +100,16 @@ export async function largestMediaFileV2Variant(
   return undefined
 }
 
+/** A reduced picture can be of another type. */
+export function typeOfVariant(
+  { ext, mimeType }: Pick<MediaFileV2, 'ext' | 'mimeType'>,
+  name: string,
+) {
+  const extension = fileExtension(name)
+  if (ext === `.${extension}`) return { ext, mimeType }
+  return { ext: `.${extension}`, mimeType: mimeTypeForExtension(extension) }
+}
+
 /** Part of a transaction. The files themselves go once it has ended. */
 export async function deleteMediaRowV2(
   db: JournalDatabase,

@@ -2,12 +2,15 @@ import { accountFolder } from '@shared/fileAddresses'
 import { CompressedState, SyncState } from '@shared/journal/enums'
 import { isEntryV1, isSecondGeneration, LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import { newEntryV1Id, newMediaFileV1Ids } from '@shared/journal/ids'
-import { fileExtension, mimeTypeForExtension } from '@shared/journal/mediaTypes'
 import type { EntryV1, EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
 import { tagIdsV1, tagTitlesV1, tagTitlesV2 } from '@shared/journal/tags'
 import { addEntryV1, copyEntryV1ToAccount, setFavouriteV1 } from '@shared/journal/v1/entries'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
-import { largestMediaFileV2Variant, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
+import {
+  largestMediaFileV2Variant,
+  mediaFilesOfEntryV2,
+  typeOfVariant,
+} from '@shared/journal/v2/media'
 import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { journalIsCopied } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
@@ -52,13 +55,6 @@ async function findOriginal(file: MediaFile): Promise<Place | undefined> {
   return variant && { ...variant, isVariant: true }
 }
 
-/** A reduced picture can be of another type. */
-function typeOf({ ext, mimeType }: MediaFile, { name, isVariant }: Place) {
-  const extension = fileExtension(name)
-  if (!isVariant || ext === `.${extension}`) return { ext, mimeType }
-  return { ext: `.${extension}`, mimeType: mimeTypeForExtension(extension) }
-}
-
 const filesOf = (entry: EntryV1 | EntryV2): Promise<MediaFile[]> =>
   isEntryV1(entry)
     ? mediaFilesOfEntryV1(db, entry.linkedAccountId, entry.jId)
@@ -100,7 +96,7 @@ async function copyFiles(files: MediaFile[], jId: string, copies: FileCopy[]): P
   for (const [position, file] of files.entries()) {
     const original = await findOriginal(file)
     if (!original) continue
-    const { ext, mimeType } = typeOf(file, original)
+    const { ext, mimeType } = original.isVariant ? typeOfVariant(file, original.name) : file
     const mId = ids[position]!
     const name = mId + ext
     if (!(await copyIntoIncoming(original, { prefixes: LOCAL_FOLDER, name }))) continue

@@ -20,6 +20,8 @@ export interface SyncEnvironment {
   signal: AbortSignal
   /** Whether another run is wanted already: something was saved since this one began. */
   isAwaited(): boolean
+  /** Also behind the lock, and after a crash. */
+  isEntryOpen(): Promise<boolean>
   idToken(): Promise<string | null>
   uid(): Promise<string | null>
   /** The plain form of a stored passphrase. */

@@ -26,7 +26,7 @@ export class JournalRun {
   readonly db: JournalDatabase
   readonly files: MediaStore
   readonly linkedAccountId: string
-  /** Aborted when the run is cancelled, and when this journal is paused or unlinked. */
+  /** Aborted when the run is cancelled, when this journal is paused or unlinked, and by an open entry. */
   readonly signal: AbortSignal
   /** The first failure's code. */
   status = ''
@@ -157,6 +157,15 @@ export class JournalRun {
     const { id, pauseSync } = await this.savedState()
     if (!id || pauseSync) this.stopper.abort()
     return !this.signal.aborted
+  }
+
+  /**
+   * For what another device has deleted. The open entry may be part of it, and its save needs the files, so
+   * the run ends here. The window asks for another once the entry is closed.
+   */
+  async leaveOpenEntry(): Promise<void> {
+    if (await this.environment.isEntryOpen()) this.stopper.abort()
+    this.signal.throwIfAborted()
   }
 
   count(done: number, found: number): void {

@@ -1,7 +1,9 @@
+import { whenever } from '@vueuse/core'
 import { AppEvent, bus, useBusEvent } from '@window/services/bus'
 import { db } from '@window/services/database'
+import { isBeingWritten, isOpen } from '@window/services/host/drafts'
 import { useMainStore } from '@window/services/mainStore'
-import { watch } from 'vue'
+import { ref, watch } from 'vue'
 import { accountService } from '../accountService'
 import { syncRunning } from '../syncRunning'
 import { cancelSyncWorker, hurrySyncWorker, startSyncWorker } from './worker/workerBridge'
@@ -13,6 +15,8 @@ export function useSyncRequests(): void {
   let isCancelled = false
   /** What was saved during a run may have come too late for it. */
   let isWantedAgain = false
+  /** A run has left what was deleted elsewhere to the next. */
+  const waitsForEntry = ref(false)
 
   function onEnd(isUnsaved = false): void {
     if (isUnsaved) {
@@ -34,6 +38,7 @@ export function useSyncRequests(): void {
         return store.userIdToken
       },
       uid: () => store.user?.uid ?? null,
+      isEntryOpen: async () => (waitsForEntry.value = await isBeingWritten('entry')),
       upload: (...upload) => accountService.uploadMediaStorageBytes2(...upload),
       progress: (progress) => (store.syncProgress = progress),
       onEnd,
@@ -62,6 +67,7 @@ export function useSyncRequests(): void {
   }
 
   watch(syncRunning, () => isWantedAgain && requestSync())
+  whenever(() => waitsForEntry.value && !isOpen('entry'), requestSync)
   useBusEvent(AppEvent.REQUEST_SYNC, requestSync)
   useBusEvent(AppEvent.REQUEST_CANCEL_SYNC, cancelSync)
 }

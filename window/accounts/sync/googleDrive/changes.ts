@@ -115,6 +115,16 @@ async function takeRemoval(run: JournalRun, googleFId: string, afterCommit: Afte
   }
 }
 
+/** Files that were deleted here come back in the list too, but have no rows. */
+async function leaveOpenEntry(run: JournalRun, gone: string[]): Promise<void> {
+  const { db, linkedAccountId } = run
+  for (const googleFId of gone) {
+    const key = { linkedAccountId, googleFId }
+    const row = (await db.entriesV1.get(key)) ?? (await db.mediaFilesV1.get(key))
+    if (row) return run.leaveOpenEntry()
+  }
+}
+
 /** The account can be linked anew over entries that are here, without its place in the changes. */
 async function takeMissedRemovals(
   run: JournalRun,
@@ -126,6 +136,7 @@ async function takeMissedRemovals(
     const rows: { googleFId: string }[] = await table.where({ linkedAccountId }).toArray()
     for (const { googleFId } of rows) {
       if (!googleFId || listed.has(googleFId) || (await drive.describe(googleFId))) continue
+      await run.leaveOpenEntry()
       await run.transaction((afterCommit) => takeRemoval(run, googleFId, afterCommit))
     }
   }
@@ -155,6 +166,8 @@ export async function followChanges(run: JournalRun, drive: GoogleDriveClient, s
     const { changes, nextPageToken, newStartPageToken } = await drive.changes(next)
     const pageToken = nextPageToken ?? newStartPageToken
     if (!pageToken) throw new Error('Drive gave no page token')
+    const gone = changes.flatMap(({ removed, fileId }) => (removed && fileId ? [fileId] : []))
+    await leaveOpenEntry(run, gone)
     await run.transaction(async (afterCommit) => {
       for (const { fileId, removed, file } of changes) {
         if (removed && fileId) await takeRemoval(run, fileId, afterCommit)

@@ -1,5 +1,5 @@
 import { SyncState } from '@shared/journal/enums'
-import type { TagWordV2, TrashV2 } from '@shared/journal/records'
+import type { EntryV2, MediaFileV2, TagWordV2, TrashV2 } from '@shared/journal/records'
 import {
   changedHere,
   isAsSent,
@@ -16,7 +16,7 @@ import type { AfterCommit, JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
 import { followChanges, STORED_AT_ONCE } from './changeList'
 import type { Connection } from './connection'
-import { detachFromServer, dropFiles, hasUnsentEdit, rowsOfFile } from './localState'
+import { detachFromServer, dropFiles, hasUnsentEdit, rowsOfFile, takeBackFiles } from './localState'
 
 type Remover = (
   run: JournalRun,
@@ -32,13 +32,26 @@ async function localRowOf({ db, linkedAccountId }: JournalRun, { id, alias }: Re
   return namesakes.find((row) => row.linkedAccountId === linkedAccountId && !row.externalId)
 }
 
+/** Whether something of it is here only. */
+const isUnsent = (entry: EntryV2, files: MediaFileV2[]) =>
+  (entry.synced === SyncState.NOT_SYNCED && !isAsSent(entry)) ||
+  (entry.text !== null && files.some((file) => !file.externalId))
+
+/** Copying its files takes time, which a transaction has not. */
+async function prepareEntry(run: JournalRun, deletion: RemoteDeletion) {
+  const entry = await localRowOf(run, deletion)
+  if (!entry) return
+  await run.leaveOpenEntry()
+  const files = await mediaFilesOfEntryV2(run.db, run.linkedAccountId, entry.id)
+  if (isUnsent(entry, files)) await takeBackFiles(run, files)
+}
+
 const removeEntry: Remover = async (run, deletion, afterCommit) => {
   const { db, linkedAccountId } = run
   const entry = await localRowOf(run, deletion)
   if (!entry) return
   const files = await mediaFilesOfEntryV2(db, linkedAccountId, entry.id)
-  const hasOnlyCopy = entry.text !== null && files.some((file) => !file.externalId)
-  if ((entry.synced === SyncState.NOT_SYNCED && !isAsSent(entry)) || hasOnlyCopy) {
+  if (isUnsent(entry, files)) {
     await db.entriesV2.update(entry.id, changedHere(entry, await tagTitlesV2(db, entry)))
     return detachFromServer(run, entry.id, afterCommit)
   }
@@ -100,10 +113,15 @@ const removeTag: Remover = async (run, deletion) => {
 
 const REMOVERS: Record<string, Remover> = { entry: removeEntry, file: removeFile, tag: removeTag }
 
+const PREPARERS: Record<string, (run: JournalRun, deletion: RemoteDeletion) => Promise<void>> = {
+  entry: prepareEntry,
+  tag: takeTagInParts,
+}
+
 export function pullDeletions(connection: Connection): Promise<void> {
   return followChanges(connection, 'deletionChanges', {
     async prepare(deletion) {
-      if (deletion.id && deletion.type === 'tag') await takeTagInParts(connection.run, deletion)
+      if (deletion.id) await PREPARERS[deletion.type]?.(connection.run, deletion)
       return deletion
     },
     async apply(deletion, afterCommit) {

@@ -2,7 +2,12 @@ import { SyncState } from '@shared/journal/enums'
 import type { EntryV2, MediaFileV2, TrashV2 } from '@shared/journal/records'
 import { isAsSent, isSetBack, lostByServer } from '@shared/journal/standing'
 import { tagTitlesV2 } from '@shared/journal/tags'
-import { deleteMediaFileV2, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
+import {
+  deleteMediaFileV2,
+  largestMediaFileV2Variant,
+  mediaFilesOfEntryV2,
+  typeOfVariant,
+} from '@shared/journal/v2/media'
 import type { RemoteEntry, RemoteFile, RemoteTag } from '../../clients/wire'
 import type { AfterCommit, JournalRun } from '../journalRun'
 
@@ -50,6 +55,30 @@ export async function dropFiles(run: JournalRun, files: MediaFileV2[], afterComm
   for (const file of files) {
     await run.db.mediaFilesV2.delete(file.id)
     afterCommit(() => deleteMediaFileV2(run.db, run.linkedAccountId, file, run.files))
+  }
+}
+
+/**
+ * Makes unsent files of those that the server has deleted with their entry. What was fetched of them to be
+ * shown may be all that is left.
+ */
+export async function takeBackFiles(run: JournalRun, files: MediaFileV2[]): Promise<void> {
+  for (const file of files) {
+    const { id, externalId, alias, fileName } = file
+    const original = externalId && (await largestMediaFileV2Variant(file, run.files))
+    if (!original) continue
+    const type = typeOfVariant(file, original.name)
+    const name = `external-${externalId}${type.ext}`
+    const isCopied = await run.askStore('copyPersistedFile', {
+      prefixesFrom: ['thumbnailFiles', ...original.prefixes],
+      prefixesTo: ['incomingFiles', 'mediaFilesV2', run.linkedAccountId],
+      nameFrom: original.name,
+      nameTo: name,
+    })
+    if (!isCopied) continue
+    // By the alias, the server knows that two devices bring back the same file.
+    const names = { alias: alias ?? fileName, fileName: name }
+    await run.db.mediaFilesV2.update(id, { externalId: '', uploaded: 0, ...names, ...type })
   }
 }
 

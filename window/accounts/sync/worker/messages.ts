@@ -5,7 +5,7 @@ import type { StoreVerb } from '../environment'
 
 /** What the worker asks the window. For a store verb, `val` is the JSON of a `PersistRequest`. */
 export type WorkerRequest =
-  | { type: 'idToken' | 'uid' | 'clearLog' }
+  | { type: 'idToken' | 'uid' | 'isEntryOpen' | 'clearLog' }
   | { type: 'passphrase' | StoreVerb; val: string }
   | { type: 'upload'; val: { path: string; metadata: UploadMetadata }; data: ArrayBuffer }
 

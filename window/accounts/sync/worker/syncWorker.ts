@@ -54,6 +54,7 @@ const environment: SyncEnvironment = {
   readMedia,
   idToken: () => untilCancelled(ask({ type: 'idToken' })),
   uid: () => ask({ type: 'uid' }),
+  isEntryOpen: () => ask({ type: 'isEntryOpen' }),
   passphrase: (val) => ask({ type: 'passphrase', val }),
   store(type, val) {
     const answer = ask({ type, val })

@@ -11,6 +11,7 @@ import type { SyncWindowMessage, SyncWorkerMessage, WorkerRequest } from './mess
 export interface SyncWorkerOwner {
   idToken(): Promise<string | null>
   uid(): string | null
+  isEntryOpen(): Promise<boolean>
   upload: StorageUploader
   progress(progress: SyncProgress): void
   /** The worker has finished, or failed. */
@@ -21,6 +22,7 @@ async function answer(request: WorkerRequest, owner: SyncWorkerOwner): Promise<u
   switch (request.type) {
     case 'idToken':
     case 'uid':
+    case 'isEntryOpen':
       return owner[request.type]()
     case 'clearLog':
       return bridge.invoke('renderer->main:clearLogs', {})
