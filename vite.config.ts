@@ -68,12 +68,40 @@ function fontNotices(): Plugin {
   }
 }
 
+/**
+ * The kit notes only a task later which menu or dialog is on top, so that one Escape does not close the one
+ * beneath too. On a busy machine many keys come before that task, and an Escape among them would close another
+ * one, or none. So what opens is on top at once, and only what is uncovered waits.
+ */
+function promptLayers(): Plugin {
+  const late = 'setTimeout(() => globalTop.value = _isTop);'
+  const prompt = `
+    if (!_isTop) globalTop.value = !isActive.value;
+    else if (!globalTop.value) {
+      const uncovered = setTimeout(() => globalTop.value = true);
+      onCleanup(() => clearTimeout(uncovered));
+    }`
+  return {
+    name: 'prompt-layers',
+    transform: {
+      filter: { id: /vuetify\/lib\/composables\/stack\.js$/ },
+      handler(code) {
+        if (!code.includes(late)) this.error('The kit has changed how it notes what is on top')
+        return code.replace(late, prompt).replace('watchEffect(() =>', 'watchEffect(onCleanup =>')
+      },
+    },
+  }
+}
+
 const targets = {
   window: (): UserConfig => ({
     root: at('window'),
-    plugins: [vue(), vuetify(), fontNotices()],
-    // The plugin imports these behind the scanner's back, and each late find reloads the page.
-    optimizeDeps: { include: ['vuetify/components/*'] },
+    plugins: [vue(), vuetify(), promptLayers(), fontNotices()],
+    optimizeDeps: {
+      // The plugin imports these behind the scanner's back, and each late find reloads the page.
+      include: ['vuetify/components/*'],
+      rolldownOptions: { plugins: [promptLayers()] },
+    },
     // The frames are built into a sub-folder of the same output.
     build: { outDir: at('.output/public'), emptyOutDir: false },
   }),

@@ -1,4 +1,4 @@
-import { useEventListener, useMutationObserver, useTimeoutFn } from '@vueuse/core'
+import { useEventListener, useMutationObserver } from '@vueuse/core'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { SEEN_AFTER_MS, useSecondPress } from '@window/kit/secondPress'
 import { screenAwaited } from '@window/kit/typedAhead'
@@ -95,12 +95,6 @@ export function useHarmlessFocus(): void {
   const focused = new WeakMap<Element, WeakRef<Element>>()
   let opener: WeakRef<Element> | undefined
   let lastLayer: WeakRef<Element> | undefined
-  /**
-   * The kit learns only a task later that something has opened, and on a busy machine all keys come before that
-   * task. Until then it would give an Escape to what lies beneath, or to nothing.
-   */
-  const kitLearns = useTimeoutFn(passEscape, 0, { immediate: false })
-  let hasEscaped = false
 
   function remember({ target, relatedTarget }: FocusEvent): void {
     if (!(target instanceof Element) || target.matches(PASSING)) return
@@ -145,22 +139,8 @@ export function useHarmlessFocus(): void {
     if (isLost(activeElement) || (writing && atOpener)) resume(layer)
   }
 
-  /** The next keys are meant for the text beneath a menu or dialog before that has closed. */
-  function leaveToText(): boolean {
-    const layer = topLayer(1)
-    const writing = writingIn(layer)
-    if (writing) recover(layer, writing)
-    return !!writing
-  }
-
-  function passEscape(): void {
-    if (hasEscaped) window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
-    hasEscaped = false
-  }
-
   /** The kit waits for the end of the animation, and until then the keys would act on what lies beneath. */
   function onOpened(): void {
-    kitLearns.start()
     const layer = topLayer()
     const isDialog = layer instanceof HTMLElement && layer.matches(DIALOG)
     if (layer.contains(document.activeElement)) return
@@ -185,7 +165,10 @@ export function useHarmlessFocus(): void {
   // the text.
   useEventListener(document, 'mousedown', ({ target, defaultPrevented }) => {
     const layer = topLayer()
-    if (defaultPrevented && layer.matches(MENU) && !layer.contains(target as Node)) leaveToText()
+    if (!defaultPrevented || !layer.matches(MENU) || layer.contains(target as Node)) return
+    const beneath = topLayer(1)
+    const writing = writingIn(beneath)
+    if (writing) recover(beneath, writing)
   })
 
   // Words typed on a button, on what is read, or nowhere are meant for the message. A press by key keeps the
@@ -214,22 +197,6 @@ export function useHarmlessFocus(): void {
       event.stopImmediatePropagation()
       opener.focus()
       opener.dispatchEvent(new KeyboardEvent('keydown', event))
-    },
-    { capture: true },
-  )
-
-  useEventListener(
-    window,
-    'keydown',
-    (event) => {
-      if (!kitLearns.isPending.value) return
-      const isEscape = event.key === 'Escape' && !event.isComposing
-      // The kit may take the focus back into what it has not closed yet.
-      const isTakenBack = hasEscaped && topLayer().contains(document.activeElement)
-      if (!isEscape && !isTakenBack) return
-      event.stopImmediatePropagation()
-      hasEscaped = true
-      leaveToText()
     },
     { capture: true },
   )
