@@ -170,7 +170,8 @@ test('what is typed as soon as a field was opened arrives whole', async ({ app, 
   await page.getByRole('combobox', { name: 'time zone' }).click()
   await keyboard.type('Kyiv\n')
   await expect(date).toContainText('GMT+3')
-  await keyboard.press('Escape')
+  await keyboard.press('Enter')
+  await expect(editor.text).toBeFocused()
 
   await editor.button('Insert').press('Enter')
   await expect(page.getByRole('menuitem', { name: 'Insert Link' })).toBeFocused()
