@@ -132,6 +132,8 @@ test('a sound, a video and a photo are recorded, and the recordings play after a
   await app.page.keyboard.type(', and written on')
   await expect(editor.text).toHaveText('Recorded, and written on')
   await expect(editor.tiles).toHaveCount(3)
+  for (const name of ['Audio clip 1', 'Media 2', 'Photo 3'])
+    await expect(editor.button(`Remove ${name}`)).toBeVisible()
   // The video shows its first frame even before it is stored.
   await expect(editor.dialog.locator('.mediaTile').nth(1).locator('img')).not.toHaveJSProperty(
     'naturalWidth',
