@@ -20,6 +20,13 @@ if (databaseUrl) connectDatabaseEmulator(database, ...hostAndPort(databaseUrl))
 
 const listening = new Set<() => void>()
 
+/** For a connection that has died in silence: the client itself may take many minutes to notice. */
+export function reconnect(): void {
+  if (listening.size === 0) return
+  goOffline(database)
+  goOnline(database)
+}
+
 /** Reports the value at once and after every change, null when absent, until it is stopped. */
 export function listenToValue<Value>(
   path: string,

@@ -18,3 +18,9 @@ export const listenToLiveValue: ListenToValue = (path, listener, onRefused) => {
     stop?.()
   }
 }
+
+/** What has changed unnoticed is reported by the new connection, and only that. */
+export async function renewLiveConnection(): Promise<void> {
+  const { reconnect } = await import('@window/accounts/firebase/database')
+  reconnect()
+}

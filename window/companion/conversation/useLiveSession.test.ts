@@ -92,6 +92,19 @@ test('after a minute without a sign of the service the user can go on', () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
+test('an answer that a dead connection has kept back comes over a new one', () => {
+  vi.useFakeTimers()
+  const answered = { mine: { role: 'user' }, agent_mine: { text: 'Here' } }
+  const { live, write, notices } = openFakeSession(() => write('messages', answered))
+  write('messages', null)
+  write('metadata', { status: 'idle' })
+  live.awaitAnswerTo('mine')
+  vi.advanceTimersByTime(30_000)
+  expect(live.working).toBe(false)
+  expect(live.visibleMessages).toMatchObject([{ id: 'agent_mine' }, { id: 'mine' }])
+  expect(notices).toEqual([])
+})
+
 type Session = ReturnType<typeof openFakeSession>
 
 test.each<[string, (session: Session) => unknown]>([

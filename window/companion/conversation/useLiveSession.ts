@@ -10,12 +10,14 @@ import {
 } from '../core/records'
 import { createArrivals } from './arrivals'
 import { isTokenLimitError } from './errorTexts'
-import { listenToLiveValue, type ListenToValue } from './liveDatabase'
+import { listenToLiveValue, renewLiveConnection, type ListenToValue } from './liveDatabase'
 import { answerIdOf, isSoundReply, messagesOf, reactionsOf, visibleItems } from './messageOrder'
 
 const READY_LIMIT_MS = 10_000
 /** An answer that takes longer tells in between what the companion is doing. */
 const SILENCE_LIMIT_MS = 60_000
+/** By then, the connection itself may have died, with the answer on its way. */
+const RENEWAL_MS = 30_000
 const WORKING_STATES = ['queued', 'reading', 'thinking', 'typing']
 
 /**
@@ -25,7 +27,11 @@ const WORKING_STATES = ['queued', 'reading', 'thinking', 'typing']
 const abandonedState = ref('')
 
 /** One conversation as the realtime database tells it, and the answer that is awaited in it. */
-export function useLiveSession(events: CompanionEvents, listen: ListenToValue = listenToLiveValue) {
+export function useLiveSession(
+  events: CompanionEvents,
+  listen: ListenToValue = listenToLiveValue,
+  renewConnection: () => unknown = renewLiveConnection,
+) {
   const liveMessages = shallowRef<ZuzoMessage[]>([])
   /** Shown by this page alone: failures on the daily allowance, and what a silent connection owes. */
   const localMessages = shallowRef<ZuzoMessage[]>([])
@@ -84,9 +90,14 @@ export function useLiveSession(events: CompanionEvents, listen: ListenToValue = 
     errorNotice(t('zuzo.errors.messageIncomplete'))
   }
 
+  function lookAgain() {
+    silence = setTimeout(stopWaiting, SILENCE_LIMIT_MS - RENEWAL_MS)
+    renewConnection()
+  }
+
   function noteSignOfLife() {
     clearTimeout(silence)
-    if (working.value) silence = setTimeout(stopWaiting, SILENCE_LIMIT_MS)
+    if (working.value) silence = setTimeout(lookAgain, RENEWAL_MS)
   }
 
   function awaitAnswerTo(messageId: string) {

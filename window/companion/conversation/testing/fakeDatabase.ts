@@ -3,6 +3,7 @@ import mitt from 'mitt'
 import { onTestFinished } from 'vitest'
 import { effectScope } from 'vue'
 import type { CompanionEvents } from '../../core/events'
+import type { ListenToValue } from '../liveDatabase'
 import { useLiveSession } from '../useLiveSession'
 
 type Child = 'messages' | 'reactions' | 'metadata'
@@ -15,15 +16,14 @@ export function inPage<T>(create: () => T): T {
 }
 
 /** An open live session whose snapshots the test writes, with all that it emits and shows. */
-export function openFakeSession() {
+export function openFakeSession(renewConnection = () => {}) {
   const events: CompanionEvents = mitt()
   const listeners = new Map<string, { take: (value: unknown) => void; refuse: () => void }>()
-  const live = inPage(() =>
-    useLiveSession(events, (path, take, refuse) => {
-      listeners.set(path, { take, refuse })
-      return () => listeners.delete(path)
-    }),
-  )
+  const listen: ListenToValue = (path, take, refuse) => {
+    listeners.set(path, { take, refuse })
+    return () => listeners.delete(path)
+  }
+  const live = inPage(() => useLiveSession(events, listen, renewConnection))
   live.openLiveSession('chat')
 
   const emitted: [string, unknown][] = []
