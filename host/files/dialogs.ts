@@ -1,4 +1,3 @@
-import { basename } from 'node:path'
 import type { HostContext } from '@host/app/context'
 import type { FileFilter } from '@host/platform/desktopPlatform'
 import type { OpenDialogTexts, SaveDialogTexts } from '@shared/channels/files'
@@ -32,6 +31,12 @@ export function chooseFiles(
   })
 }
 
+/** A title as the name of a file that every system takes, with its extension. */
+function fileNameOf(title: string, ext: string): string {
+  const name = title.replace(/[\\/:*?"<>|\p{Cc}]/gu, '-')
+  return !ext || name.toLowerCase().endsWith(`.${ext.toLowerCase()}`) ? name : `${name}.${ext}`
+}
+
 /** Null when the dialog is cancelled or there is no window to hold it. */
 export async function chooseTarget(
   context: HostContext,
@@ -43,7 +48,7 @@ export async function chooseTarget(
   const options = {
     title: texts.title,
     buttonLabel: texts.saveBtnLabel,
-    defaultPath: basename(proposedName),
+    defaultPath: fileNameOf(proposedName, texts.ext),
     filters: [{ name: texts.filterNameExt, extensions: [texts.ext] }, ...moreFilters],
   }
   return context.windowLock.ask((closing) => context.platform.dialogs.save(options, closing))

@@ -39,6 +39,16 @@ test('saves a download, plain or decrypted, and keeps the old file when that fai
   expect(requests.flatMap(({ headers }) => headers.authorization ?? [])).toEqual(['Bearer t'])
 })
 
+test.each([
+  ['Summer 2023/24: "Rome"?', 'Summer 2023-24- -Rome--.pdf'],
+  ['Sommer 1.7.-2.8.2024', 'Sommer 1.7.-2.8.2024.pdf'],
+  ['Scan.PDF', 'Scan.PDF'],
+])('a file titled %j is proposed as %j', async (name, defaultPath) => {
+  const host = await startFilesHost()
+  await host.invoke('saveFile', { ...texts, ext: 'pdf', name, url: 'https://a.invalid/' })
+  expect(host.context.platform.shownDialogs).toMatchObject([{ defaultPath }])
+})
+
 test('saves a file of the store, and nothing else of this computer', async () => {
   const host = await startFilesHost()
   await host.attach('a.pdf', 'document')

@@ -69,10 +69,8 @@ export function createDialogs(currentPage: () => TopDocument | null | undefined)
     },
 
     // The browser's own save picker gives no path, and creates the file at once.
-    async save({ title = 'Save As', defaultPath = 'Untitled', filters = [] }, closing) {
-      // A native dialog adds the filter's extension by itself.
-      const extension = extname(defaultPath) ? undefined : filters[0]?.extensions[0]
-      const path = resolve(homedir(), extension ? `${defaultPath}.${extension}` : defaultPath)
+    async save({ title = 'Save As', defaultPath = 'Untitled' }, closing) {
+      const path = resolve(homedir(), defaultPath)
       for (const program of isHeadless ? [] : savePrograms(title, path, closing)) {
         try {
           return (await program()) || null
