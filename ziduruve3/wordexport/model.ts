@@ -38,6 +38,8 @@ export type Inline = TextInline | BreakInline | ImageInline
 export interface DocxParagraph {
   kind: 'paragraph'
   style?: string
+  /** Goes on with a list item of this level, below a list that lies in the item. */
+  itemLevel?: number
   rightToLeft?: boolean
   inlines: Inline[]
 }

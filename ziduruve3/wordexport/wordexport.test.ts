@@ -24,7 +24,8 @@ function blockOutline(block: Block): string {
   }
   const text = block.inlines.map(inlineOutline).join('')
   if (block.kind === 'listItem') return `${block.list.type} ${block.list.indentLevel}: ${text}`
-  return block.style ? `${block.style}: ${text}` : text
+  const place = block.style ?? block.itemLevel
+  return place === undefined ? text : `${place}: ${text}`
 }
 
 const outline = (html: string, mode: DocxMode = 'word') =>
@@ -48,6 +49,10 @@ test.each([
   [
     '<ul data-type="taskList"><li><label><input></label><div><p>a</p><p>b</p><ol><li>c',
     ['task 0: a[br]b', 'ordered 1: c'],
+  ],
+  [
+    '<ul><li>a<ul><li>b</li></ul>\n<p>c</p><div>d<ol><li>e</li></ol>f</div></li><li>g</li></ul>',
+    ['unordered 0: a', 'unordered 1: b', '0: c[br]d', 'ordered 1: e', '0: f', 'unordered 0: g'],
   ],
   ['<table><caption>a</caption><tr><td>b<td>c<tfoot><tr><td>d</table>', ['a', 'b|c / d|']],
   ['<p></p><p>a</p><p>&nbsp;</p><p><br><br></p>', ['', 'a']],

@@ -1,6 +1,6 @@
 import type { Element, ElementContent } from 'hast'
 import { attribute, isBlank, isTag } from '../../formats/html/tree'
-import type { DocxList, ListItemParagraph } from '../model'
+import type { DocxList, DocxParagraph, ListItemParagraph } from '../model'
 import { isRightToLeft } from './direction'
 import { countIn, isIgnored } from './elements'
 import { convertInlineNodes, within, type Surroundings } from './inlines'
@@ -8,15 +8,26 @@ import { convertInlineNodes, within, type Surroundings } from './inlines'
 /** Word has nine levels. */
 const DEEPEST_LEVEL = 8
 
-/** The nodes without the lists among them and in their `div`s, which go into `lists`. */
-function setListsAside(nodes: ElementContent[], lists: Element[]): ElementContent[] {
+const isList = (node: ElementContent | undefined) => isTag(node, 'ul', 'ol')
+
+/** Each list by itself, and the runs of other nodes around them. The first is such a run. */
+function splitAtLists(nodes: ElementContent[]): ElementContent[][] {
+  const parts: ElementContent[][] = [[]]
+  for (const node of nodes) {
+    if (isList(node)) parts.push([node], [])
+    else parts.at(-1)?.push(node)
+  }
+  return parts
+}
+
+/** Brings the lists out of `div`s, in their place. */
+function liftLists(nodes: ElementContent[]): ElementContent[] {
   return nodes.flatMap((node): ElementContent[] => {
-    if (node.type !== 'element') return [node]
-    if (isIgnored(node)) return []
-    if (node.tagName === 'div') return [{ ...node, children: setListsAside(node.children, lists) }]
-    if (node.tagName !== 'ul' && node.tagName !== 'ol') return [node]
-    lists.push(node)
-    return [{ ...node, children: [] }]
+    if (node.type === 'element' && isIgnored(node)) return []
+    if (!isTag(node, 'div')) return [node]
+    return splitAtLists(liftLists(node.children)).flatMap((part) =>
+      isList(part[0]) ? part : [{ ...node, children: part }],
+    )
   })
 }
 
@@ -29,7 +40,7 @@ export function convertListNode(
   element: Element,
   indentLevel: number,
   around: Surroundings,
-): ListItemParagraph[] {
+): (ListItemParagraph | DocxParagraph)[] {
   const list = { type: listType(element), indentLevel, start: countIn(element, 'start') || 1 }
   const deeperLevel = Math.min(indentLevel + 1, DEEPEST_LEVEL)
   // A task's bullet stands for the check box in its label.
@@ -39,13 +50,17 @@ export function convertListNode(
     if (isBlank(child)) return []
     // Some editors write a nested list, or bare text, beside the items rather than into one.
     const item = isTag(child, 'li') ? child : undefined
-    const nested: Element[] = []
-    const content = setListsAside(item?.children.filter(isContent) ?? [child], nested)
-    const inlines = convertInlineNodes(content, around)
-    const rightToLeft = isRightToLeft(inlines, item ? within(item, around).dir : around.dir)
+    const dir = item ? within(item, around).dir : around.dir
     const checked = item?.properties.dataChecked === 'true'
-    const own: ListItemParagraph[] =
-      item || inlines.length > 0 ? [{ kind: 'listItem', list, checked, rightToLeft, inlines }] : []
-    return own.concat(nested.flatMap((inner) => convertListNode(inner, deeperLevel, around)))
+    const parts = splitAtLists(liftLists(item?.children.filter(isContent) ?? [child]))
+    return parts.flatMap((part, index) => {
+      const [first] = part
+      if (isList(first)) return convertListNode(first, deeperLevel, around)
+      const inlines = convertInlineNodes(part, around)
+      const text = { rightToLeft: isRightToLeft(inlines, dir), inlines }
+      if (index === 0 && item) return [{ kind: 'listItem' as const, list, checked, ...text }]
+      if (inlines.length === 0) return []
+      return [{ kind: 'paragraph' as const, itemLevel: indentLevel, ...text }]
+    })
   })
 }

@@ -1,10 +1,13 @@
 import type { ILevelsOptions } from 'docx'
 
+/** Where the text of an item begins. */
+export const itemIndent = (level: number) => 720 * (level + 1)
+
 function levels(marker: (level: number) => Partial<ILevelsOptions>): ILevelsOptions[] {
   return Array.from({ length: 9 }, (_, level) => ({
     level,
     alignment: 'left',
-    style: { paragraph: { indent: { left: 720 * (level + 1), hanging: 360 } } },
+    style: { paragraph: { indent: { left: itemIndent(level), hanging: 360 } } },
     ...marker(level),
   }))
 }

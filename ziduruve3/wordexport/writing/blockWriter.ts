@@ -9,7 +9,7 @@ import {
   type IParagraphOptions,
 } from 'docx'
 import type { Block, DocxList, DocxTable, DocxTableCell, ListItemParagraph } from '../model'
-import { numbersFrom } from '../templates/numbering'
+import { itemIndent, numbersFrom } from '../templates/numbering'
 import { buildWordRuns, type PictureLoader } from './runs'
 
 const RULE = { style: BorderStyle.SINGLE, size: 6, space: 1, color: 'auto' }
@@ -35,8 +35,11 @@ export class BlockWriter {
     if (block.kind === 'rule') return new Paragraph({ border: { bottom: RULE } })
     const children = await buildWordRuns(block.inlines, !!block.rightToLeft, this.loadPicture)
     const direction = { bidirectional: block.rightToLeft }
-    if (block.kind === 'paragraph')
-      return new Paragraph({ style: block.style, ...direction, children })
+    if (block.kind === 'paragraph') {
+      const { style, itemLevel } = block
+      const indent = itemLevel === undefined ? undefined : { left: itemIndent(itemLevel) }
+      return new Paragraph({ style, indent, ...direction, children })
+    }
     return new Paragraph({ style: 'ListParagraph', ...direction, ...this.marker(block), children })
   }
 
