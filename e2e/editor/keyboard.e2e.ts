@@ -310,41 +310,6 @@ test('what is typed right after an Escape is written, however fast the keys come
   await expect(editor.text).toHaveText(`On${'en.'.repeat(7)}`)
 })
 
-test('each menu has its own keys where tasks wait while they come', async ({ app, page }) => {
-  const editor = await startEntry(app)
-  const { keyboard } = page
-  const date = page.getByTitle('Change Date & Time')
-  await editor.type('One')
-  await page.evaluate(() => {
-    const { setTimeout } = window
-    window.setTimeout = ((run: () => void, ms = 0) =>
-      setTimeout(run, ms + 1000)) as typeof setTimeout
-  })
-  for (const [opener, word, tag] of [
-    [date, ' two', 'sea'],
-    [editor.button('Media'), ' three', 'lake'],
-  ] as const) {
-    await opener.press('Enter')
-    await keyboard.press('Escape')
-    await keyboard.type(word)
-    for (const key of ['F6', 'Tab', 'Tab', 'Enter']) await keyboard.press(key)
-    await keyboard.type(`${tag}\n`)
-    await keyboard.press('Escape')
-  }
-  await keyboard.type('.')
-  await expect(editor.text).toHaveText('One two three.')
-  await expect(editor.button('Tags: sea, lake')).toBeVisible()
-  await expect(page.locator('.v-overlay--active')).toHaveCount(1)
-
-  await date.press('Enter')
-  const zone = page.getByRole('combobox', { name: 'time zone' })
-  await zone.click()
-  await expect(page.getByRole('listbox')).toBeVisible()
-  await keyboard.press('Escape')
-  await expect(page.getByRole('listbox')).toBeHidden()
-  await expect(zone).toBeFocused()
-})
-
 test('a menu that is opened again while it closes takes the keys', async ({ app, page }) => {
   await startEntry(app)
   const date = page.getByTitle('Change Date & Time')

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
-import { writeEntry } from '../editor/entryEditor'
+import { startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test } from '../harness'
 import { HostProcess } from '../harness/hostProcess'
 import { browserPid } from '../resilience/killing'
@@ -73,9 +73,8 @@ test('a damaged key stops the start and stays as it is', async ({ app }) => {
 
 test('a window with unsaved text refuses to close until it is safe', async ({ app, page }) => {
   const refusals = await recordMessages(page, 'main->renderer:closeRefused')
-  // The browser honours a close guard only on a page that has been used.
-  await page.keyboard.press('a')
-  await app.invoke('renderer->main:handle', { key: 'setClosable', closable: false })
+  const editor = await startEntry(app)
+  await editor.type('Unsaved')
 
   await page.close({ runBeforeUnload: true })
   await expect.poll(refusals).toHaveLength(1)
