@@ -2,6 +2,8 @@ import { escapeHtml } from '../html/escapeHtml'
 
 /** To a parser and a browser each is a block or a mark of its own, and costs far more than a word. */
 const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|[#*_~`|[<$!>]+/g
+/** A lone carriage return ends a line too. */
+const LINE_START = /(?<=\n|\r(?!\n))/
 const FENCE = /^ {0,3}(`{3,}(?!.*`)|~{3,})/
 /** Of a script's tables. Tabs in front of a line only indent it. */
 const CELL_END = /(?<=\S)\t/g
@@ -49,7 +51,7 @@ const isTooMuch = (pieces: number, characters: number) =>
 export function isDense(text: string, format: string): boolean {
   if (format === 'md' || format === 'fountain') {
     const cells = format === 'fountain' ? (text.match(CELL_END)?.length ?? 0) : 0
-    return isTooMuch((countPieces(text.split('\n')).at(-1) ?? 0) + cells, text.length)
+    return isTooMuch((countPieces(text.split(LINE_START)).at(-1) ?? 0) + cells, text.length)
   }
   if (format !== 'html' || text.length < MOST_PIECES) return false
   const elements = elementsOf(text).length
@@ -79,10 +81,10 @@ export function limitPieces(text: string, format: 'html' | 'md'): Limited {
     const end = elementsOf(text)[MOST_PIECES]
     return { drawn: text.slice(0, end), rest: restBlock(wordsOf(text.slice(end))) }
   }
-  const lines = text.split('\n')
+  const lines = text.split(LINE_START)
   const drawnLines = countPieces(lines).findLastIndex((pieces) => pieces <= MOST_PIECES) + 1
   return {
-    drawn: lines.slice(0, drawnLines).join('\n'),
-    rest: restBlock(escapeHtml(lines.slice(drawnLines).join('\n'))),
+    drawn: lines.slice(0, drawnLines).join(''),
+    rest: restBlock(escapeHtml(lines.slice(drawnLines).join(''))),
   }
 }

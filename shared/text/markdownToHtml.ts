@@ -69,7 +69,7 @@ function keepLineBreaks(tree: MarkdownRoot): void {
   visit(tree, 'text', (node, index, parent) => {
     if (!parent || index === undefined) return
     const nodes = node.value
-      .split(/\r?\n/)
+      .split(/\r\n?|\n/)
       .flatMap((value): PhrasingContent[] => [{ type: 'break' }, { type: 'text', value }])
       .slice(1)
     parent.children.splice(index, 1, ...nodes)

@@ -84,6 +84,7 @@ test.each([
   ['md', '| a | b |\n', '| Monday 3 March | Bread and soap | Anna | 12.50 |\n'],
   ['md', '1. 1. a\n', 'x + '],
   ['md', '\n', '- several words\n'],
+  ['md', 'a\r', '- several words\r'],
   ['html', '<li>a', '<li dir="auto">some words'],
   ['html', '<ul class="task"><li>one two three</ul>', '<ul><li>one two three</ul>'],
   ['fountain', 'one\ttwo\n(x)\n', '\t\t\tONE\n\t\ttwo and more words\n\n'],
@@ -103,12 +104,12 @@ test.each(['- a <b>\n', '# a <b>\n', '|a <b>|c|\n', 'a <b>\n\n'])(
   'of thousands of lines %j and no more, the later ones are shown as their source',
   (line) => {
     const { drawn, rest } = limitPieces(line.repeat(12_000), 'md')
-    const lines = drawn.split('\n').length
+    const lines = drawn.match(/\n/g)?.length
     expect(lines).toBeGreaterThan(1000)
     expect(lines).toBeLessThan(10_001)
     const [, source = ''] = /^<pre><code>([^<]*)<\/code><\/pre>$/.exec(rest) ?? []
     const shown = source.replaceAll('&lt;', '<').replaceAll('&gt;', '>')
-    expect(`${drawn}\n${shown}`).toBe(line.repeat(12_000))
+    expect(drawn + shown).toBe(line.repeat(12_000))
   },
 )
 
@@ -122,6 +123,7 @@ test('of thousands of elements and no more, the later ones are shown as their wo
 test.each([
   ['- '.repeat(60), '<hr>'],
   ['a\nb', '<p>a<br>\nb</p>'],
+  ['a\rb', '<p>a<br>\nb</p>'],
   ['~~a~~', '<del>a</del>'],
   [`|${'a|'.repeat(1500)}\n|${'-|'.repeat(1500)}\n${'|b|\n'.repeat(1500)}`, '<td>b</td>\n</tr>'],
   ['[see me@a.test', '[see <a href="mailto:me@a.test" target="_blank"'],
