@@ -33,12 +33,25 @@ test('a catalogue that could not be reached is there on the next visit', async (
   page,
   standIns,
 }) => {
+  const alert = page.getByRole('main').getByRole('alert')
+  const visit = () => page.getByRole('link', { name: 'Coach' }).click()
+  const leave = () => page.getByRole('navigation').getByText('Timeline').click()
   standIns.faults.fail('/homepage.json')
-  await page.getByRole('link', { name: 'Coach' }).click()
-  await expect(page.getByRole('main').getByRole('alert')).toBeVisible()
-  await page.getByRole('navigation').getByText('Timeline').click()
-  await expect(page.getByRole('main').getByRole('alert')).toBeHidden()
-  await page.getByRole('link', { name: 'Coach' }).click()
+  await visit()
+  await expect(alert).toBeVisible()
+  await leave()
+  await expect(alert).toBeHidden()
+
+  const unanswered = standIns.faults.stall('/homepage.json')
+  await page.evaluate(() => {
+    const { timeout } = AbortSignal
+    AbortSignal.timeout = (ms) => timeout.call(AbortSignal, ms / 50)
+  })
+  await visit()
+  await expect(alert).toBeVisible()
+  unanswered.release()
+  await leave()
+  await visit()
   await expect(page.getByRole('button', { name: 'Tobias Anand' })).toBeVisible()
 })
 

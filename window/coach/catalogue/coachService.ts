@@ -16,12 +16,15 @@ function withDetailKeys(body: unknown): unknown {
   return Object.fromEntries(fields)
 }
 
+const TIMEOUT_MS = 20_000
+
 /** Reads one file of the catalogue. Any failure gives no result. */
 function reader<Result>(file: string, schema: z.ZodType<Result>) {
   return async (client: HttpClient, id?: string): Promise<Result | undefined> => {
     const path = id === undefined ? file : `${file}/${encodeURIComponent(id)}`
     const address = `${config.coachBaseUrl}/v2/${path}.json`
-    return callService(address, schema, { client, method: 'GET' }).catch(() => undefined)
+    const call = { client, method: 'GET', timeout: TIMEOUT_MS } as const
+    return callService(address, schema, call).catch(() => undefined)
   }
 }
 
