@@ -570,3 +570,39 @@ test('a click on the next tool works while the menu of the last one is open', as
   await expect(editor.button('Tags: travel')).toBeVisible()
   await expect(editor.button('Location: Vienna')).toBeVisible()
 })
+
+test('each menu has its own keys where tasks wait while they come', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  const { keyboard } = page
+  const date = page.getByTitle('Change Date & Time')
+  await editor.type('One')
+  await page.evaluate(() => {
+    const { setTimeout } = window
+    window.setTimeout = ((run: () => void, ms = 0) =>
+      setTimeout(run, ms + 250)) as typeof setTimeout
+  })
+  for (const [opener, word, tag] of [
+    [date, ' two', 'sea'],
+    [editor.button('Media'), ' three', 'lake'],
+  ] as const) {
+    await opener.press('Enter')
+    await keyboard.press('Escape')
+    await keyboard.type(word)
+    for (const key of ['F6', 'Tab', 'Tab', 'Enter']) await keyboard.press(key)
+    await expect(page.getByLabel('Add a tag')).toBeFocused()
+    await keyboard.type(`${tag}\n`)
+    await keyboard.press('Escape')
+  }
+  await keyboard.type('.')
+  await expect(editor.text).toHaveText('One two three.')
+  await expect(editor.button('Tags: sea, lake')).toBeVisible()
+  await expect(page.locator('.v-overlay--active')).toHaveCount(1)
+
+  await date.press('Enter')
+  const zone = page.getByRole('combobox', { name: 'time zone' })
+  await zone.click()
+  await expect(page.getByRole('listbox')).toBeVisible()
+  await keyboard.press('Escape')
+  await expect(page.getByRole('listbox')).toBeHidden()
+  await expect(zone).toBeFocused()
+})
