@@ -18,6 +18,7 @@ test('closing the editor asks first, but only when something would be lost', asy
   await expect(page.getByRole('banner')).toBeFocused()
   await (await startEntry(app)).done()
 
+  await page.getByRole('navigation').getByText('Calendar').click()
   editor = await startEntry(app)
   // As code does that restores the focus: the caret must stay in the text.
   await page.locator('#editor').focus()
@@ -26,9 +27,10 @@ test('closing the editor asks first, but only when something would be lost', asy
   await editor.answer('Unsaved Changes', 'Cancel')
   await editor.type(' thoughts')
   await expect(editor.text).toHaveText('Second thoughts')
-  await editor.button('Close').click()
+  await page.evaluate(() => history.back())
   await editor.answer('Unsaved Changes', 'Yes')
   await editor.gone()
+  await expect(page).toHaveURL(/calendar/)
   expect(await storedRows(page, 'entriesV1')).toEqual([])
 
   editor = await startEntry(app)
