@@ -51,6 +51,34 @@ test('no typing rule tears a table or a footnote', async ({ openWord, page }) =>
   }
 })
 
+test('what is written or pasted after a whole list was deleted takes its place', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const next = '<blockquote><p dir="auto">next</p></blockquote>'
+  const cases: [start: string, end: string, then: string, keys: string[]][] = [
+    ['<ul>', '</ul>', '<li>c</li>', ['Delete', 'c']],
+    ['<ul><li>over<ol>', '</ol></li></ul>', '<li>c</li>', ['Backspace', 'c']],
+    ['<ul class="task">', '</ul>', '<li>c</li>', ['ControlOrMeta+x', 'c']],
+    ['<ol>', '</ol>', '<li>a</li><li>b</li>', ['ControlOrMeta+x', 'ControlOrMeta+v']],
+    ['<ol>', '</ol>', '<li>é</li>', []],
+  ]
+  for (const [start, end, then, keys] of cases) {
+    await word.call('setupText', `${start}<li>a</li><li>b</li>${end}${next}`, 'html')
+    await caretAfter(word, 'b')
+    for (let step = 0; step < 3; step++) await page.keyboard.press('Shift+ArrowLeft')
+    for (const key of keys) await page.keyboard.press(key)
+    if (keys.length === 0) {
+      const accent = { text: '´', selectionStart: 1, selectionEnd: 1 }
+      const inputMethod = await page.context().newCDPSession(page)
+      await inputMethod.send('Input.imeSetComposition', accent)
+      await page.keyboard.insertText('é')
+    }
+    expect.soft(await stored(word)).toBe(start + then + end + next)
+  }
+})
+
 test('what is typed replaces no block that a button or Backspace has selected', async ({
   openWord,
   page,

@@ -3,6 +3,7 @@ import { CharacterCount, Dropcursor } from '@tiptap/extensions'
 import { cellPastes } from './cellPastes'
 import { chosen } from './chosenDefaults'
 import { deleteBeforeList } from './deleteBeforeList'
+import { deletedBlocks } from './deletedBlocks'
 import { drops } from './drops'
 import { fittedPastes } from './fittedPastes'
 import { joinedLists } from './joinedLists'
@@ -34,6 +35,7 @@ export const baseExtensions: AnyExtension[] = [
   fittedPastes,
   cellPastes,
   deleteBeforeList,
+  deletedBlocks,
   drops,
   joinedLists,
   keyedCaret,
