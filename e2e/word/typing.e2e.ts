@@ -370,6 +370,19 @@ test('lines that are dropped into a cell or a quotation tear neither', async ({
   }
 })
 
+test('a heading that is dropped before a text makes no heading of it', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('<h2>head</h2><p>text</p>')
+  await select(word, 'head')
+  await page.getByText('head').hover({ position: { x: 10, y: 10 } })
+  await page.mouse.down()
+  for (const x of [1, 2]) await page.getByText('text').hover({ position: { x, y: 10 } })
+  await page.mouse.up()
+  expect(await stored(word)).toBe(`<h2></h2>${p('headtext')}`)
+})
+
 test('a middle click pastes where it was clicked, however soon', async ({ openWord, page }) => {
   const word = await openWord('<p>first</p><p>last</p>')
   await page.getByText('first').evaluate((line) => {

@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
-import { fitted } from './fittedPastes'
+import { besideWords, fitted } from './fittedPastes'
 import { insertAbove } from './wholeLines'
 
 /**
@@ -19,7 +19,8 @@ export const drops = Extension.create({
           const { selection, doc, tr } = view.state
           if (isMoved && place.pos >= selection.from && place.pos <= selection.to) return true
 
-          const lines = fitted(slice, doc.resolve(place.pos))
+          const $from = doc.resolve(place.pos)
+          const lines = fitted(besideWords(slice, { $from, $to: $from }), $from)
           if (lines === slice) return false
           if (isMoved) tr.deleteSelection()
           const start = tr.mapping.map(place.pos)

@@ -35,7 +35,9 @@ function withoutOwnCells(slice: Slice): Slice {
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
-function hasWordsBeside({ $from, $to }: Selection): boolean {
+type Place = Pick<Selection, '$from' | '$to'>
+
+function hasWordsBeside({ $from, $to }: Place): boolean {
   const isAtEnd = $to.parentOffset === $to.parent.content.size
   return $from.parent.isTextblock && ($from.parentOffset > 0 || !isAtEnd)
 }
@@ -50,6 +52,9 @@ function withoutBlock(slice: Slice): Slice {
   }
   return slice
 }
+
+export const besideWords = (slice: Slice, place: Place): Slice =>
+  hasWordsBeside(place) ? withoutBlock(slice) : slice
 
 /** Lines that are pasted into a list are items, as if they were typed there. */
 function itemsOf({ content, openStart, openEnd }: Slice, $from: ResolvedPos): Slice | undefined {
@@ -96,8 +101,7 @@ export const fittedPastes = Extension.create({
 
   addProseMirrorPlugins() {
     const transformPasted = (slice: Slice, { state, dragging }: EditorView) => {
-      const lines = withoutOwnCells(slice)
-      const piece = hasWordsBeside(state.selection) ? withoutBlock(lines) : lines
+      const piece = besideWords(withoutOwnCells(slice), state.selection)
       // A drop goes to the pointer, and is fitted there. What is selected is the piece that was dragged.
       return dragging ? piece : fitted(piece, state.selection.$from)
     }
