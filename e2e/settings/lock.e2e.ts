@@ -422,6 +422,30 @@ test.describe('with a passcode', () => {
     await expect(editor.tiles).toHaveCount(1)
   })
 
+  test('a picture that is pasted before the entry is back joins it', async ({ app, page }) => {
+    const create = { width: 8, height: 8, channels: 3, background: 'red' } as const
+    const picture = [...(await sharp({ create }).png().toBuffer())]
+    await enterPasscode(page, '1234')
+    const editor = await startEntry(app)
+    await editor.type('One')
+    await untilLocked(app)
+    await page.evaluate((bytes) => {
+      const observer = new MutationObserver(() => {
+        const field = document.querySelector('textarea[data-passing]')
+        if (!field) return
+        observer.disconnect()
+        const clipboardData = new DataTransfer()
+        const file = new File([new Uint8Array(bytes)], 'image.png', { type: 'image/png' })
+        clipboardData.items.add(file)
+        field.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+      })
+      observer.observe(document.body, { childList: true, subtree: true })
+    }, picture)
+    await enterPasscode(page, '1234')
+    await expect(editor.tiles).toHaveCount(1)
+    await expect(editor.text).toHaveText('One')
+  })
+
   test('a voice message that the lock cuts off waits unsent after it', async ({ launch }) => {
     const standIns = await startStandIns()
     const settings = { passcode: DIGEST, timeout: 1 }

@@ -20,6 +20,9 @@ export interface PastedAhead {
 
 let pastes: PastedAhead[] = []
 
+/** What was dropped or pasted as files. */
+let files: File[] = []
+
 /** What was pressed before any of it, and is meant for the words that are already written. */
 let keys: TextKey[] = []
 
@@ -28,7 +31,18 @@ export function awaitEditor(typed = ''): void {
   behindCaret.value = 0
   screenAwaited.value = true
   pastes = []
+  files = []
   keys = []
+}
+
+export function noteFiles(added: File[]): void {
+  files.push(...added)
+}
+
+export function takeFiles(): File[] {
+  const taken = files
+  files = []
+  return taken
 }
 
 export function noteKey(key: TextKey): void {
