@@ -161,8 +161,17 @@ test('a link that the system hands back to this browser opens once, apart from t
   expect(app.openedLinks()).toEqual([url])
 })
 
-test('a link goes to the system each time, whatever the click', async ({ app, page }) => {
-  const url = 'http://127.0.0.1:9/again'
+test('a link goes to the system each time, whatever the click, and only there', async ({
+  app,
+  page,
+}) => {
+  const requests: (string | undefined)[] = []
+  const remote = createServer(({ url }, response) => {
+    requests.push(url)
+    response.end()
+  })
+  await once(remote.listen(0, '127.0.0.1'), 'listening')
+  const url = `http://127.0.0.1:${(remote.address() as AddressInfo).port}/once`
   const text = `<p><a href="${url}">Marigold</a></p>`
   await seedEntries(page, [{ date: '2024-03-01', text }])
   await item(page, 'Marigold').click()
@@ -179,6 +188,8 @@ test('a link goes to the system each time, whatever the click', async ({ app, pa
   }
   expect(new Set(app.openedLinks())).toEqual(new Set([url]))
   expect(page.context().pages()).toHaveLength(1)
+  expect(requests).toEqual([])
+  remote.close()
 })
 
 test('a page runs no inline script, except the captcha page, which has no origin', async ({

@@ -7,6 +7,8 @@ export interface FrameObserver {
   onFocusChange(): void
   onPrinted(): void
   onDocument(document: Document): void
+  /** A link that leads out of the application was followed. */
+  onLink(url: string): void
   /** True when the event was meant for the desktop layer and the page must not see it. */
   onInput(event: Event): boolean
 }
@@ -55,10 +57,6 @@ export function refuseBrowserKeys(): void {
   addEventListener('keydown', (event) => isRefused(event) && event.preventDefault(), true)
 }
 
-/** A click with the wheel, or with a key that would open or save the link in a way of the browser's own. */
-const opensApart = ({ button, ctrlKey, metaKey, shiftKey, altKey }: MouseEvent) =>
-  button === 1 || (button === 0 && (ctrlKey || metaKey || shiftKey || altKey))
-
 export function watchFrame(observer: FrameObserver): void {
   const trackPointer = (event: MouseEvent) => observer.onPointer(inTopPage(event))
   addEventListener('mousemove', trackPointer, true)
@@ -97,13 +95,15 @@ export function watchFrame(observer: FrameObserver): void {
     addEventListener(type, takeFocus, true)
   }
 
-  // The host cannot tell the page that such a click opens from a link that the system hands back.
+  // However it is clicked, the browser would first ask for the page itself, and so use up a link that works once.
   for (const type of ['click', 'auxclick'] as const) {
     addEventListener(type, (event) => {
-      const link = event.target instanceof Element && event.target.closest('a[target=_blank]')
-      if (!(link instanceof HTMLElement) || event.defaultPrevented || !opensApart(event)) return
+      const link =
+        event.target instanceof Element && event.target.closest('a[target=_blank]:any-link')
+      if (!link || event.defaultPrevented || event.button > 1) return
       event.preventDefault()
-      link.click()
+      const { href } = link as HTMLAnchorElement | SVGAElement
+      observer.onLink(typeof href === 'string' ? href : href.baseVal)
     })
   }
 

@@ -107,6 +107,7 @@ export function createWindowState(onFocusLost: () => void) {
       onFocusChange,
       onPrinted,
       onDocument,
+      onLink: (url: string) => void post({ type: 'openLink', url }),
       onPointer: (point: Point) => void (pointer = point),
     },
   }
