@@ -1,4 +1,5 @@
 import { readFileSync, statSync, truncateSync, utimesSync } from 'node:fs'
+import { fileBytes } from '@host/media/byteStreams'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { MediaStore } from '@host/media/mediaStore'
 import { temporaryFile, type MediaHost } from '@host/media/testing/mediaHost'
@@ -6,8 +7,13 @@ import { samplePicture, sampleRecording } from '@host/media/testing/samples'
 import type { PickedFilesResult } from '@shared/channels/files'
 import { parseBuffer } from 'music-metadata'
 import sharp, { type Exif } from 'sharp'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startFilesHost } from './testing/filesHost'
+
+vi.mock('@host/media/byteStreams', async (load) => {
+  const actual = await load<typeof import('@host/media/byteStreams')>()
+  return { ...actual, fileBytes: vi.fn(actual.fileBytes) }
+})
 
 /** When the sample photos were taken. */
 const date = new Date(2021, 6, 4, 18, 30, 5)
@@ -86,12 +92,35 @@ test('copies nothing when a limit is exceeded or a file is missing', async () =>
 
 test('keeps none of the files when the disk is too full for one of them', async () => {
   const host = await startFilesHost()
-  vi.spyOn(MediaStore.prototype, 'write').mockImplementationOnce(async () => {
-    await vi.waitUntil(() => host.files('draftFiles').length === 1)
-    throw Object.assign(new Error('The disk is full'), { code: 'ENOSPC' })
-  })
+  const { write } = MediaStore.prototype
+  vi.spyOn(MediaStore.prototype, 'write')
+    .mockImplementationOnce(write)
+    .mockRejectedValueOnce(Object.assign(new Error('The disk is full'), { code: 'ENOSPC' }))
   const sources = [temporaryFile('a.png'), temporaryFile('b.png')]
   expect((await drop(host, sources)).errorCode).toBe('cannot_write')
+  expect(host.files()).toEqual([])
+})
+
+test('gives up files whose disk never answers, and asks it for one only', async () => {
+  const host = await startFilesHost()
+  const sources = [temporaryFile('a.png'), temporaryFile('b.png')]
+  const reading = vi
+    .mocked(fileBytes)
+    .mockClear()
+    .mockImplementation(async function* () {
+      yield Buffer.from('its first bytes')
+      await new Promise(() => {})
+    })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => {
+    vi.useRealTimers()
+    reading.mockReset()
+  })
+  const dropped = drop(host, sources)
+  await vi.waitUntil(() => reading.mock.calls.length > 0)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect((await dropped).errorCode).toBe('cannot_read')
+  expect(reading).toHaveBeenCalledTimes(1)
   expect(host.files()).toEqual([])
 })
 

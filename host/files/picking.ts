@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { access, constants, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
 import type { HostContext } from '@host/app/context'
 import { isUnwritable } from '@host/disk/unwritable'
 import { fileBytes } from '@host/media/byteStreams'
@@ -24,10 +25,36 @@ const NOTHING_PICKED: PickedFilesResult = {
   filePaths: [],
 }
 
+/** In milliseconds. A disk that sleeps takes some ten seconds to answer. */
+const LONGEST_SILENCE = 30_000
+
+/** A phone or a network's disk that has gone may never answer, and the entry could not be saved meanwhile. */
+function answered<Value>(reading: Promise<Value>): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    const giveUp = () => reject(new Error('The file does not arrive'))
+    const silence = setTimeout(giveUp, LONGEST_SILENCE)
+    void reading.then(resolve, reject).finally(() => clearTimeout(silence))
+  })
+}
+
+async function* arrivingBytes(source: string): AsyncGenerator<Buffer> {
+  const bytes = fileBytes(source)
+  try {
+    for (;;) {
+      const { done, value } = await answered(bytes.next())
+      if (done) return
+      yield value
+    }
+  } finally {
+    // Not awaited: it would wait for the answer too.
+    bytes.return(undefined).catch(console.error)
+  }
+}
+
 async function exceededLimit(sources: string[], filesCount: number) {
   for (const source of sources) {
-    await access(source, constants.R_OK)
-    const stats = await stat(source)
+    await answered(access(source, constants.R_OK))
+    const stats = await answered(stat(source))
     if (!stats.isFile()) throw new Error('Only files can be attached')
     if (stats.size > MAX_MEDIA_FILE_SIZE) return 'exceed_file_size'
   }
@@ -40,24 +67,26 @@ async function copyPickedFiles(
   filesCount: number,
 ): Promise<PickedFilesResult> {
   const copy = async (source: string) => {
-    const format = await pictureFormat(source)
-    const converted = format === 'heic' ? await heicToJpeg(source) : undefined
+    const format = await answered(pictureFormat(source))
+    const converted =
+      format === 'heic' ? await heicToJpeg(await buffer(arrivingBytes(source))) : undefined
     const extension = converted ? '.jpg' : extname(source)
     const name = nameAsShown(randomUUID() + extension, format)
-    const bytes = converted ? Readable.from([converted]) : fileBytes(source)
+    const bytes = converted ? Readable.from([converted]) : arrivingBytes(source)
     await store.write('draftFiles', editorSegments(name), bytes)
     return name
   }
   try {
     const errorCode = await exceededLimit(sources, filesCount)
     if (errorCode) return { ...NOTHING_PICKED, errorCode }
-    const copies = await Promise.allSettled(sources.map(copy))
-    const names = copies.flatMap((copied) => (copied.status === 'fulfilled' ? copied.value : []))
-    const failed = copies.find((copied) => copied.status === 'rejected')
-    if (failed) {
+    const names: string[] = []
+    try {
+      // Not at once: those that do not answer would hold all of the host's file threads, and nothing else be kept.
+      for (const source of sources) names.push(await copy(source))
+    } catch (error) {
       // On a full disk, the others would take the room that the entry's text needs.
       await Promise.all(names.map((name) => store.delete('draftFiles', editorSegments(name))))
-      throw failed.reason
+      throw error
     }
     const filePaths = names.map(editorFileAddress)
     return { status: true, errorCode: null, metadata: await readPickedMetadata(sources), filePaths }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { rename, rm } from 'node:fs/promises'
+import { readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeAtomically } from '@host/disk/writeAtomically'
 import type { ZipMember } from '@host/files/zipArchive'
@@ -71,7 +71,7 @@ export class EntryDraft {
   }
 
   private async convert(heicName: string): Promise<string> {
-    const photo = await heicToJpeg(join(this.workFolder, heicName))
+    const photo = await heicToJpeg(await readFile(join(this.workFolder, heicName)))
     if (!photo) return heicName
     const name = `${randomUUID()}.jpg`
     await writeAtomically(join(this.workFolder, name), photo, { durable: false })
