@@ -179,6 +179,25 @@ test('runs keep their look and links, and hostile ones cannot spoil the file', a
   expect(parts.get('word/styles.xml')).toBe(wordStyles)
 })
 
+test('white words of a dark page are seen on paper, and marks keep their colours', async () => {
+  const { body } = await exported(
+    `<p><span style="color: #fff">a</span><span style="color: rgb(227, 227, 227)">b</span>
+    <span style="color: yellow">c</span><mark>d</mark></p>
+    <p><span style="background-color: #111; color: #fff">e</span></p>
+    <p><span style="color: #fff"><span style="background-color: #222">f</span></span></p>`,
+  )
+  const looks = [...body.matchAll(/<w:r>(?:<w:rPr>(.*?)<\/w:rPr>)?<w:t[^>]*>(\w)</g)]
+  const colorsOf = (look = '') => valuesOf(look, /(?:<w:color w:val|w:fill)="(\w+)"/g)
+  expect(looks.map(([, look, word]) => [word, ...colorsOf(look)])).toEqual([
+    ['a'],
+    ['b'],
+    ['c', 'ffff00'],
+    ['d', 'ffff00'],
+    ['e', 'ffffff', '111111'],
+    ['f', 'ffffff', '222222'],
+  ])
+})
+
 test('raised and lowered signs stay where they were', async () => {
   const { body } = await exported('<p>10<sup>5</sup> H<sub><b>2</b></sub>O</p>')
   const places = valuesOf(body, /vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>\d/g)

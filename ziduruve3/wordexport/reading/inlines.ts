@@ -31,6 +31,7 @@ const PROPERTIES_OF_TAGS = new Map<string, TextProperties>([
   ['sup', { position: 'superscript' }],
   ['sub', { position: 'subscript' }],
   ['code', { code: true }],
+  ['mark', { backgroundColor: '#ffff00' }],
 ])
 
 function spanProperties(span: Element, inherited: TextProperties): TextProperties {

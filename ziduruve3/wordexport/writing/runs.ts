@@ -23,9 +23,13 @@ export type PictureLoader = (src: string) => Promise<Picture>
 /** One such character makes Word refuse the whole file. */
 const NOT_IN_XML = /[^\t\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
 
+/** Colours as good as white, such as those of the words of a dark page. */
+const UNSEEN_ON_PAPER = /^#([d-f].){3}$/
+
 function runLook(properties: TextProperties): IRunOptions {
-  const { bold, italic, strike, underline, position, code, color } = properties
+  const { bold, italic, strike, underline, position, code } = properties
   const { backgroundColor: fill } = properties
+  const color = fill || !UNSEEN_ON_PAPER.test(properties.color ?? '') ? properties.color : undefined
   const emphasis: IRunOptions = code
     ? { style: 'HTMLCode', bold: false, italics: false, strike: false }
     : { bold, italics: italic, strike, underline: underline ? { type: 'single' } : undefined }
