@@ -82,6 +82,8 @@ test('white words are seen on white paper, and other colours stay', async ({ pre
   )
   await expect(page.locator('.viewer span')).toHaveCount(4)
   await expect(page.locator('td')).toHaveCSS('background-color', 'rgb(0, 85, 255)')
+  // On paper, too.
+  await expect(page.locator('td')).toHaveCSS('print-color-adjust', 'exact')
   const colors = await page.evaluate(() => {
     const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
     return [...document.querySelectorAll('.viewer span')].map((word) => {
