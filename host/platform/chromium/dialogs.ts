@@ -44,6 +44,12 @@ export function typedPath(typed: string, proposed: string): string {
   return /\.[a-z]\w*$/i.test(path) ? path : path + extname(proposed)
 }
 
+/** The systems' dialogs do not add the extension, nor ask whether to replace the file that has it. */
+function chosenPath(chosen: string, proposed: string): string {
+  const path = typedPath(chosen, proposed)
+  return path !== chosen && existsSync(path) ? chosen : path
+}
+
 async function askInPage(page: TopDocument, title: string, path: string): Promise<string | null> {
   let answer = await page.call('askForPath', title, path)
   let warnedOf: string | null = null
@@ -73,7 +79,8 @@ export function createDialogs(currentPage: () => TopDocument | null | undefined)
       const path = resolve(homedir(), defaultPath)
       for (const program of isHeadless ? [] : savePrograms(title, path, closing)) {
         try {
-          return (await program()) || null
+          const chosen = await program()
+          return chosen ? chosenPath(chosen, path) : null
         } catch (error) {
           // Each program reports a cancelled dialog by its exit status.
           if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null
