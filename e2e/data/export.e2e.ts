@@ -7,6 +7,7 @@ import { readMemberText, withZipMembers } from '@host/files/zipArchive'
 import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
+import { walkTo } from '../harness/keys'
 import { seedEntries } from '../views/seed'
 import { paintLandscape } from '../views/seed/landscapes'
 import { chooseAction, item } from '../views/viewsPage'
@@ -254,4 +255,21 @@ test('a range of more than a leap year is refused, and so is one without entries
     await expect(page.getByRole('grid')).toBeHidden()
   }
   await expect(next(dialog)).toBeEnabled()
+})
+
+test('Tab goes round in the calendar of the dates, and not to what lies behind the dialog', async ({
+  page,
+}) => {
+  const dialog = await openItem(page, 'Export to ZIP')
+  const opener = dialog.getByRole('button', { name: 'Calendar' })
+  await opener.press('Enter')
+  const month = page.getByRole('button', { name: /, Select month$/ })
+  for (const chooser of ['.v-date-picker-month', '.v-date-picker-months']) {
+    await walkTo(page.locator(`${chooser} button:focus`))
+    await page.keyboard.press('Tab')
+    await expect(page.locator('.v-date-picker-controls button:focus')).toBeVisible()
+    await month.press('Enter')
+  }
+  await page.keyboard.press('Escape')
+  await expect(opener).toBeFocused()
 })

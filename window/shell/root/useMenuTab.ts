@@ -4,6 +4,8 @@ import { isCovered } from '@window/kit/dialogs/isCovered'
 const MENU = '.v-menu.v-overlay--active > .v-overlay__content'
 const LIST = `${MENU} .v-list:not([role="listbox"])`
 const OPENER = '[aria-haspopup="menu"][aria-expanded="true"]'
+/** A calendar's days, months and years share one stop, the last. The kit looks for it at the one before. */
+const DATE = `${MENU} .v-date-picker [tabindex="-1"]`
 
 const last = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)].at(-1)
 
@@ -31,7 +33,8 @@ export function useMenuTab(): void {
       if (event.key !== 'Tab' || !activeElement) return
       const isAtOpener = activeElement.matches(OPENER)
       const list = last(LIST)
-      if (!list && isAtOpener && !event.shiftKey) return goInto(last(MENU))
+      const goesRound = isAtOpener || activeElement.matches(DATE)
+      if (!list && goesRound && !event.shiftKey) return goInto(last(MENU))
       if (!list || isCovered(list)) return
       const isInside = list.contains(activeElement)
       if (isInside || isAtOpener) {
