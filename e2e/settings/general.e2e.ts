@@ -28,6 +28,21 @@ test('an arrow key counts although it comes before the list has faded in', async
   await expect(theme).toHaveValue('Light')
 })
 
+test('Tab leads at once into the tab that was chosen, not into the one that slides away', async ({
+  page,
+}) => {
+  await openSettings(page)
+  await expect(button(page, 'Appearance')).toBeVisible()
+  for (const [tab, first] of [
+    ['Security', 'Passcode'],
+    ['General', 'Appearance'],
+  ]) {
+    await page.getByRole('tab', { name: tab }).focus()
+    for (const key of ['Enter', 'Tab']) await page.keyboard.press(key)
+    await expect(button(page, first!)).toBeFocused()
+  }
+})
+
 test('the preview shows the chosen font and size', async ({ page }) => {
   await openSettings(page)
   const sample = page.frameLocator('#stylePreview').getByText('Dolor sit amet')
