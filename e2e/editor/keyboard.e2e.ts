@@ -321,6 +321,19 @@ test('a menu that is opened again while it closes takes the keys', async ({ app,
   await expect(date).toContainText('July 4, 2021')
 })
 
+test('a menu that was opened by a key marks the line that Enter takes', async ({ app, page }) => {
+  await startEntry(app)
+  const opener = page.getByRole('button', { name: 'Insert' })
+  const line = page.getByRole('menuitem', { name: 'Insert Link' })
+  await walkTo(opener)
+  await page.keyboard.press('Enter')
+  await expect(line).toHaveCSS('outline-style', 'solid')
+  await page.keyboard.press('Escape')
+  await opener.click()
+  await expect(line).toBeFocused()
+  await expect(line).toHaveCSS('outline-style', 'none')
+})
+
 test('the keys that added a photo add the next one, and remove none', async ({ app, page }) => {
   const editor = await startEntry(app)
   const photo = await photoFromParis(app.files)
@@ -533,6 +546,14 @@ test('words typed on a tool that keeps the focus are written, and press nothing'
   await editor.button('Undo').click()
   await keyboard.type('Five')
   await expect(editor.text).toHaveText(/Five$/)
+  for (const name of ['Sentiment', 'Activity']) {
+    await editor.button(name).click()
+    const choices = page.getByRole('group', { name })
+    await expect(choices).toBeFocused()
+    await keyboard.type(`${name} of five`)
+    await expect(editor.text).toHaveText(new RegExp(`${name} of five$`))
+    await expect(choices).toHaveCount(0)
+  }
 })
 
 test('the text has the keys again after a click past an open menu', async ({ app, page }) => {
