@@ -31,13 +31,14 @@ const noDrafts = (): KeptDrafts => ({
 })
 
 /** A visit to the page. The drafts of an earlier one are given where they matter. */
-function setUp(kept = noDrafts()) {
+function setUp(kept = noDrafts(), conversationId = 'chat') {
   const { live, events, write } = openFakeSession()
   write('messages', null)
   write('metadata', { sessionVersion: 1 })
   const calls: { body: ZuzoReplyRequest; end: (outcome: object) => void }[] = []
   const conversation = {
-    conversationId: 'chat',
+    conversationId,
+    initiate: async () => void (conversation.conversationId = 'chat'),
     usage: { refreshUsage() {} },
     contextChanges() {},
     mergeContext() {},
@@ -268,16 +269,22 @@ test('a message that was being sent when the window ended leaves the composer of
   expect(draft.composerText).toBe('First')
 })
 
-test('a message that was being sent when the page was left is repeated as it was', async () => {
-  const drafts = noDrafts()
-  const call = await setUp(drafts).send('First')
-  const { draft, send } = setUp(drafts)
-  const again = await send('First\nSecond')
-  expect(again.body).toEqual(call.body)
-  await again.end({ messageId: 'id' })
-  expect(draft.composerText).toBe('Second')
-  expect((await send('Second')).body.clientId).not.toBe(call.body.clientId)
-})
+test.each([
+  ['open', 'chat'],
+  ['still to be opened', ''],
+])(
+  'a message that was being sent when the page was left is repeated as it was in a conversation that is %s',
+  async (_, conversationId) => {
+    const drafts = noDrafts()
+    const call = await setUp(drafts).send('First')
+    const { draft, send } = setUp(drafts, conversationId)
+    const again = await send('First\nSecond')
+    expect(again.body).toEqual(call.body)
+    await again.end({ messageId: 'id' })
+    expect(draft.composerText).toBe('Second')
+    expect((await send('Second')).body.clientId).not.toBe(call.body.clientId)
+  },
+)
 
 test.each([
   ['arrives', { messageId: 'id' }, /^Second$/],

@@ -79,15 +79,16 @@ export function useSending(dependencies: Dependencies) {
 
   /**
    * The service may yet take it, and only sending it again as it was cannot make a duplicate. What was
-   * typed after it is the next message.
+   * typed after it is the next message. Which session there is shows once the conversation is open.
    */
   function repeatable(of: Phase): Outgoing | undefined {
     if (of.name !== 'uncertain' || of.setAside) return undefined
     const { payload, sessionVersion, content } = of.send
-    const isSameSession =
-      payload.conversationId === conversation.conversationId &&
-      sessionVersion === live.sessionVersion
-    return isSameSession && draft.holds(content) ? of.send : undefined
+    const isOtherSession =
+      conversation.conversationId &&
+      (payload.conversationId !== conversation.conversationId ||
+        sessionVersion !== live.sessionVersion)
+    return !isOtherSession && draft.holds(content) ? of.send : undefined
   }
 
   const pendingUserMessage = computed(() => {
@@ -249,7 +250,7 @@ export function useSending(dependencies: Dependencies) {
       if (!conversation.conversationId) await conversation.initiate(isCurrent)
       if (!isCurrent()) return
       if (live.companionBusy) successNotice(t('zuzo.notices.finishingPreviousMessage'))
-      else await deliver(content, repeated, isCurrent)
+      else await deliver(content, repeatable(before), isCurrent)
     } catch (error) {
       if (isCurrent()) errorNotice(describeServiceError(error))
     }
