@@ -31,27 +31,27 @@ const forEach = (characters: string, construct: (character: string) => Construct
   )
 
 /** The codes below -2 are line endings. */
-const isLineEnd = (code: Code) => code === null || code < -2
+export const isLineEnd = (code: Code) => code === null || code < -2
 
 const PUNCTUATION = /[!-/:-@[-`{-~]/
-const BLANKS: Code[] = [32, -1, -2]
+export const isBlank = (code: Code) => code === 32 || code === -1 || code === -2
 
 /** A line without marks, the most of any text, in a few of the parser's many steps. */
 const plainLine: Construct = {
   tokenize(effects, ok, nok) {
     const inside =
-      (isBlank: boolean): State =>
+      (endsBlank: boolean): State =>
       (code) => {
         if (isLineEnd(code)) {
           // A blank there would be dropped, or break the line.
-          if (isBlank) return nok(code)
+          if (endsBlank) return nok(code)
           effects.exit('data')
           effects.exit('paragraph')
           return ok(code)
         }
         if (MEANINGFUL.has(code)) return nok(code)
         effects.consume(code)
-        return BLANKS.includes(code) ? afterBlank : afterWord
+        return isBlank(code) ? afterBlank : afterWord
       }
     const afterBlank = inside(true)
     const afterWord = inside(false)
@@ -193,7 +193,7 @@ export function limitMarks(): Extension {
     name: 'countedList',
     tokenize(effects, ok, nok) {
       const afterMark: State = (code) => {
-        if (isLineEnd(code) || BLANKS.includes(code)) countContainer(this)
+        if (isLineEnd(code) || isBlank(code)) countContainer(this)
         return nok(code)
       }
       const mark: State = (code) => {

@@ -1,10 +1,11 @@
 import { escapeHtml } from '../html/escapeHtml'
+import { TILDE_FENCE } from './tildeLines'
 
 /** To a parser and a browser each is a block or a mark of its own, and costs far more than a word. */
 const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|[#*_~`|[<$!>]+/g
 /** A lone carriage return ends a line too. */
 const LINE_START = /(?<=\n|\r(?!\n))/
-const FENCE = /^ {0,3}(`{3,}(?!.*`)|~{3,})/
+const FENCE = new RegExp(`^ {0,3}(\`{3,}(?!.*\`)|${TILDE_FENCE})`)
 /** Of a script's tables. Tabs in front of a line only indent it. */
 const CELL_END = /(?<=\S)\t/g
 const ELEMENT = /<(?:\/?ul\b[^<>]*|[a-z])/gi

@@ -13,6 +13,7 @@ import { limitMarks } from './limitMarks'
 import { asMarkup, markupTags } from './embeddedHtml'
 import { limitNesting } from './limitNesting'
 import { limitPieces } from './limitPieces'
+import { keepTildeLines } from './tildeLines'
 import { goesOn, writtenNumber } from './writtenNumbers'
 
 /** What is no markup to the viewer is none here, such as the names in "Dear <husband>". */
@@ -110,7 +111,11 @@ const converter = unified()
   .use(remarkGfm, { singleTilde: false })
   .use(function () {
     const extensions = this.data('micromarkExtensions') ?? []
-    this.data('micromarkExtensions', [...extensions.map(withoutLinkSearch), limitMarks()])
+    this.data('micromarkExtensions', [
+      ...extensions.map(withoutLinkSearch),
+      limitMarks(),
+      keepTildeLines(),
+    ])
   })
   .use(() => keepBracketedWords)
   .use(() => keepUnusedDefinitions)

@@ -1,5 +1,6 @@
 import type { EntryType } from '@shared/journal/records'
 import { cutOut } from '@shared/text/cutOut'
+import { TILDE_FENCE } from '@shared/text/tildeLines'
 import { decodeHTML } from 'entities'
 
 // Patterns, not parsers: a search goes through every word of the journal.
@@ -15,7 +16,7 @@ const BLOCK_TAG = tagNamed('p|div|br|hr|li|h[1-6]|t[dh]|d[dt]|pre|blockquote')
 const FIRST_NUMBER = /<ol start="(\d+)">/g
 const TAG = tagNamed('[a-z][a-z0-9]*')
 
-const FENCE = /^[ \t]*(?:```|~~~).*$/gm
+const FENCE = new RegExp(`^[ \\t]*(?:\`{3}|${TILDE_FENCE}).*$`, 'gm')
 const LINK = /!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)?\)/g
 const LINE_MARKS = /^(?:[ \t]*(?:>|#{1,6} |[-*+] (?:\[[ xX]\] )?))+/gm
 const INLINE_MARKS = /\\([!-/:-@[-`{-~])|\*+(?=\S)|(?<=\S)\*+|~~|`+|\b_+|_+\b/g

@@ -104,6 +104,7 @@ test.each([
   'Use <style> for that',
   'A <pre> keeps blanks',
   'An open <b> tag',
+  '~~~ Friday ~~~',
 ])('%j stays text', async (line) => {
   expect(await editorForm(`${line}\nend`)).toBe(p(line.replace('<', '&lt;')) + p('end'))
 })

@@ -1,4 +1,5 @@
 import { limitMarks, lineParagraph } from '@shared/text/limitMarks'
+import { keepTildeLines } from '@shared/text/tildeLines'
 import type { Root } from 'mdast'
 import { fromMarkdown, type Extension as TreeExtension } from 'mdast-util-from-markdown'
 import { gfmStrikethroughFromMarkdown } from 'mdast-util-gfm-strikethrough'
@@ -31,7 +32,13 @@ export function parseMarkdown(source: string): Root {
     text: { [DOLLAR]: atom, [OPENING_BRACKET]: atom },
   }
   return fromMarkdown(source, {
-    extensions: [gfmTable(), gfmStrikethrough({ singleTilde: false }), houseStyle, limitMarks()],
+    extensions: [
+      gfmTable(),
+      gfmStrikethrough({ singleTilde: false }),
+      houseStyle,
+      limitMarks(),
+      keepTildeLines(),
+    ],
     mdastExtensions: [
       gfmTableFromMarkdown(),
       gfmStrikethroughFromMarkdown(),
