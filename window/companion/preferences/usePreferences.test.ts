@@ -236,7 +236,7 @@ test.each(['before the next visit', 'during it', 'after a restart'])(
 
     const { room, preferences } = await loaded()
     expect(ids(room)).toEqual(['a', 'b', 'c', 'd'])
-    const answering = setInterval(() => held.pop()?.())
+    const answering = setInterval(() => held.shift()?.())
     onTestFinished(() => clearInterval(answering))
     await expect.poll(() => preferences.saving).toBe(false)
     saved.totems.instances.push(place('elsewhere'))
