@@ -53,6 +53,7 @@ test.each([
   ['markdown', 'I paid 5*3 and 4*2', '5*3 and', true],
   ['markdown', '[here](https://x.test/a_(b))', 'x.test', false],
   ['', '- [x] done\n```js\ncode\n```', '[x]', false],
+  ['markdown', '~~~ Friday ~~~\na', 'Friday', true],
 ] as const)('in the %s text %j, %j is found: %s', (type, text, phrase, found) => {
   expect(phraseFinder(phrase)(text, type)).toBe(found)
 })
