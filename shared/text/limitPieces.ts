@@ -8,7 +8,8 @@ const LINE_START = /(?<=\n|\r(?!\n))/
 const FENCE = new RegExp(`^ {0,3}(\`{3,}(?!.*\`)|${TILDE_FENCE})`)
 /** Of a script's tables. Tabs in front of a line only indent it. */
 const CELL_END = /(?<=\S)\t/g
-const ELEMENT = /<(?:\/?ul\b[^<>]*|[a-z])/gi
+/** The editor's cells each hold a paragraph, which costs no more than the words would without it. */
+const ELEMENT = /<(?:\/?ul\b[^<>]*|(?!p\b)[a-z]|(?<!<t[dh]\b[^<>]*><)p\b)/gi
 const TAG = /<[a-z][^<>]*>?|<[/!?][^<>]*>/gi
 const TAG_INSIDE_LINE =
   /<\/?(?:a|b|code|del|em|font|i|ins|mark|s|small|span|strike|strong|sub|sup|u)(?=[\s>])[^<>]*>/gi

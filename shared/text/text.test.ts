@@ -86,6 +86,7 @@ test.each([
   ['md', '\n', '- several words\n'],
   ['md', 'a\r', '- several words\r'],
   ['html', '<li>a', '<li dir="auto">some words'],
+  ['html', '<td>1', '<tr><td><p>12.03.2024</p></td><td><p>Bread and soap</p></td></tr>'],
   ['html', '<ul class="task"><li>one two three</ul>', '<ul><li>one two three</ul>'],
   ['fountain', 'one\ttwo\n(x)\n', '\t\t\tONE\n\t\ttwo and more words\n\n'],
 ])('of %s, 100 KB of %j are dense, and of %j are not', (format, dense, other) => {
@@ -114,7 +115,7 @@ test.each(['- a <b>\n', '# a <b>\n', '|a <b>|c|\n', 'a <b>\n\n'])(
 )
 
 test('of thousands of elements and no more, the later ones are shown as their words', () => {
-  const cell = '<td class="b"><p>a<b>b</b> &lt; c < <i>d</i></p></td> '
+  const cell = '<td class="b"><p>a<b>b</b> &lt; <u>c</u> < <i>d</i></p></td> '
   const { drawn, rest } = limitPieces(cell.repeat(5000), 'html')
   expect(drawn).toBe(cell.repeat(2500))
   expect(rest).toBe(`<pre><code>${'\nab &lt; c &lt; d'.repeat(2500)}\n</code></pre>`)
