@@ -66,6 +66,17 @@ for (const journal of ['', 'sync-a']) {
   })
 }
 
+test('after a click below a short text, Ctrl+A and Ctrl+C copy the text', async ({ page }) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await seedEntries(page, [{ date: '2024-03-01', text: 'The lake' }])
+  await item(page, 'The lake').click()
+  const { x, y } = (await viewerText(page).getByText('The lake').boundingBox())!
+  await page.mouse.click(x, y + 200)
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.press('ControlOrMeta+c')
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('The lake')
+})
+
 test('the buttons work on when the clock is set back', async ({ page }) => {
   await seedEntries(page, [{ date: '2024-03-01', text: 'The lake' }])
   await item(page, 'The lake').click()
