@@ -74,13 +74,16 @@ test('colours that were chosen for white paper can be read at night', async ({ p
 test('white words are seen on white paper, and other colours stay', async ({ preview, page }) => {
   const looks = ['color: #fff', 'color: #f0f6fc', 'color: yellow', 'color: #fff; background: #000']
   const lines = looks.map((look) => `<p><span style="${look}">${look}</span></p>`)
+  const inner = ['background: #000; color: unset', 'background: #000'].map(
+    (look) => `<p style="color: #fff"><span style="${look}">${look}</span></p>`,
+  )
   const button = '<table><tr><td bgcolor="#0055ff"><a style="color: #fff">Confirm</a></table>'
   await preview.call(
     'setupText',
-    `${lines.join('')}<div style="background: #fff">${button}`,
+    `${[...lines, ...inner].join('')}<div style="background: #fff">${button}`,
     'html',
   )
-  await expect(page.locator('.viewer span')).toHaveCount(4)
+  await expect(page.locator('.viewer span')).toHaveCount(6)
   await expect(page.locator('td')).toHaveCSS('background-color', 'rgb(0, 85, 255)')
   // On paper, too.
   await expect(page.locator('td')).toHaveCSS('print-color-adjust', 'exact')
@@ -92,7 +95,8 @@ test('white words are seen on white paper, and other colours stay', async ({ pre
       return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)].join()
     })
   })
-  expect(colors).toEqual(['0,0,0', '0,0,0', '255,255,0', '255,255,255'])
+  const white = '255,255,255'
+  expect(colors).toEqual(['0,0,0', '0,0,0', '255,255,0', white, white, white])
 })
 
 test('lines that a page gave too little height lie under each other', async ({ preview, page }) => {

@@ -1,3 +1,5 @@
+const COLORED = '[style*="--own-color"]'
+
 /**
  * A text's own colours were chosen for white paper. At night the style sheet makes them readable, and
  * needs them by names of their own for that: a copied text keeps the colours that it has.
@@ -8,9 +10,11 @@ export function noteOwnColors(root: HTMLElement): void {
   )
   for (const element of colored) {
     const { style } = element
-    const color = style.color || element.getAttribute('color')
     // Mails colour their buttons so, and the white words on them.
     style.backgroundColor ||= element.getAttribute('bgcolor') ?? ''
+    // The words may have their colour from further out, where it is no good without this background.
+    const isOnOuter = style.backgroundColor && element.parentElement?.closest(COLORED)
+    const color = style.color || element.getAttribute('color') || (isOnOuter && 'inherit')
     if (color) style.setProperty('--own-color', color)
     if (style.backgroundColor) style.setProperty('--own-background', style.backgroundColor)
   }
