@@ -179,6 +179,21 @@ test('runs keep their look and links, and hostile ones cannot spoil the file', a
   expect(parts.get('word/styles.xml')).toBe(wordStyles)
 })
 
+test('runs have the look that a style gives them', async () => {
+  const { body } = await exported(
+    `<p><span style="font-weight: 700; font-style: italic">a<span style="font-weight: normal">b</span></span>
+    <span style="text-decoration: line-through">c</span></p>`,
+  )
+  const looks = [...body.matchAll(/<w:r>(?:<w:rPr>(.*?)<\/w:rPr>)?<w:t[^>]*>(\w)</g)]
+  expect(
+    looks.map(([, look = '', word]) => [word, ...valuesOf(look, /<w:(b|i|strike)\/>/g)]),
+  ).toEqual([
+    ['a', 'b', 'i'],
+    ['b', 'i'],
+    ['c', 'strike'],
+  ])
+})
+
 test('white words of a dark page are seen on paper, and marks keep their colours', async () => {
   const { body } = await exported(
     `<p><span style="color: #fff">a</span><span style="color: rgb(227, 227, 227)">b</span>

@@ -34,9 +34,15 @@ const PROPERTIES_OF_TAGS = new Map<string, TextProperties>([
   ['mark', { backgroundColor: '#ffff00' }],
 ])
 
+/** Notes from elsewhere may hold every look as a style. */
 function spanProperties(span: Element, inherited: TextProperties): TextProperties {
   const decoration = styleOf(span, 'text-decoration-line') || styleOf(span, 'text-decoration')
+  const weight = styleOf(span, 'font-weight')
+  const slant = styleOf(span, 'font-style')
   return {
+    bold: weight ? /^(?:bold|[6-9]00)/.test(weight) : inherited.bold,
+    italic: slant ? /^(?:italic|oblique)/.test(slant) : inherited.italic,
+    strike: decoration ? decoration.includes('line-through') : inherited.strike,
     color: hexColor(styleOf(span, 'color')) ?? inherited.color,
     backgroundColor: hexColor(styleOf(span, 'background-color')) ?? inherited.backgroundColor,
     underline: decoration ? decoration.includes('underline') : inherited.underline,
