@@ -331,3 +331,19 @@ test('a row with a wide cell has the rules of its columns', async ({ editor }) =
   await expect(cell).toHaveCSS('border-right-style', 'solid')
   await expect(cell).toHaveCSS('text-align', 'right')
 })
+
+test('an equation that is cut from others comes back to its place, and words come between them', async ({
+  editor,
+  page,
+}) => {
+  const formulas = page.locator('[data-type="block-tex"]')
+  for (const [at, keys, left] of [
+    [0, ['ControlOrMeta+x', 'ControlOrMeta+v'], ['\\[a\\]', '\\[b\\]', '\\[c\\]']],
+    [0, ['x'], ['\\[a\\]', 'x', '\\[b\\]', '\\[c\\]']],
+  ] as const) {
+    await editor.load(lines('start', '\\[a\\]', '\\[b\\]', '\\[c\\]', 'end'))
+    await formulas.nth(at).click()
+    for (const key of keys) await page.keyboard.press(key)
+    expect(await editor.body()).toBe(lines('start', ...left, 'end'))
+  }
+})

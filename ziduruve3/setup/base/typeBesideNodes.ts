@@ -13,7 +13,12 @@ function endOfSelectedNode({ selection }: EditorState): ResolvedPos | null {
 
 export function leaveNode({ state, dispatch }: EditorView): false {
   const end = endOfSelectedNode(state)
-  if (end) dispatch(state.tr.setSelection(Selection.near(end)))
+  if (!end) return false
+  const { tr } = state
+  const line = end.parent.contentMatchAt(end.index()).defaultType
+  // The next one of its kind would be selected, and replaced by what comes.
+  if (Selection.near(end) instanceof NodeSelection && line) tr.insert(end.pos, line.create())
+  dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end.pos))))
   return false
 }
 
@@ -31,6 +36,17 @@ export const typeBesideNodes = Extension.create({
 
   addProseMirrorPlugins: () => [
     new Plugin({
+      // The core would choose the next one of its kind, and what was cut would come back behind that.
+      appendTransaction([change], before, { selection, doc, tr }) {
+        const { selection: deleted } = before
+        const isNextChosen =
+          change?.docChanged &&
+          deleted instanceof NodeSelection &&
+          selection instanceof NodeSelection &&
+          deleted.from === selection.from &&
+          before.tr.deleteSelection().doc.eq(doc)
+        return isNextChosen ? tr.setSelection(Selection.near(doc.resolve(deleted.from), -1)) : null
+      },
       props: {
         handleKeyDown: ({ state }, { key, repeat }) =>
           repeat && DELETES.includes(key) && endOfSelectedNode(state) !== null,
