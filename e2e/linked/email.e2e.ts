@@ -28,7 +28,9 @@ test('both tokens are switched on, copied and switched off', async ({ page, stan
     standIns.faults.answerOddly(/cloud\/enable/, async (served) => (await served(), ok('done')))
     await box.click()
     await expect(box).not.toBeChecked()
-    await box.click()
+    await box.press('Space')
+    await expect(box).toBeChecked()
+    await expect(box).toBeFocused()
     await token.click()
     await expect(settings(page)).toContainText('Token copied!')
     const stored = standIns.functions.cloudFields.get(linkedAccountId)?.[field]
