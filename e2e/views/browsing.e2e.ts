@@ -23,6 +23,11 @@ test('the calendar leads to a day, by the keyboard too, and back to its month', 
   await expect(viewerText(page)).toHaveText('Noon')
   await page.getByRole('button', { name: 'Back' }).click()
   await expect(page.getByRole('heading', { name: 'March 2024' })).toBeVisible()
+  // Whoever reads on by keys begins at the day that was read last.
+  await page.getByRole('link', { name: 'March 20, 2024' }).press('Enter')
+  await page.getByRole('button', { name: 'Back' }).press('Enter')
+  await page.getByRole('button', { name: 'Next', exact: true }).press('Tab')
+  await expect(page.getByRole('link', { name: 'March 20, 2024' })).toBeFocused()
 
   // An unsteady hand slips while it clicks.
   const box = await page.getByRole('link', { name: 'March 1, 2024' }).boundingBox()
