@@ -96,6 +96,24 @@ test('what is typed replaces no block that a button or Backspace has selected', 
   )
 })
 
+test('a new line of code stays in the code', async ({ openWord, page }) => {
+  const word = await openWord()
+  const cases: [selected: number, key: string, html: string][] = [
+    [0, 'Shift+Enter', `<pre><code>let a\n!</code></pre>${p('end')}`],
+    [1, 'Shift+Enter', `<pre><code>let \n!</code></pre>${p('end')}`],
+    [-2, 'Enter', '<pre><code>let a\n!nd</code></pre>'],
+  ]
+  for (const [selected, key, html] of cases) {
+    await word.call('setupText', `<pre>let a</pre>${p('end')}`, 'html')
+    await caretAfter(word, 'let a')
+    const way = selected < 0 ? 'Shift+ArrowRight' : 'Shift+ArrowLeft'
+    for (let step = 0; step < Math.abs(selected); step++) await page.keyboard.press(way)
+    await page.keyboard.press(key)
+    await page.keyboard.type('!')
+    expect.soft(await stored(word)).toBe(html)
+  }
+})
+
 test('a key that is held a moment too long removes no block beside its line', async ({
   openWord,
   page,

@@ -11,6 +11,7 @@ import { keyboardShortcuts } from './keyboardShortcuts'
 import { keyedCaret } from './keyedCaret'
 import { leaveWholeSelection } from './leaveWholeSelection'
 import { lineBreaks } from './lineBreaks'
+import { linesInCode } from './linesInCode'
 import { longWords } from './longWords'
 import { middleClick } from './middleClick'
 import { pastNodes } from './pastNodes'
@@ -40,6 +41,7 @@ export const baseExtensions: AnyExtension[] = [
   joinedLists,
   keyedCaret,
   lineBreaks,
+  linesInCode,
   longWords,
   middleClick,
   pastNodes,
