@@ -114,6 +114,19 @@ test('a new line of code stays in the code', async ({ openWord, page }) => {
   }
 })
 
+test('what is written on a divider takes no other one away', async ({ openWord, page }) => {
+  const word = await openWord()
+  for (const write of [
+    () => page.keyboard.type('new'),
+    () => paste(word, { 'text/plain': 'new' }),
+  ]) {
+    await word.call('setupText', `${p('a')}<hr><hr>${p('b')}`, 'html')
+    await page.locator('hr').first().click()
+    await write()
+    expect.soft(await stored(word)).toBe(`${p('a')}<hr>${p('new')}<hr>${p('b')}`)
+  }
+})
+
 test('a key that is held a moment too long removes no block beside its line', async ({
   openWord,
   page,
