@@ -1,8 +1,8 @@
 // The nodes without editable content: each carries a piece of source and shows as a chip.
 import { Extension, InputRule } from '@tiptap/core'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import type { Component } from 'vue'
 import { blockTex as plainBlockTex } from '../shared/blockTex'
+import { drawnBy } from '../shared/componentView'
 import { insertBlock } from '../shared/insertBlock'
 import { insertNode, textAttributes, typedNode } from './typedNode'
 import BlockTexView from './views/BlockTexView.vue'
@@ -30,7 +30,7 @@ declare module '@tiptap/core' {
 }
 
 function atom(name: string, defaults: Record<string, string>, view: Component, inline: boolean) {
-  const addNodeView = () => VueNodeViewRenderer(view)
+  const addNodeView = () => drawnBy(view)
   return typedNode(name, defaults, { atom: true, inline, addNodeView })
 }
 
@@ -56,7 +56,7 @@ const symbol = atom('symbol', { symbol: '' }, SymbolView, true).extend({
 
 const blockTex = plainBlockTex.extend({
   addAttributes: () => textAttributes({ tex: '', rawlabel: '', numbered: 'false' }),
-  addNodeView: () => VueNodeViewRenderer(BlockTexView),
+  addNodeView: () => drawnBy(BlockTexView),
 })
 
 const atomCommands = Extension.create({

@@ -1,8 +1,8 @@
 // The environments and commands whose content is edited in a box.
 import type { Command, JSONContent } from '@tiptap/core'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import { MOST_FRAGMENT_ARGUMENTS as maxArg } from '../../formats/latex/reader/signatures'
 import { updateInnermost } from '../shared/attributes'
+import { drawnBy } from '../shared/componentView'
 import { typedNode } from './typedNode'
 import FragmentView from './views/FragmentView.vue'
 
@@ -39,7 +39,7 @@ function insertBox(type: string, attrs: object, content: JSONContent[]): Command
 }
 
 function box(name: string, defaultName: string, content: string) {
-  const addNodeView = () => VueNodeViewRenderer(FragmentView)
+  const addNodeView = () => drawnBy(FragmentView)
   const config = { content, selectable: false, draggable: true, isolating: true, addNodeView }
   return typedNode(name, { name: defaultName, attribute: '' }, config)
 }

@@ -1,5 +1,5 @@
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import { CONFIG_ELEMENT_ID, type PublicConfig, resolveConfig } from '@shared/config/publicConfig'
+import { drawnBy } from '../shared/componentView'
 import { image as plainImage } from '../word/blocks'
 import { textAttributes } from './typedNode'
 import LatexImageView from './views/LatexImageView.vue'
@@ -19,5 +19,5 @@ function readConfig(): PublicConfig {
 export const image = plainImage.extend({
   addStorage: () => ({ baseUrl: `${readConfig().userContentBaseUrl}/` }),
   addAttributes: () => textAttributes({ src: null, alt: null, title: null }),
-  addNodeView: () => VueNodeViewRenderer(LatexImageView),
+  addNodeView: () => drawnBy(LatexImageView),
 })

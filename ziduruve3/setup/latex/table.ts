@@ -1,7 +1,7 @@
 import { Table, TableCell, TableRow } from '@tiptap/extension-table'
 import { isInTable } from '@tiptap/pm/tables'
-import { VueNodeViewRenderer } from '@tiptap/vue-3'
 import { chosen } from '../base/chosenDefaults'
+import { drawnBy } from '../shared/componentView'
 import { ownWidth } from '../shared/ownWidth'
 import { cellContent } from './cellContent'
 import { tableCommands } from './tableCommands'
@@ -32,7 +32,7 @@ const table = chosen(Table).extend({
     'data-column-attribute': { default: null, parseHTML: columnSpec },
   }),
   renderHTML: ({ HTMLAttributes }) => ['table', HTMLAttributes, ['tbody', 0]],
-  addNodeView: () => VueNodeViewRenderer(LatexTableView),
+  addNodeView: () => drawnBy(LatexTableView),
 
   addKeyboardShortcuts() {
     return {

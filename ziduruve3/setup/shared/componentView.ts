@@ -15,14 +15,39 @@ function plainView(node: Node): NodeView {
   return { dom }
 }
 
+type Component = Parameters<typeof VueNodeViewRenderer>[0]
+
+/**
+ * The library's view of a component looks up its place in the document with every key, to see whether it is
+ * selected. That would hold up the typing in a long text, and a caret selects nothing.
+ */
+export function drawnBy(component: Component): NodeViewRenderer {
+  const render = VueNodeViewRenderer(component)
+  return (props) => {
+    const view = render(props) as NodeView & { handleSelectionUpdate?(): void }
+    const update = view.handleSelectionUpdate
+    if (!update) return view
+    const { editor } = props
+    let wasCaret = true
+    view.handleSelectionUpdate = () => {
+      const isCaret = editor.state.selection.empty
+      if (!isCaret || !wasCaret) update()
+      wasCaret = isCaret
+    }
+    // The editor's own `off` takes too long for thousands of views.
+    const { selectionUpdate } = (editor as unknown as { callbacks: Record<string, unknown[]> })
+      .callbacks
+    selectionUpdate![selectionUpdate!.lastIndexOf(update)] = view.handleSelectionUpdate
+    return view
+  }
+}
+
 /**
  * Draws each node of a type by a component. That takes a thousand times longer than a word, so in a
  * text with more than a thousand of them the others show only their source.
  */
-export function componentView(
-  component: Parameters<typeof VueNodeViewRenderer>[0],
-): NodeViewRenderer {
-  const render = VueNodeViewRenderer(component)
+export function componentView(component: Component): NodeViewRenderer {
+  const render = drawnBy(component)
   return (props) => {
     const { editor, node } = props
     const count = (change: number) => counts.set(editor, (counts.get(editor) ?? 0) + change)
