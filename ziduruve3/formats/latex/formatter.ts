@@ -91,7 +91,11 @@ export class LatexFormatter {
       const text = this.formatBlock(node)
       if (text === undefined) return []
       this.preamble.checkAndAddPackage('ragged2e')
-      return [{ node, text, lineEnd: needsLineBreak(node, siblings[index + 1]) ? '\\\\' : '' }]
+      const next = siblings[index + 1]
+      // Two boxes of half a line each would not fit on it with a blank between them.
+      const isJoined = attribute(node, 'joined') === 'true' && typeOf(next) === 'fragment'
+      const lineEnd = needsLineBreak(node, next) ? '\\\\' : isJoined ? '%' : ''
+      return [{ node, text, lineEnd }]
     })
   }
 
@@ -139,7 +143,7 @@ export class LatexFormatter {
       case 'make-title':
         return '\\maketitle'
       case 'table-of-contents':
-        return '\\tableofcontents'
+        return `\\tableofcontents${attribute(node, 'attribute')}`
       case 'page-break':
         return `\\pagebreak${attribute(node, 'attribute')}`
       case 'new-page':

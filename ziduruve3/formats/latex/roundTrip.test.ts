@@ -87,6 +87,11 @@ test.each([
   table('V{2.7}c|cV{2.7}', 'a & b\\\\\nc & d'),
   table('lll', '\\wide{2}{a} & b\\\\\n\\multicolumn 2c{c} & \\\\\nd & e & f'),
   inEnvironment('tabularx', 'a & b\\newline \nc', '{\\textwidth}{lX}'),
+  inEnvironment('frame', '\\tableofcontents[currentsection]'),
+  inEnvironment('thebibliography', '\\bibitem{a} A.\n\\bibitem{b} B.', '{9}'),
+  inEnvironment('parts', '\\part[5] a\n\\part b'),
+  inEnvironment('checkboxes', '\\choice a\n\\CorrectChoice b'),
+  `${inEnvironment('minipage', 'a', '{5cm}')}%\n${inEnvironment('minipage', 'b', '{5cm}')}`,
 ])('keeps %j as it is', (body) => {
   expect(saved(body)).toBe(body)
 })

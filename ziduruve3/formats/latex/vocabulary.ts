@@ -73,7 +73,7 @@ function isDoubleBackslash(node: Element): boolean {
 
 /** TeX ends the paragraph at these, so that no line is left that could be ended. */
 const ENDS_PARAGRAPH =
-  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|bibliography|eject|endgraf)(?![a-zA-Z@])|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|\\par\s*\}$/
+  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|bibliography|eject|endgraf|(?:bib)?item|question|(?:sub)*part|(?:[cC]orrect)?[cC]hoice)(?![a-zA-Z@])|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|\\par\s*\}$/
 
 /** What an inline node does to the line that it stands in; undefined when it may print nothing. */
 function effectOnLine(node: ElementContent): 'opens' | 'breaks' | 'endsParagraph' | undefined {

@@ -41,7 +41,7 @@ function insertBox(type: string, attrs: object, content: JSONContent[]): Command
 function box(name: string, defaultName: string, content: string) {
   const addNodeView = () => drawnBy(FragmentView)
   const config = { content, selectable: false, draggable: true, isolating: true, addNodeView }
-  return typedNode(name, { name: defaultName, attribute: '' }, config)
+  return typedNode(name, { name: defaultName, attribute: '', joined: null }, config)
 }
 
 export const textAlignEnv = typedNode(

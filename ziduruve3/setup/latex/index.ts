@@ -59,6 +59,7 @@ const optionalArgument = Extension.create({
         'hardBreak',
         'newPage',
         'pageBreak',
+        'tableOfContents',
       ],
       attributes: {
         attribute: {

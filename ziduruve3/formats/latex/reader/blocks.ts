@@ -69,6 +69,9 @@ export function convertContent(nodes: SyntaxNode[], document: DocumentScope) {
       // After a line of text, the formatter sets an alignment command off with a blank line.
       const isOwnBlank = ended.has(blocks.at(-1)!) && isAlignment(inner[index + 1])
       if (node.kind !== 'parbreak' || !isOwnBlank) addBlocks(convertBlock(node, scope) ?? [])
+      const box = blocks.at(-1)
+      if (box && typeOf(box) === 'fragment' && inner[index + 1]?.kind === 'environment')
+        box.properties.joined = 'true'
     } else run.push(node)
   }
   endRun()
@@ -132,7 +135,7 @@ function convertBlockCommand(node: NodeOf<'command'>, scope: Scope): Element {
     case 'maketitle':
       return div('make-title')
     case 'tableofcontents':
-      return div('table-of-contents')
+      return div('table-of-contents', { attribute })
     case 'pagebreak':
     case 'newpage':
       return element('hr', { dataType: name === 'newpage' ? 'new-page' : 'page-break', attribute })

@@ -83,8 +83,8 @@ function taking(signature: Signature, names: string[]): [string, Signature][] {
 
 const COMMANDS = new Map([
   ...taking('', [...CHARACTER_COMMANDS.keys(), ...ALIGNMENT_COMMANDS.keys()]),
-  ...taking('', words('LaTeX TeX hline maketitle tableofcontents newpage')),
-  ...taking('o', words('item pagebreak')),
+  ...taking('', words('LaTeX TeX hline maketitle newpage')),
+  ...taking('o', words('item pagebreak tableofcontents')),
   ...taking('m', [...REFERENCES, 'vspace']),
   ...taking('m', [...FONT_STYLES, ...FONT_FAMILIES.keys(), 'textsuperscript', 'textsubscript']),
   ...taking('om', TITLED),
