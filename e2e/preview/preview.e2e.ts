@@ -72,7 +72,10 @@ test('colours that were chosen for white paper can be read at night', async ({ p
 })
 
 test('white words are seen on white paper, and other colours stay', async ({ preview, page }) => {
-  const looks = ['color: #fff', 'color: #f0f6fc', 'color: yellow', 'color: #fff; background: #000']
+  const looks = [
+    ...['color: #fff', 'color: #f0f6fc', 'color: #fff; background-color: rgba(0, 0, 0, 0)'],
+    ...['color: yellow', 'color: #fff; background: #000'],
+  ]
   const lines = looks.map((look) => `<p><span style="${look}">${look}</span></p>`)
   const inner = ['background: #000; color: unset', 'background: #000'].map(
     (look) => `<p style="color: #fff"><span style="${look}">${look}</span></p>`,
@@ -83,7 +86,7 @@ test('white words are seen on white paper, and other colours stay', async ({ pre
     `${[...lines, ...inner].join('')}<div style="background: #fff">${button}`,
     'html',
   )
-  await expect(page.locator('.viewer span')).toHaveCount(6)
+  await expect(page.locator('.viewer span')).toHaveCount(7)
   await expect(page.locator('td')).toHaveCSS('background-color', 'rgb(0, 85, 255)')
   // On paper, too.
   await expect(page.locator('td')).toHaveCSS('print-color-adjust', 'exact')
@@ -95,8 +98,8 @@ test('white words are seen on white paper, and other colours stay', async ({ pre
       return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)].join()
     })
   })
-  const white = '255,255,255'
-  expect(colors).toEqual(['0,0,0', '0,0,0', '255,255,0', white, white, white])
+  const [black, white] = ['0,0,0', '255,255,255']
+  expect(colors).toEqual([black, black, black, '255,255,0', white, white, white])
 })
 
 test('lines that a page gave too little height lie under each other', async ({ preview, page }) => {
