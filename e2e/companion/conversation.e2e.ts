@@ -143,9 +143,15 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
   })
   await expect(list).not.toHaveClass(/moreBelow/)
 
-  await list.evaluate((element) => element.scrollTo({ top: 0, behavior: 'instant' }))
-  await expect(line(90)).toBeAttached()
-  await expect(line(91)).toBeInViewport()
+  // At once to the greeting or the very top, as by the scroll bar.
+  for (const [top, reached] of [
+    [40, 91],
+    [0, 31],
+  ] as const) {
+    await list.evaluate((element, top) => element.scrollTo({ top, behavior: 'instant' }), top)
+    await expect(line(reached - 1)).toBeAttached()
+    await expect(line(reached)).toBeInViewport()
+  }
 
   // As when another program has covered the window.
   await page.emulateMedia({ reducedMotion: 'reduce' })
@@ -156,7 +162,7 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
     }
   })
-  await expect(line(91)).toBeInViewport()
+  await expect(line(31)).toBeInViewport()
 
   // As when one goes on talking on the phone.
   conversation.receive('phone', { text: 'And today?' })
@@ -164,7 +170,7 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
   await list.evaluate(async () => {
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
   })
-  await expect(line(91)).toBeInViewport()
+  await expect(line(31)).toBeInViewport()
   conversation.answer('Today, too')
 
   await expect(async () => {
