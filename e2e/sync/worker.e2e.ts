@@ -1,5 +1,6 @@
+import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import { copyFile } from 'node:fs/promises'
+import { copyFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
@@ -93,6 +94,19 @@ test('a text that is saved while photos travel overtakes the others', async ({
   await expect.poll(texts).toContain('Meanwhile')
   third!.release()
   await expect.poll(() => journal.drive?.files.size).toBe(3)
+})
+
+test('a film goes to a sync drive in pieces', async ({ app, page, standIns }) => {
+  const journal = addJournal(standIns, 'sync')
+  await signIn(page, journal.user)
+  const film = join(app.files, 'film.mp4')
+  const bytes = randomBytes(18_000_000)
+  await writeFile(film, bytes)
+  await writeEntry(app, 'Wedding', { media: [film] })
+  await expect.poll(() => journal.drive?.files.size, { timeout: 60_000 }).toBe(1)
+  expect(journal.drive?.files.all()[0]?.bytes.equals(bytes)).toBe(true)
+  const sizes = standIns.server.requests.map(({ body }) => body.length)
+  expect(Math.max(...sizes)).toBeLessThan(10_000_000)
 })
 
 test('a run that finds no room on the disk says so', async ({ page, standIns }) => {

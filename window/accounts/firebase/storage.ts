@@ -3,7 +3,7 @@ import { connectStorageEmulator, getStorage } from 'firebase/storage'
 import { app, hostAndPort } from './app'
 
 /** @public Reached through the lazily imported module as a whole. */
-export { deleteObject, ref, uploadBytes } from 'firebase/storage'
+export { deleteObject, ref, uploadBytes, uploadBytesResumable } from 'firebase/storage'
 
 /** The SDK would go on retrying for ten minutes. A request under way is not cut short by this. */
 const RETRY_TIME_MS = 3000

@@ -2,6 +2,12 @@ import { config } from '@window/services/config'
 import type { FirebaseStorage, UploadMetadata } from 'firebase/storage'
 import { signedInUser } from './identityService'
 
+/**
+ * What is longer goes in pieces of at most 16 MB. The host is told of each request with its whole body, so a
+ * film in one piece would take gigabytes of memory.
+ */
+const LARGEST_REQUEST = 16 * 1024 * 1024
+
 function bucket(name: string) {
   let storage: FirebaseStorage | undefined
 
@@ -15,7 +21,9 @@ function bucket(name: string) {
   return {
     async upload(path: string, data: Blob | ArrayBuffer | Uint8Array, metadata: UploadMetadata) {
       const { sdk, object } = await locate(path)
-      await sdk.uploadBytes(object, data, metadata)
+      const size = data instanceof Blob ? data.size : data.byteLength
+      const upload = size > LARGEST_REQUEST ? sdk.uploadBytesResumable : sdk.uploadBytes
+      await upload(object, data, metadata)
     },
 
     /** Rejects with the `code` "storage/object-not-found" when there is no such object. */
