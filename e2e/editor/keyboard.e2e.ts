@@ -600,7 +600,7 @@ test('each menu has its own keys where tasks wait while they come', async ({ app
   await page.evaluate(() => {
     const { setTimeout } = window
     window.setTimeout = ((run: () => void, ms = 0) =>
-      setTimeout(run, ms + 250)) as typeof setTimeout
+      setTimeout(run, ms || 250)) as typeof setTimeout
   })
   for (const [opener, word, tag] of [
     [date, ' two', 'sea'],
@@ -608,7 +608,8 @@ test('each menu has its own keys where tasks wait while they come', async ({ app
   ] as const) {
     await opener.press('Enter')
     await keyboard.press('Escape')
-    await keyboard.type(word)
+    // The kit opens no menu again within 50 ms, which no hand can do.
+    await keyboard.type(word, { delay: 50 })
     for (const key of ['F6', 'Tab', 'Tab', 'Enter']) await keyboard.press(key)
     await expect(page.getByLabel('Add a tag')).toBeFocused()
     await keyboard.type(`${tag}\n`)

@@ -120,7 +120,7 @@ test('of some thousand short rows, the later ones are shown as their words', asy
   openFrame,
   page,
 }) => {
-  const text = `<table>${'<tr><td><p>a</p></td></tr>'.repeat(5000)}</table>End`
+  const text = `<p>b</p><table>${'<tr><td><p>a</p></td></tr>'.repeat(6000)}</table>End`
   const sheets = JSON.stringify([{ head: '', text, type: 'html' }])
   const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
   for (const [given, type] of [
@@ -130,7 +130,7 @@ test('of some thousand short rows, the later ones are shown as their words', asy
     await preview.call('setupText', given, type)
     const drawn = await page.locator('tr').count()
     expect(drawn).toBeGreaterThan(1000)
-    expect(await page.locator('pre').textContent()).toBe(`${'\na'.repeat(5000 - drawn)}\nEnd`)
+    expect(await page.locator('pre').textContent()).toBe(`${'\na'.repeat(6000 - drawn)}\nEnd`)
   }
 })
 
