@@ -321,6 +321,38 @@ test('a word of another line stays a word among others', async ({ openWord, page
   }
 })
 
+test('words that follow what is pasted keep their kind, and a list stays one', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const list = (...items: string[]) =>
+    `<ol>${items.map((item) => `<li>${item}</li>`).join('')}</ol>`
+  const [text, code] = [p('left right'), '<pre><code>two</code></pre>']
+  const sub = list('a' + list('one', 'mid'), 'two')
+  const cases: [copied: string, html: string, after: string, then: string][] = [
+    [p('one') + '<h2>two</h2>', text, 'left', p('leftone') + p('two! right')],
+    [p('one') + list('two'), '<h2>left right</h2>', 'left', '<h2>leftone</h2><h2>two! right</h2>'],
+    [p('one') + code, text, 'left', p('leftone') + code + p('! right')],
+    [p('one') + '<h2>two</h2>', text, 'right', p('left rightone') + '<h2>two!</h2>'],
+    [sub, list('left', 'end'), 'left', list('leftone', 'mid', 'two!', 'end')],
+    [sub, p(''), '', list('one', 'mid', 'two!')],
+    [list('one') + p('two'), list('left', 'end'), 'left', list('leftone', 'two!', 'end')],
+  ]
+  for (const [copied, html, after, then] of cases) {
+    await word.call('setupText', copied, 'html')
+    await caretAfter(word, 'two')
+    const letters = copied === sub ? 11 : 7
+    for (let step = 0; step < letters; step++) await page.keyboard.press('Shift+ArrowLeft')
+    await page.keyboard.press('ControlOrMeta+c')
+    await word.call('setupText', html, 'html')
+    if (after) await caretAfter(word, after)
+    await page.keyboard.press('ControlOrMeta+v')
+    await page.keyboard.type('!')
+    expect.soft(await stored(word), `${copied} after ${after} in ${html}`).toBe(then)
+  }
+})
+
 const INPUT_METHOD_KEY = { type: 'rawKeyDown', windowsVirtualKeyCode: 229 } as const
 
 test('what is written without keys over a selection harms nothing beside it', async ({

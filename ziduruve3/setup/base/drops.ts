@@ -20,7 +20,8 @@ export const drops = Extension.create({
           if (isMoved && place.pos >= selection.from && place.pos <= selection.to) return true
 
           const $from = doc.resolve(place.pos)
-          const lines = fitted(besideWords(slice, { $from, $to: $from }), $from)
+          const at = { $from, $to: $from }
+          const lines = fitted(besideWords(slice, at), at)
           if (lines === slice) return false
           if (isMoved) tr.deleteSelection()
           const start = tr.mapping.map(place.pos)

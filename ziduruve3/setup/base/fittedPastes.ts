@@ -1,5 +1,12 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, type NodeType, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
+import {
+  Fragment,
+  type Node,
+  type NodeType,
+  type ResolvedPos,
+  type Schema,
+  Slice,
+} from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { withLastLine } from './wholeLines'
@@ -37,9 +44,11 @@ function withoutOwnCells(slice: Slice): Slice {
 
 type Place = Pick<Selection, '$from' | '$to'>
 
-function hasWordsBeside({ $from, $to }: Place): boolean {
-  const isAtEnd = $to.parentOffset === $to.parent.content.size
-  return $from.parent.isTextblock && ($from.parentOffset > 0 || !isAtEnd)
+const isBeforeWords = ({ $to }: Place) => $to.parentOffset < $to.parent.content.size
+
+function hasWordsBeside(place: Place): boolean {
+  const { parent, parentOffset } = place.$from
+  return parent.isTextblock && (parentOffset > 0 || isBeforeWords(place))
 }
 
 /** Only the words of a piece of one line. The core would make a heading, an item or code of the line before which it is pasted. */
@@ -56,24 +65,50 @@ function withoutBlock(slice: Slice): Slice {
 export const besideWords = (slice: Slice, place: Place): Slice =>
   hasWordsBeside(place) ? withoutBlock(slice) : slice
 
+/** Sub-items that were copied without theirs are items. The core would part them from those that follow. */
+function withWholeItems(slice: Slice): Slice {
+  const { content, openStart, openEnd } = slice
+  const list = content.firstChild
+  const inner = list?.firstChild?.firstChild
+  const isParted = openStart > 4 && list!.childCount > 1 && list!.firstChild!.childCount === 1
+  if (!isParted || inner?.firstChild?.type !== list!.firstChild!.type) return slice
+  const items = inner.content.append(list!.content.cut(list!.firstChild!.nodeSize))
+  return withWholeItems(
+    new Slice(content.replaceChild(0, list!.copy(items)), openStart - 2, openEnd),
+  )
+}
+
 /** Lines that are pasted into a list are items, as if they were typed there. */
 function itemsOf({ content, openStart, openEnd }: Slice, $from: ResolvedPos): Slice | undefined {
   const item = $from.node(-1).type
   const isInItem = ['listItem', 'taskItem'].includes(item.name) && $from.index(-1) === 0
-  const areLines = content.content.every(({ type }) => type === $from.parent.type)
-  if (!isInItem || !areLines || content.childCount < 2) return undefined
-  const items = content.content.map((line) => item.create(null, line))
-  return new Slice(Fragment.from(items), openStart + 1, openEnd + 1)
+  const isList = ({ firstChild }: Node) => firstChild?.type === item
+  const areItems = isList(content.firstChild!)
+  const fits = (line: Node) => line.type === $from.parent.type || (areItems && isList(line))
+  if (!isInItem || content.childCount < 2 || !content.content.every(fits)) return undefined
+  const items = content.content.flatMap((line) =>
+    isList(line) ? line.children : item.create(null, line),
+  )
+  const opened = (edge: Node, open: number) => (isList(edge) ? Math.max(open - 1, 0) : open + 1)
+  return new Slice(
+    Fragment.from(items),
+    opened(content.firstChild!, openStart),
+    opened(content.lastChild!, openEnd),
+  )
 }
 
 /**
  * Blocks that a place cannot hold would tear it in two: a list in a quotation, two
  * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
  */
-export function fitted(piece: Slice, $from: ResolvedPos): Slice {
+export function fitted(piece: Slice, place: Place): Slice {
+  const { $from } = place
   const { parent, depth } = $from
   const { schema } = parent.type
-  const slice = parent.isTextblock ? withLastLine(parent, $from.node(-1), piece) : piece
+  const whole = withWholeItems(piece)
+  const slice = parent.isTextblock
+    ? withLastLine(parent, $from.node(-1), whole, isBeforeWords(place))
+    : whole
   const first = slice.content.firstChild
   if (!parent.isTextblock || depth < 2 || !first?.isBlock) return slice
   const isInCell = Boolean($from.node(-1).type.spec.tableRole)
@@ -103,7 +138,7 @@ export const fittedPastes = Extension.create({
     const transformPasted = (slice: Slice, { state, dragging }: EditorView) => {
       const piece = besideWords(withoutOwnCells(slice), state.selection)
       // A drop goes to the pointer, and is fitted there. What is selected is the piece that was dragged.
-      return dragging ? piece : fitted(piece, state.selection.$from)
+      return dragging ? piece : fitted(piece, state.selection)
     }
     return [new Plugin({ props: { transformPasted } })]
   },

@@ -10,21 +10,29 @@ function withoutLastLine(content: Fragment, depth: number): Fragment {
 }
 
 /**
- * Shift+Down selects up to the start of the next line. What follows the pasted lines is `own`, and does not
- * become the item, heading or code that stood there.
+ * What follows the pasted lines in theirs stays what it is, and does not become the item, heading or code that
+ * they end with. Shift+Down selects up to the start of the next line, which is then the last of them.
  */
-export function withLastLine(own: Node, holder: Node | null, slice: Slice): Slice {
+export function withLastLine(
+  own: Node,
+  holder: Node | null,
+  slice: Slice,
+  isBeforeWords = false,
+): Slice {
   const { content, openStart, openEnd } = slice
   let list: Node | null = null
   let line = content.lastChild
   for (let open = openEnd; open > 1 && line; open--) [list, line] = [line, line.lastChild]
-  if (openEnd === 0 || !line?.isTextblock || line.content.size > 0) return slice
+  if (openEnd === 0 || !line?.isTextblock || (line.content.size > 0 && !isBeforeWords)) return slice
 
   const isPlain = !list && line.hasMarkup(own.type, own.attrs)
   const isAmongItsOwn = content.childCount === 1 && list?.type === holder?.type
-  const lines = withoutLastLine(content, openEnd)
+  // Code and tables stay whole, and words that follow go on below.
+  const isWhole = line.content.size > 0 && (line.type.spec.code || list?.type.spec.tableRole)
+  const lines = isWhole ? content : withoutLastLine(content, openEnd)
   if (isPlain || isAmongItsOwn || lines.size === 0) return slice
-  return new Slice(lines.addToEnd(own.type.create(own.attrs)), openStart, 1)
+  const rest = own.type.create(own.attrs, isWhole ? null : line.content)
+  return new Slice(lines.addToEnd(rest), openStart, 1)
 }
 
 /** Puts whole lines above the caret's. The core would join the first one to it: a heading would change places with a text. */
