@@ -99,3 +99,26 @@ test('what is copied from the view is pasted as it was, and is the same plain te
   await pasteHtml(editor, line.html)
   expect(await stored(editor)).toBe(`<ol start="4"><li>four</li></ol>${p('end')}`)
 })
+
+test('a diagram that was clicked in the view is copied, and so is a word of it', async ({
+  openFrame,
+  openWord,
+  page,
+}) => {
+  const diagram =
+    '<pre meta="renderAs=mermaid"><code class="language-mermaid">flowchart LR\n  A[word] --> B</code></pre>'
+  const cases: [clicks: number, keys: string[], then: string][] = [
+    [1, ['ControlOrMeta+c'], diagram],
+    [1, ['ControlOrMeta+a', 'ControlOrMeta+c'], diagram],
+    [2, ['ControlOrMeta+c'], p('word')],
+  ]
+  for (const [clickCount, keys, then] of cases) {
+    const view = await openFrame<PreviewFrameCommands>('preview/index.html')
+    await view.call('setupText', diagram, 'html')
+    await page.frameLocator('iframe.embed').getByText('word').click({ clickCount })
+    for (const key of keys) await page.keyboard.press(key)
+    const editor = await openWord()
+    await page.keyboard.press('ControlOrMeta+v')
+    expect.soft(await stored(editor)).toBe(then)
+  }
+})
