@@ -136,6 +136,11 @@ test.each([
     '<ul><li>a</li></ul><div class="tableWrapper"><table><tbody>' +
       '<tr><td><p>b</p></td><td><p>c</p></td></tr></tbody></table></div><p>d</p>',
   ],
+  [
+    '<table><tr><th>a<th>b<tr><td>c<td><table><tr><td>d<td>e</table></table>',
+    '<div class="tableWrapper"><table><tbody><tr><th><p>a</p></th><th><p>b</p></th></tr>' +
+      '<tr><td><p>c</p></td><td><p>d<br>e</p></td></tr></tbody></table></div>',
+  ],
   ['<p>a</p><object data="b"><p>c</p><p>d</p>', '<p>a</p><p>c</p><p>d</p>'],
   ['<div style="white-space: pre-wrap">a\nb<p>c\nd</p>\n</div>', '<p>a<br>b</p><p>c<br>d</p>'],
   [

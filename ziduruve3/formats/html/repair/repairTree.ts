@@ -349,23 +349,43 @@ function listItem(item: Element, marks: Element[]): Element {
   return withChildren(item, blocks)
 }
 
-/** Mails lie in tables around tables. Their cells are no cells to their readers. */
-function isPageLayout({ children }: Element): boolean {
-  return children.some(
-    (child) => isTag(child, 'table') || (child.type === 'element' && isPageLayout(child)),
+const holdsTable = ({ children }: Element): boolean =>
+  children.some((child) => isTag(child, 'table') || (child.type === 'element' && holdsTable(child)))
+
+const partsOf = (parent: Element, ...tagNames: string[]) =>
+  parent.children.filter((child) => isTag(child, ...tagNames)) as Element[]
+
+const sectionsOf = (table: Element) =>
+  partsOf(table, 'thead', 'tbody', 'tfoot').map((section) => partsOf(section, 'tr'))
+
+const cellsOf = (row: Element) => partsOf(row, 'th', 'td')
+
+const DRAWS_LINES = /(?:^|;)\s*border[\w-]*\s*:(?!\s*0)[^;]*\b(?:solid|dashed|dotted|double)\b/i
+
+/** Headings or lines show that it is one, and most of its cells hold words. */
+function isGrid(table: Element): boolean {
+  const rows = sectionsOf(table).flat().map(cellsOf)
+  const cells = rows.flat()
+  const isDrawn =
+    Number.parseInt(attribute(table, 'border'), 10) > 0 ||
+    cells.some((cell) => isTag(cell, 'th') || DRAWS_LINES.test(attribute(cell, 'style')))
+  return (
+    isDrawn &&
+    rows.filter((row) => row.length > 1).length > 1 &&
+    cells.filter(holdsTable).length * 2 < cells.filter(showsSomething).length
   )
 }
 
+/** Mails lie in tables around tables. Their cells are no cells to their readers. */
+const isPageLayout = (table: Element) => holdsTable(table) && !isGrid(table)
+
 function tables(table: Element, marks: Element[]): Element[] {
-  const partsOf = (parent: Element, ...tagNames: string[]) =>
-    parent.children.filter((child) => isTag(child, ...tagNames)) as Element[]
   const cell = (cell: Element) =>
     withChildren(cell, [asOneParagraph(blocksOf(cell.children, marks))])
-  const row = (row: Element) => withChildren(row, partsOf(row, 'th', 'td').map(cell))
+  const row = (row: Element) => withChildren(row, cellsOf(row).map(cell))
 
   const captions = partsOf(table, 'caption').flatMap(({ children }) => blocksOf(children, marks))
-  const sections = partsOf(table, 'thead', 'tbody', 'tfoot')
-  const rows = fitGrid(sections.map((section) => partsOf(section, 'tr').map(row)))
+  const rows = fitGrid(sectionsOf(table).map((section) => section.map(row)))
   if (rows.length === 0) return captions
   return [...captions, withChildren(table, [element('tbody', {}, rows)])]
 }
