@@ -337,7 +337,9 @@ test('words that follow what is pasted keep their kind, and a list stays one', a
     [p('one') + '<h2>two</h2>', text, 'right', p('left rightone') + '<h2>two!</h2>'],
     [sub, list('left', 'end'), 'left', list('leftone', 'mid', 'two!', 'end')],
     [sub, p(''), '', list('one', 'mid', 'two!')],
+    [sub, list('b' + list('left')), 'left', list('b' + list('leftone', 'mid'), 'two!')],
     [list('one') + p('two'), list('left', 'end'), 'left', list('leftone', 'two!', 'end')],
+    [list('one') + p('two'), list('left'), 'left', list('leftone') + p('two!')],
   ]
   for (const [copied, html, after, then] of cases) {
     await word.call('setupText', copied, 'html')

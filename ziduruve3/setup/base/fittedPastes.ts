@@ -65,25 +65,36 @@ function withoutBlock(slice: Slice): Slice {
 export const besideWords = (slice: Slice, place: Place): Slice =>
   hasWordsBeside(place) ? withoutBlock(slice) : slice
 
-/** Sub-items that were copied without theirs are items. The core would part them from those that follow. */
-function withWholeItems(slice: Slice): Slice {
+/**
+ * Sub-items that were copied without theirs are items, except in a list that is as deep. The core would part them
+ * from those that follow.
+ */
+function withWholeItems(slice: Slice, level = 1): Slice {
   const { content, openStart, openEnd } = slice
   const list = content.firstChild
   const inner = list?.firstChild?.firstChild
-  const isParted = openStart > 4 && list!.childCount > 1 && list!.firstChild!.childCount === 1
+  const isDeeper = openStart > 2 * level + 1
+  const isParted = isDeeper && list!.childCount > 1 && list!.firstChild!.childCount === 1
   if (!isParted || inner?.firstChild?.type !== list!.firstChild!.type) return slice
   const items = inner.content.append(list!.content.cut(list!.firstChild!.nodeSize))
-  return withWholeItems(
-    new Slice(content.replaceChild(0, list!.copy(items)), openStart - 2, openEnd),
-  )
+  const lifted = content.replaceChild(0, list!.copy(items))
+  return withWholeItems(new Slice(lifted, openStart - 2, openEnd), level)
 }
 
-/** Lines that are pasted into a list are items, as if they were typed there. */
-function itemsOf({ content, openStart, openEnd }: Slice, $from: ResolvedPos): Slice | undefined {
+function listLevel($from: ResolvedPos): number {
+  const depths = Array.from({ length: $from.depth }, (_, depth) => depth)
+  return depths.filter((depth) => $from.node(depth).type.isInGroup('list')).length
+}
+
+/** Lines that are pasted into a list are items, as if they were typed there. Only at its end may others follow it. */
+function itemsOf(slice: Slice, place: Place): Slice | undefined {
+  const { $from } = place
   const item = $from.node(-1).type
   const isInItem = ['listItem', 'taskItem'].includes(item.name) && $from.index(-1) === 0
   const isList = ({ firstChild }: Node) => firstChild?.type === item
-  const areItems = isList(content.firstChild!)
+  const isWithin = isBeforeWords(place) || $from.indexAfter(-2) < $from.node(-2).childCount
+  const { content, openStart, openEnd } = withWholeItems(slice)
+  const areItems = isWithin && isList(content.firstChild!)
   const fits = (line: Node) => line.type === $from.parent.type || (areItems && isList(line))
   if (!isInItem || content.childCount < 2 || !content.content.every(fits)) return undefined
   const items = content.content.flatMap((line) =>
@@ -105,7 +116,7 @@ export function fitted(piece: Slice, place: Place): Slice {
   const { $from } = place
   const { parent, depth } = $from
   const { schema } = parent.type
-  const whole = withWholeItems(piece)
+  const whole = withWholeItems(piece, Math.max(listLevel($from), 1))
   const slice = parent.isTextblock
     ? withLastLine(parent, $from.node(-1), whole, isBeforeWords(place))
     : whole
@@ -114,7 +125,7 @@ export function fitted(piece: Slice, place: Place): Slice {
   const isInCell = Boolean($from.node(-1).type.spec.tableRole)
   if (first.type.spec.tableRole && (!isInCell || isOfCells(slice))) return slice
 
-  const items = itemsOf(slice, $from)
+  const items = itemsOf(slice, place)
   if (items) return items
 
   const next = $from.indexAfter(-1)
