@@ -340,6 +340,8 @@ test('an equation that is cut from others comes back to its place, and words com
   for (const [at, keys, left] of [
     [0, ['ControlOrMeta+x', 'ControlOrMeta+v'], ['\\[a\\]', '\\[b\\]', '\\[c\\]']],
     [0, ['x'], ['\\[a\\]', 'x', '\\[b\\]', '\\[c\\]']],
+    [1, ['ControlOrMeta+x'], ['\\[a\\]', '\\[c\\]']],
+    [1, ['x'], ['\\[a\\]', '\\[b\\]', 'x', '\\[c\\]']],
   ] as const) {
     await editor.load(lines('start', '\\[a\\]', '\\[b\\]', '\\[c\\]', 'end'))
     await formulas.nth(at).click()
