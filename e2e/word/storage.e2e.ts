@@ -40,6 +40,8 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
     ['<span style="font-size: 9px">a</span>', p('a')],
     ['10<sup>5</sup> H<sub>2</sub>O', p('10<sup>5</sup> H<sub>2</sub>O')],
     ['<font color="red" size="2">a</font>', p('<span style="color: red;">a</span>')],
+    ['<font style="color: red">a</font>', p('<span style="color: red;">a</span>')],
+    ['<b style="color: red">a</b>', p('<span style="color: red;"><strong>a</strong></span>')],
     ['<a href="/a"><b><code>b</code></b></a>', p('<a href="/a"><code>b</code></a>')],
     ['<pre data-meta="m">a</pre>', '<pre meta="m"><code>a</code></pre>'],
     ['<picture><img src="/a.png"></picture>', p('<img src="/a.png">')],

@@ -155,8 +155,8 @@ test.each([
   ],
   [
     '<p>a<span style="display:block; height: 8px"></span><a href="b" style="DISPLAY: flex">b</a>' +
-      '<b style="color: red; display: block">c</b><b style="display: inline-block">d</b></p>',
-    '<p>a</p><p><a href="b">b</a></p><p><b style="color: red">c</b></p>' +
+      '<b style="margin: 0; display: block">c</b><b style="display: inline-block">d</b></p>',
+    '<p>a</p><p><a href="b">b</a></p><p><b style="margin: 0">c</b></p>' +
       '<p><b style="display: inline-block">d</b></p>',
   ],
   [`<p>a</p><ol><li></li></ol>${copyEnd}`, '<p>a</p>'],

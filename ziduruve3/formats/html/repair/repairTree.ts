@@ -73,8 +73,12 @@ function cleanAttributes(node: Element): void {
     Object.assign(node, element('div', { style: 'white-space: pre-wrap' }, node.children))
   }
   if (isTag(node, 'font') && properties.color) {
-    const style = `color: ${attribute(node, 'color')}; ${attribute(node, 'style')}`
-    Object.assign(node, element('span', { style }, node.children))
+    properties.style = `color: ${attribute(node, 'color')}; ${attribute(node, 'style')}`
+  }
+  const colors = isTag(node, ...COLORED) && attribute(node, 'style').match(COLORS)?.join(';')
+  if (colors) {
+    properties.style = attribute(node, 'style').replace(COLORS, '') || undefined
+    node.children = [element('span', { style: colors }, node.children)]
   }
   const style = attribute(node, 'style')
   if (STANDS_ON_LINES.test(style) && isTag(node, 'a', 'b', 'em', 'i', 'span', 'strong')) {
@@ -83,6 +87,10 @@ function cleanAttributes(node: Element): void {
     Object.assign(node, element('div', {}, showsSomething(inline) ? [inline] : []))
   }
 }
+
+/** The editor knows colours only of `span` and `mark`. */
+const COLORED = ['b', 'em', 'font', 'i', 's', 'strong', 'u']
+const COLORS = /(?<=^|;)\s*(?:background-)?color\s*:[^;]+/gi
 
 /** So pages write lines that are no blocks by their tags. */
 const STANDS_ON_LINES =
