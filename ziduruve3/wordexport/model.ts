@@ -48,11 +48,14 @@ export interface RuleParagraph {
   kind: 'rule'
 }
 
+export type Numbering = 'decimal' | 'lowerLetter' | 'upperLetter' | 'lowerRoman' | 'upperRoman'
+
 /** The items of one list share one such record, and with it their count. */
 export interface DocxList {
   type: 'unordered' | 'ordered' | 'task'
   indentLevel: number
   start: number
+  numbering: Numbering
 }
 
 export interface ListItemParagraph {

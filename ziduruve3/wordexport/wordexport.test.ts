@@ -118,6 +118,14 @@ test('each ordered list has a count of its own', async () => {
   expect(parts.get('word/numbering.xml')).toContain('<w:startOverride w:val="7"/>')
 })
 
+test('lettered and Roman lists stay so', async () => {
+  const { parts } = await exported(
+    '<ol type="a"><li>a</ol><ol type="A" start="3"><li>b</ol><ol style="list-style-type: lower-roman"><li>c</ol>',
+  )
+  const formats = valuesOf(parts.get('word/numbering.xml') ?? '', /<w:numFmt w:val="(\w+)"/g)
+  expect(formats).toEqual(expect.arrayContaining(['lowerLetter', 'upperLetter', 'lowerRoman']))
+})
+
 test('spans keep every cell in its column, even when they overlap or overhang', async () => {
   const { body } = await exported(`<table>
     <tr><td>a<td rowspan="9">b<td colspan="2">c
@@ -182,15 +190,22 @@ test('runs keep their look and links, and hostile ones cannot spoil the file', a
 test('runs have the look that a style gives them', async () => {
   const { body } = await exported(
     `<p><span style="font-weight: 700; font-style: italic">a<span style="font-weight: normal">b</span></span>
-    <span style="text-decoration: line-through">c</span></p>`,
+    <span style="text-decoration: line-through">c</span>
+    <font color="#FF0000">d</font><i style="color: red">e</i></p><div style="color: #ccc">f</div>`,
   )
   const looks = [...body.matchAll(/<w:r>(?:<w:rPr>(.*?)<\/w:rPr>)?<w:t[^>]*>(\w)</g)]
   expect(
-    looks.map(([, look = '', word]) => [word, ...valuesOf(look, /<w:(b|i|strike)\/>/g)]),
+    looks.map(([, look = '', word]) => [
+      word,
+      ...valuesOf(look, /<w:(b|i|strike|color)(?: w:val="ff0000")?\/>/g),
+    ]),
   ).toEqual([
     ['a', 'b', 'i'],
     ['b', 'i'],
     ['c', 'strike'],
+    ['d', 'color'],
+    ['e', 'i', 'color'],
+    ['f'],
   ])
 })
 

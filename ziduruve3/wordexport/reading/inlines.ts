@@ -34,32 +34,37 @@ const PROPERTIES_OF_TAGS = new Map<string, TextProperties>([
   ['mark', { backgroundColor: '#ffff00' }],
 ])
 
-/** Notes from elsewhere may hold every look as a style. */
-function spanProperties(span: Element, inherited: TextProperties): TextProperties {
-  const decoration = styleOf(span, 'text-decoration-line') || styleOf(span, 'text-decoration')
-  const weight = styleOf(span, 'font-weight')
-  const slant = styleOf(span, 'font-style')
+/** Notes from elsewhere may hold every look as a style, of any element. */
+function ownProperties(element: Element, around: TextProperties): TextProperties {
+  const inherited = { ...around, ...PROPERTIES_OF_TAGS.get(element.tagName) }
+  const decoration = styleOf(element, 'text-decoration-line') || styleOf(element, 'text-decoration')
+  const weight = styleOf(element, 'font-weight')
+  const slant = styleOf(element, 'font-style')
+  // The pale words of a dark block would not be seen on paper.
+  const colorIn = (value: string) => (standsOnItsOwnLine(element) ? undefined : hexColor(value))
+  const color = styleOf(element, 'color') || attribute(element, 'color').toLowerCase()
   return {
+    ...inherited,
     bold: weight ? /^(?:bold|[6-9]00)/.test(weight) : inherited.bold,
     italic: slant ? /^(?:italic|oblique)/.test(slant) : inherited.italic,
     strike: decoration ? decoration.includes('line-through') : inherited.strike,
-    color: hexColor(styleOf(span, 'color')) ?? inherited.color,
-    backgroundColor: hexColor(styleOf(span, 'background-color')) ?? inherited.backgroundColor,
+    color: colorIn(color) ?? inherited.color,
+    backgroundColor: colorIn(styleOf(element, 'background-color')) ?? inherited.backgroundColor,
     underline: decoration ? decoration.includes('underline') : inherited.underline,
+    link: linkOf(element) ?? inherited.link,
   }
 }
 
-function ownProperties(element: Element, inherited: TextProperties): TextProperties | undefined {
-  if (element.tagName === 'span') return spanProperties(element, inherited)
-  if (element.tagName !== 'a') return PROPERTIES_OF_TAGS.get(element.tagName)
+function linkOf(element: Element): string | undefined {
+  if (element.tagName !== 'a') return undefined
   const link = allowedAttributeValue('href', attribute(element, 'href'))
-  return link && !link.startsWith('#') ? { link } : undefined
+  return link && !link.startsWith('#') ? link : undefined
 }
 
 /** The surroundings of the element's children. */
 export function within(element: Element, around: Surroundings): Surroundings {
   return {
-    properties: { ...around.properties, ...ownProperties(element, around.properties) },
+    properties: ownProperties(element, around.properties),
     preformatted: around.preformatted || element.tagName === 'pre',
     inTable: around.inTable || element.tagName === 'table',
     dir: attribute(element, 'dir').toLowerCase() || around.dir,

@@ -1,8 +1,8 @@
 import type { Element, ElementContent } from 'hast'
 import { attribute, isBlank, isTag } from '../../formats/html/tree'
-import type { DocxList, DocxParagraph, ListItemParagraph } from '../model'
+import type { DocxList, DocxParagraph, ListItemParagraph, Numbering } from '../model'
 import { isRightToLeft } from './direction'
-import { countIn, isIgnored } from './elements'
+import { countIn, isIgnored, styleOf } from './elements'
 import { convertInlineNodes, within, type Surroundings } from './inlines'
 
 /** Word has nine levels. */
@@ -36,12 +36,30 @@ function listType(element: Element): DocxList['type'] {
   return element.tagName === 'ol' ? 'ordered' : 'unordered'
 }
 
+/** As the attribute `type` has it, and as a style. */
+const NUMBERINGS: Record<string, Numbering> = {
+  a: 'lowerLetter',
+  A: 'upperLetter',
+  i: 'lowerRoman',
+  I: 'upperRoman',
+  'lower-alpha': 'lowerLetter',
+  'upper-alpha': 'upperLetter',
+  'lower-roman': 'lowerRoman',
+  'upper-roman': 'upperRoman',
+}
+
 export function convertListNode(
   element: Element,
   indentLevel: number,
   around: Surroundings,
 ): (ListItemParagraph | DocxParagraph)[] {
-  const list = { type: listType(element), indentLevel, start: countIn(element, 'start') || 1 }
+  const list: DocxList = {
+    type: listType(element),
+    indentLevel,
+    start: countIn(element, 'start') || 1,
+    numbering:
+      NUMBERINGS[styleOf(element, 'list-style-type') || attribute(element, 'type')] ?? 'decimal',
+  }
   const deeperLevel = Math.min(indentLevel + 1, DEEPEST_LEVEL)
   // A task's bullet stands for the check box in its label.
   const isContent = (node: ElementContent) => list.type !== 'task' || !isTag(node, 'label')

@@ -1,4 +1,5 @@
 import type { ILevelsOptions } from 'docx'
+import type { Numbering } from '../model'
 
 /** Where the text of an item begins. */
 export const itemIndent = (level: number) => 720 * (level + 1)
@@ -12,17 +13,17 @@ function levels(marker: (level: number) => Partial<ILevelsOptions>): ILevelsOpti
   }))
 }
 
-const numbers = (start: number) =>
-  levels((level) => ({ format: 'decimal', text: `%${level + 1}.`, start }))
+const numbers = (start: number, format: Numbering) =>
+  levels((level) => ({ format, text: `%${level + 1}.`, start }))
 const bullets = (text: string) => levels(() => ({ format: 'bullet', text }))
 
 export const config = [
-  { reference: 'numbers', levels: numbers(1) },
+  { reference: 'numbers', levels: numbers(1, 'decimal') },
   { reference: 'unchecked', levels: bullets('☐') },
   { reference: 'checked', levels: bullets('☑') },
 ]
 
-/** As `numbers`, for a list that does not begin at 1. */
-export function numbersFrom(start: number) {
-  return { reference: `numbersFrom${start}`, levels: numbers(start) }
+/** As `numbers`, for a list that does not begin at 1, or has letters. */
+export function numbersFrom(start: number, format: Numbering) {
+  return { reference: `${format}From${start}`, levels: numbers(start, format) }
 }

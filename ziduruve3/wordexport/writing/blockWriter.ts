@@ -53,7 +53,9 @@ export class BlockWriter {
       case 'ordered': {
         const instance = this.instances.get(list) ?? this.instances.size
         this.instances.set(list, instance)
-        const reference = list.start === 1 ? 'numbers' : numbersFrom(list.start)
+        const { start, numbering } = list
+        const isPlain = start === 1 && numbering === 'decimal'
+        const reference = isPlain ? 'numbers' : numbersFrom(start, numbering)
         return { numbering: { reference, level, instance } }
       }
     }
