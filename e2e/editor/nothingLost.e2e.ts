@@ -229,17 +229,22 @@ test('F6 and Tab lead to a tool before a stored text has loaded, and early words
   await expect(editor.button('Media')).toBeFocused()
 })
 
-test('Backspace and arrows reach a stored text before it has loaded', async ({ app, page }) => {
-  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Dear dairy👍🏽</p>' }])
+test('keys that delete and move reach a stored text before it has loaded', async ({
+  app,
+  page,
+}) => {
+  const text = '<p>A letter</p><p>Dear dairy👍🏽</p><p></p><p>Seee you</p>'
+  await seedEntries(page, [{ date: '2024-03-01', text }])
   await page.getByRole('option').click()
   const release = await holdEditor(page)
   await page.getByRole('article').getByRole('button', { name: 'Editor' }).click()
   await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
-  const keys = ['Backspace', 'ArrowLeft', 'ArrowLeft', 'Backspace', 'Backspace', 'i', 'e']
-  for (const key of [...keys, 'Backspace', 'a']) await page.keyboard.press(key)
+  const keys = ['Home', 'ArrowRight', 'Delete', 'ArrowUp', 'Backspace', 'End', 'Backspace']
+  const corrections = ['ArrowLeft', 'ArrowLeft', 'Backspace', 'Backspace', 'i', 'e']
+  for (const key of [...keys, ...corrections, 'Backspace', 'a']) await page.keyboard.press(key)
   release()
   const editor = await new EntryEditor(app).ready()
-  await expect(editor.text).toHaveText('Dear diary')
+  await expect(editor.text.locator('p')).toHaveText(['A letter', 'Dear diary', 'See you'])
 })
 
 test('the next entry can be begun while the last one still fades out', async ({ app, page }) => {

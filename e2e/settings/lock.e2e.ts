@@ -480,6 +480,12 @@ test.describe('with a passcode', () => {
     await button(app.page, 'Unlock').click()
     await app.page.keyboard.type(', four', { delay: 10 })
     await expect(editor.text.locator('p')).toHaveText(['One, two', 'three, four'])
+    await editor.ready()
+    await untilLocked(app)
+    await app.page.keyboard.type('1234\n')
+    for (const key of ['ArrowUp', 'Home', 'Delete']) await app.page.keyboard.press(key)
+    await app.page.keyboard.type('T', { delay: 10 })
+    await expect(editor.text.locator('p')).toHaveText(['Tne, two', 'three, four'])
   })
 
   test('half-written messages are gone on with right after the passcode', async ({ launch }) => {

@@ -4,9 +4,20 @@ export type FrameTheme = 'auto' | 'light' | 'dark'
 export type FontSizeStep = 'xs' | 's' | 'm' | 'l' | 'xl' | 'xxl' | 'g'
 export type ScrollMode = '' | 'padding' | 'typewriter'
 export type HostShortcut = 'mod-s' | 'mod-p' | 'mod-f'
-/** Keys that act on written words. */
-export const TEXT_KEYS = ['Backspace', 'ArrowLeft', 'ArrowRight'] as const
-export type TextKey = (typeof TEXT_KEYS)[number]
+/** Keys that act on written words, and how far, in the words of `Selection.modify`. */
+export const TEXT_KEYS = {
+  Backspace: ['backward', 'character'],
+  Delete: ['forward', 'character'],
+  ArrowLeft: ['left', 'character'],
+  ArrowRight: ['right', 'character'],
+  ArrowUp: ['backward', 'line'],
+  ArrowDown: ['forward', 'line'],
+  Home: ['backward', 'lineboundary'],
+  End: ['forward', 'lineboundary'],
+} as const
+export type TextKey = keyof typeof TEXT_KEYS
+export const isTextKey = (key: string): key is TextKey => Object.hasOwn(TEXT_KEYS, key)
+export const isDeletion = (key: TextKey) => key === 'Backspace' || key === 'Delete'
 
 /** What every editor page sends, by message name. */
 export interface EditorMessages {

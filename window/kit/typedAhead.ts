@@ -26,13 +26,13 @@ let files: File[] = []
 /** What was pressed before any of it, and is meant for the words that are already written. */
 let keys: TextKey[] = []
 
-export function awaitEditor(typed = ''): void {
+export function awaitEditor(typed = '', pressed: TextKey[] = []): void {
   typedAhead.value = typed
   behindCaret.value = 0
   screenAwaited.value = true
   pastes = []
   files = []
-  keys = []
+  keys = pressed
 }
 
 export function noteFiles(added: File[]): void {

@@ -1,4 +1,9 @@
-import type { EditorFrameCommands, TextKey } from '@shared/frames/editor'
+import {
+  isDeletion,
+  TEXT_KEYS,
+  type EditorFrameCommands,
+  type TextKey,
+} from '@shared/frames/editor'
 import { resolveFocusPosition, type Editor } from '@tiptap/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { DOMParser as SchemaParser, type Fragment, Node } from '@tiptap/pm/model'
@@ -16,9 +21,6 @@ const KEYS = new Map([
   ['\n', 'Enter'],
   ['\t', 'Tab'],
 ])
-
-/** An emoji or a letter with its accents is one. */
-const LETTERS = new Intl.Segmenter()
 
 /** Pages write an empty line as a paragraph with a break. */
 const isBlankLine = ({ isTextblock, childCount, firstChild }: Node) =>
@@ -92,20 +94,15 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
     const { view } = this.editor
     const event = new KeyboardEvent('keydown', { key })
     if (view.someProp('handleKeyDown', (handle) => handle(view, event))) return
-    const { selection, doc, tr } = view.state
-    const { $from, from } = selection
-    const { node } = view.domAtPos(from)
-    const line = node instanceof Element ? node : node.parentElement!
-    const forward = getComputedStyle(line).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight'
-    const isForward = key === forward
-    const beside = isForward ? $from.nodeAfter : $from.nodeBefore
-    const { text = '', nodeSize = 1 } = beside ?? {}
-    const letter = LETTERS.segment(text).containing(isForward ? 0 : text.length - 1)
-    const length = letter?.segment.length ?? nodeSize
-    if (key !== 'Backspace') {
-      const place = doc.resolve(isForward ? from + length : from - length)
-      view.dispatch(tr.setSelection(Selection.near(place, isForward ? 1 : -1)))
-    } else if (beside) view.dispatch(tr.delete(from - length, from))
+    const { doc, tr, selection: from } = view.state
+    const { node, offset } = view.domAtPos(from.head)
+    const selection = getSelection()!
+    selection.collapse(node, offset)
+    selection.modify('move', ...TEXT_KEYS[key])
+    const to = view.posAtDOM(selection.focusNode!, selection.focusOffset)
+    if (isDeletion(key)) tr.delete(Math.min(from.head, to), Math.max(from.head, to))
+    else tr.setSelection(Selection.near(doc.resolve(to), to < from.head ? -1 : 1))
+    view.dispatch(tr)
   }
 
   paste(data: Record<string, string>): void {
