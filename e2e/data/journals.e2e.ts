@@ -11,7 +11,8 @@ const listed = (page: Page, name: string) => settings(page).getByRole('button', 
 
 async function rename(page: Page, name: string) {
   const dialog = await openItem(page, 'Rename')
-  await dialog.getByRole('textbox').fill(name)
+  await expect(dialog.getByRole('textbox')).toBeFocused()
+  await page.keyboard.type(name)
   await page.keyboard.press('Enter')
   await expect(dialog).toBeHidden()
 }

@@ -550,8 +550,8 @@ test('words typed on a tool that keeps the focus are written, and press nothing'
     await editor.button(name).click()
     const choices = page.getByRole('group', { name })
     await expect(choices).toBeFocused()
-    await keyboard.type(`${name} of five`)
-    await expect(editor.text).toHaveText(new RegExp(`${name} of five$`))
+    await keyboard.type(` ${name} of five`)
+    await expect(editor.text).toHaveText(new RegExp(` ${name} of five$`))
     await expect(choices).toHaveCount(0)
   }
 })

@@ -62,7 +62,7 @@ for (const source of ['sync', 'self'] as const) {
     await expect(field).toHaveCount(0)
 
     await button(dialog, 'Rename garden').dblclick()
-    await field.fill('office')
+    await page.keyboard.type('office')
     await button(dialog, 'Save').click()
     await button(dialog, 'Remove home').click()
     await expectSnackbar(page)

@@ -1,6 +1,8 @@
 import type { EditorFrame } from './useEditorFrame'
 
 const OPENER = '[aria-haspopup]'
+/** What a menu of pictures holds. Nothing is pressed on it. */
+export const CHOOSER = '.v-menu [role="group"]'
 
 /**
  * Listeners for what lies around the text. A control that may be pressed again, such as Undo, keeps the
@@ -12,10 +14,11 @@ export function typingBeside(frame: EditorFrame, isTaken = () => false) {
 
   function writeOn(event: KeyboardEvent): void {
     const { key, ctrlKey, altKey, metaKey } = event
-    const isPress = key === ' ' && !entered
+    const target = event.target as Element
+    const isPress = key === ' ' && !entered && !target.matches(CHOOSER)
     entered ||= key === 'Enter'
     if (key.length > 1 || isPress || ctrlKey || altKey || metaKey) return
-    if (isTaken() || (event.target as Element).matches(OPENER)) return
+    if (isTaken() || target.matches(OPENER)) return
     // A key stays in the document where it was pressed.
     event.preventDefault()
     frame.focus()

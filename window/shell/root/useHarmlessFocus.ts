@@ -1,5 +1,6 @@
 import { useEventListener, useMutationObserver } from '@vueuse/core'
 import { isCovered } from '@window/kit/dialogs/isCovered'
+import { CHOOSER } from '@window/editor/frame/typingBeside'
 import { SEEN_AFTER_MS, useSecondPress } from '@window/kit/secondPress'
 import { screenAwaited } from '@window/kit/typedAhead'
 import { nextTick } from 'vue'
@@ -207,7 +208,8 @@ export function useHarmlessFocus(): void {
     const sending = (target as Element).closest(SENDING)
     const isSent = !!sending && !sending.contains(first as Node)
     const isWritten = key === 'Enter' && (isSent || (target as Element).matches(PASSING))
-    return isWritten || target === opener?.deref() ? SEEN_AFTER_MS : 0
+    const isChosen = key === ' ' && (target as Element).matches(CHOOSER)
+    return isWritten || isChosen || target === opener?.deref() ? SEEN_AFTER_MS : 0
   })
 
   // Ctrl+Z would undo in the field that was typed in last, and go there, even behind a dialog.

@@ -159,8 +159,10 @@ export function useRoot(dialogs: DialogManager) {
     () => journalVisible.value && !isWriting.value,
     () => isAwaitingBrowser() && void dialogs.open('signIn'),
   )
-  // A quick writer would type into the gap while the editor's code loads.
-  whenever(journalVisible, () => requestIdleCallback(() => dialogs.load('editor')))
+  // What is typed into the gap while the code loads would be late, or lost.
+  whenever(journalVisible, () =>
+    requestIdleCallback(() => dialogs.load('editor').then(() => dialogs.load('settings'))),
+  )
   // These dialogs are about accounts and clouds; a start without either need not load them.
   whenever(
     () => journalVisible.value && (!!store.user || linkedAccounts.value.length > 0),
