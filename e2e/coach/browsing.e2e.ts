@@ -29,6 +29,16 @@ test('a listing loads what comes into view, and keeps it while away or offline',
   expect([requests('/programs.json'), requests('/others.json')]).toEqual([1, 1])
 })
 
+test('paging to the end of a row by keyboard leaves the focus in that row', async ({ page }) => {
+  await page.goto(`${ORIGIN}/coach`)
+  const row = page.getByRole('group').filter({ has: page.getByRole('button', { name: 'Next' }) })
+  await row.first().getByRole('button', { name: 'Next' }).focus()
+  await page.keyboard.press('Enter')
+  await expect(page.locator('[role=group]:focus')).toHaveCount(1)
+  await page.keyboard.press('Tab')
+  await expect(page.locator('[role=group] :focus')).toHaveCount(1)
+})
+
 test('a catalogue that could not be reached is there on the next visit', async ({
   page,
   standIns,
