@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { cpSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { watchNotices } from '../data/dataTab'
-import { editEntry, startEntry, writeEntry } from '../editor/entryEditor'
+import { editEntry, EntryEditor, startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { seedEntries } from '../views/seed'
 import { flipBit, journalFiles, profile, tearPage } from './damages'
@@ -147,6 +147,35 @@ test('a backup that is copied over the folder brings back what it held', async (
   await add(app, 'Again')
   await app.restart()
   expect(await texts(app)).toEqual(['Again', 'Earlier'])
+})
+
+test('an entry that a backup lacks returns from its unsaved edit with its photos', async ({
+  app,
+}) => {
+  await add(app, 'Earlier')
+  await app.quit()
+  const backup = join(app.files, 'backup')
+  const filter = (path: string) => !path.endsWith('.sock')
+  cpSync(app.userData, backup, { recursive: true, filter })
+  await app.start()
+  const [removed, kept, added] = await photoFiles(app, ['removed', 'kept', 'added'])
+  await writeEntry(app, 'Later', { media: [removed!, kept!] })
+  const editor = await editEntry(app, 'Later')
+  await editor.tiles.first().click()
+  await expect(editor.tiles).toHaveCount(1)
+  await editor.attach(added!)
+  await editor.type(', and more')
+  const draft = () => app.invoke('renderer->main:retrieveDraft', 'entry')
+  await expect.poll(draft).toContain('and more')
+  await app.quit('SIGKILL')
+
+  cpSync(backup, app.userData, { recursive: true })
+  await app.start()
+  await (await new EntryEditor(app).ready()).done()
+  expect(await localEntries(app.page)).toEqual([
+    { text: 'Earlier', photos: [] },
+    { text: 'Later, and more', photos: ['added', 'kept'] },
+  ])
 })
 
 /** The browser stores it in a file of its own, unless it can be compressed. */

@@ -1,3 +1,4 @@
+import { accountFolder, editorFileAddress } from '@shared/fileAddresses'
 import { isSecondGeneration } from '@shared/journal/generation'
 import { until } from '@vueuse/core'
 import {
@@ -8,7 +9,8 @@ import {
   type EntryId,
 } from '@window/journal/entries'
 import { findMoved } from '@window/journal/movedEntries'
-import { isMediaFileV1 } from '@window/journal/tiles/mediaSources'
+import { storedMedia, type MediaFile } from '@window/journal/tiles/mediaSources'
+import { bridge } from '@window/services/host/bridge'
 import { amendDraft, retrieveDraft } from '@window/services/host/drafts'
 import { finishWhenLocked } from '@window/services/lock'
 import { ref } from 'vue'
@@ -16,6 +18,8 @@ import { entryRow, type EntryDetails, type OpenedEntry, type UnsavedChanges } fr
 
 /** The open entry as the host keeps it. Its media rows may have changed until it is opened again. */
 export interface KeptEntry extends Omit<OpenedEntry, 'files' | 'unsaved'> {
+  /** Those that were saved with it and not removed since. */
+  files?: MediaFile[]
   unsaved: Omit<UnsavedChanges, 'removedFiles'> & { removedFiles: EntryId[] }
 }
 
@@ -69,14 +73,34 @@ async function laterThan({ linkedAccountId, id, details, unsaved }: KeptEntry) {
   return findMoved(id, new Date(details.entryDate))
 }
 
+/** A backup that is copied over the folder can lack the rows of files that are still here. */
+async function takeBack(files: MediaFile[]): Promise<string[]> {
+  const addresses: string[] = []
+  for (const { table, linkedAccountId, name } of files.map(storedMedia)) {
+    const request = JSON.stringify({
+      baseFolder: 'userData',
+      // Where the server has them, the sync brings them back.
+      prefixesFrom: ['incomingFiles', table, accountFolder(linkedAccountId)],
+      prefixesTo: ['draftFiles', 'editor'],
+      nameFrom: name,
+      nameTo: name,
+    })
+    const isBack = await bridge.invoke('renderer->main:copyPersistedFile', request)
+    if (isBack) addresses.push(editorFileAddress(name))
+  }
+  return addresses
+}
+
 export async function reopenEntry(draft: KeptEntry): Promise<OpenedEntry> {
   const { unsaved, ...entry } = { ...draft, ...(await laterThan(draft)) }
   const files = entry.id === null ? [] : await mediaWithId(entry.linkedAccountId, entry.id)
   const names: unknown[] = files.flatMap((file) => [
-    isMediaFileV1(file) ? file.name : file.fileName,
+    storedMedia(file).name,
     // A move gives it another.
     `${file.movedFrom}${file.ext}`,
   ])
+  const lost = (draft.files ?? []).filter((file) => !names.includes(storedMedia(file).name))
+  const newFiles = new Set([...(await takeBack(lost)), ...unsaved.newFiles])
   const isRemoved = (id?: EntryId) => id !== undefined && unsaved.removedFiles.includes(id)
   return {
     ...entry,
@@ -86,7 +110,7 @@ export async function reopenEntry(draft: KeptEntry): Promise<OpenedEntry> {
       ...unsaved,
       details: withDate(unsaved.details),
       offer: withDate(unsaved.offer ?? {}),
-      newFiles: unsaved.newFiles.filter((address) => !names.includes(unsaved.storedAs[address])),
+      newFiles: [...newFiles].filter((address) => !names.includes(unsaved.storedAs[address])),
       removedFiles: files.filter((file) => isRemoved(mediaIdOf(file)) || isRemoved(file.movedFrom)),
     },
   }

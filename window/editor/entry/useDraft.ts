@@ -94,6 +94,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
       linkedAccountId: linkedAccountId.value,
       id: id.value,
       ...base(),
+      files: keptFiles.value,
       unsaved: {
         since,
         saving,
