@@ -312,24 +312,30 @@ test.describe('with a passcode', () => {
     expect(await storedRows(restarted, 'entriesV1')).toHaveLength(1)
   })
 
-  test('what is typed before the entry is back outlasts a crash', async ({ app, page }) => {
-    await enterPasscode(page, '1234')
-    await (await startEntry(app)).type('Half a thought')
-    await untilLocked(app)
-    await page.route('**/ziduruve3/word/index.html*', () => {})
-    await page.keyboard.type('1234\n', { delay: 20 })
-    await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
-    await page.keyboard.type(' and more', { delay: 20 })
-    await expect(page.locator('iframe#editor')).toBeAttached()
-    // No more than this may be lost.
-    await delay(1000)
-    await app.quit('SIGKILL')
+  for (const [missing, address] of Object.entries({
+    'its frame': '**/ziduruve3/word/index.html*',
+    'the code of the editor': '**/assets/EditorDialog-*.js',
+  })) {
+    test(`what is typed while ${missing} still loads outlasts a crash`, async ({ app, page }) => {
+      await enterPasscode(page, '1234')
+      await (await startEntry(app)).type('Half a thought')
+      await untilLocked(app)
+      const requested = page.waitForRequest(address)
+      await page.route(address, () => {})
+      await page.keyboard.type('1234\n', { delay: 20 })
+      await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+      await page.keyboard.type(' and more', { delay: 20 })
+      await requested
+      // No more than this may be lost.
+      await delay(1000)
+      await app.quit('SIGKILL')
 
-    const restarted = await app.start()
-    await enterPasscode(restarted, '1234')
-    const reopened = await new EntryEditor(app).ready()
-    await expect(reopened.text).toHaveText('Half a thought and more')
-  })
+      const restarted = await app.start()
+      await enterPasscode(restarted, '1234')
+      const reopened = await new EntryEditor(app).ready()
+      await expect(reopened.text).toHaveText('Half a thought and more')
+    })
+  }
 
   test('who is back before a save has ended finds the entry saved', async ({ app, page }) => {
     await enterPasscode(page, '1234')
@@ -422,29 +428,38 @@ test.describe('with a passcode', () => {
     await expect(editor.tiles).toHaveCount(1)
   })
 
-  test('a picture that is pasted before the entry is back joins it', async ({ app, page }) => {
-    const create = { width: 8, height: 8, channels: 3, background: 'red' } as const
-    const picture = [...(await sharp({ create }).png().toBuffer())]
-    await enterPasscode(page, '1234')
-    const editor = await startEntry(app)
-    await editor.type('One')
-    await untilLocked(app)
-    await page.evaluate((bytes) => {
-      const observer = new MutationObserver(() => {
-        const field = document.querySelector('textarea[data-passing]')
-        if (!field) return
-        observer.disconnect()
-        const clipboardData = new DataTransfer()
-        const file = new File([new Uint8Array(bytes)], 'image.png', { type: 'image/png' })
-        clipboardData.items.add(file)
-        field.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
-      })
-      observer.observe(document.body, { childList: true, subtree: true })
-    }, picture)
-    await enterPasscode(page, '1234')
-    await expect(editor.tiles).toHaveCount(1)
-    await expect(editor.text).toHaveText('One')
-  })
+  for (const moment of ['while the passcode is checked', 'before the entry is back']) {
+    test(`a picture that is pasted ${moment} joins it`, async ({ app, page }) => {
+      const create = { width: 8, height: 8, channels: 3, background: 'red' } as const
+      const picture = [...(await sharp({ create }).png().toBuffer())]
+      await enterPasscode(page, '1234')
+      const editor = await startEntry(app)
+      await editor.type('One')
+      await untilLocked(app)
+      await page.evaluate(
+        ([bytes, isChecked]) => {
+          function paste(field: EventTarget) {
+            const clipboardData = new DataTransfer()
+            const file = new File([new Uint8Array(bytes)], 'image.png', { type: 'image/png' })
+            clipboardData.items.add(file)
+            field.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+          }
+          const observer = new MutationObserver(() => {
+            const field = document.querySelector('textarea[data-passing]')
+            if (!field) return
+            observer.disconnect()
+            paste(field)
+          })
+          if (isChecked) document.addEventListener('keydown', ({ target }) => paste(target!))
+          else observer.observe(document.body, { childList: true, subtree: true })
+        },
+        [picture, moment.includes('checked')] as const,
+      )
+      await enterPasscode(page, '1234')
+      await expect(editor.tiles).toHaveCount(1)
+      await expect(editor.text).toHaveText('One')
+    })
+  }
 
   test('a voice message that the lock cuts off waits unsent after it', async ({ launch }) => {
     const standIns = await startStandIns()

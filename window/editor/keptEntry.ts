@@ -1,6 +1,6 @@
 import { accountFolder, editorFileAddress } from '@shared/fileAddresses'
 import { isSecondGeneration } from '@shared/journal/generation'
-import { until } from '@vueuse/core'
+import { until, whenever } from '@vueuse/core'
 import {
   entriesTable,
   entryIdOf,
@@ -10,10 +10,11 @@ import {
 } from '@window/journal/entries'
 import { findMoved } from '@window/journal/movedEntries'
 import { storedMedia, type MediaFile } from '@window/journal/tiles/mediaSources'
+import { typedAhead } from '@window/kit/typedAhead'
 import { bridge } from '@window/services/host/bridge'
-import { amendDraft, retrieveDraft } from '@window/services/host/drafts'
-import { finishWhenLocked } from '@window/services/lock'
-import { ref } from 'vue'
+import { amendDraft, retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
+import { finishWhenLocked, locked } from '@window/services/lock'
+import { effectScope, ref } from 'vue'
 import { entryRow, type EntryDetails, type OpenedEntry, type UnsavedChanges } from './storedEntry'
 
 /** The open entry as the host keeps it. Its media rows may have changed until it is opened again. */
@@ -36,6 +37,31 @@ export async function retrieveKeptEntry(): Promise<KeptEntry | null> {
   await until(savingEntry).toBe(false)
   return retrieveDraft('entry') as Promise<KeptEntry | null>
 }
+
+let stopKeeping = () => {}
+
+/** The editor takes a while to load. Until it keeps the draft itself, what is typed joins it from here. */
+export function keepTypedAhead(kept: KeptEntry): void {
+  const scope = effectScope(true)
+  stopKeeping = () => scope.stop()
+  const keep = () =>
+    useKeptDraft('entry', {
+      changes: [typedAhead],
+      read() {
+        const early = kept.unsaved.early + typedAhead.value
+        return { ...kept, unsaved: { ...kept.unsaved, early } }
+      },
+      isUnsaved: () => true,
+    })
+  scope.run(() => {
+    whenever(typedAhead, () => void scope.run(keep)?.keepNow(), { immediate: true, once: true })
+    // The next keys are a passcode.
+    whenever(locked, stopKeeping, { flush: 'sync' })
+  })
+}
+
+/** For the editor, just before it reads what was typed. */
+export const handOverDraft = () => stopKeeping()
 
 /** For files that were being chosen or copied when the editor was taken away. */
 export function keepFilesInDraft(addresses: Promise<string[]>): Promise<void> {

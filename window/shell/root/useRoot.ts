@@ -5,7 +5,7 @@ import { isAwaitingBrowser, listenForSignInReturn } from '@window/accounts/signI
 import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { openTextFieldMenu } from '@window/kit/contextMenu'
 import { useSecondClick } from '@window/kit/secondClick'
-import { retrieveKeptEntry } from '@window/editor/keptEntry'
+import { keepTypedAhead, retrieveKeptEntry } from '@window/editor/keptEntry'
 import { awaitEditor, screenAwaited } from '@window/kit/typedAhead'
 import { AppEvent, bus } from '@window/services/bus'
 import { isRestoring, keepCopies, restoredJournal } from '@window/services/copy/keepCopies'
@@ -127,6 +127,7 @@ export function useRoot(dialogs: DialogManager) {
     // Before anything else can open an editor, whose text would replace the kept one.
     if (kept) {
       if (!screenAwaited.value) awaitEditor()
+      keepTypedAhead(kept)
       void dialogs.open('editor', kept.linkedAccountId, kept.id, null, kept)
     }
     // Files that were picked just before the end, for an entry that is not here.
