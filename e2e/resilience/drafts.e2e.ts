@@ -173,7 +173,6 @@ test('a draft that cannot be written is reported, and outlasts the page', async 
   await editor.type('Dear diary')
   await expect(page.locator('.snackbarView.visible')).toContainText('Unable to write to the disk')
   await editor.type(', today')
-  await delay(SECOND)
   await page.reload()
   await editor.ready()
   await expect(editor.text).toHaveText('Dear diary, today')

@@ -120,7 +120,8 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
   const keepOpen = () => keep(() => (isUnsaved() ? read(true) : null))
 
   watch(changes, follow, { flush: 'sync' })
-  useEventListener(window, 'pagehide', keepOpen)
+  // At `pagehide`, the host no longer hears the page.
+  useEventListener(window, 'beforeunload', keepOpen)
   openDrafts.set(keepOpen, name)
   onScopeDispose(() => {
     openDrafts.delete(keepOpen)
