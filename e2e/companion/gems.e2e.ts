@@ -19,7 +19,8 @@ test('a watered plant grows, earns gems, and has had enough for the day', async 
 }) => {
   await openRoom(app, standIns, { sunflower: 0.3 })
   const plant = onStage(page, 'sunflower')
-  await expect(plant.locator('.totem-care-glow__light')).toBeAttached()
+  // Only what has been painted has a width of its own.
+  await expect(plant.locator('.totem-care-glow__light')).toHaveAttribute('width', /\d/)
   await plant.click()
   await expect(page.getByLabel('Level 0 of 2')).toBeVisible()
   await button(page, 'Water "Sunflower"').click()
