@@ -54,6 +54,25 @@ test('the terms, an answer, its cited entry and a report', async ({ app, page, s
   expect(standIns.chat.reports).toEqual(['[What did I <b>do</b>?][When?]'])
 })
 
+test('of more than a hundred cited entries, a hundred are shown at a time', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { drive } = await signInWithDrive(app, standIns)
+  standIns.chat.agreed.add(drive.id)
+  const citedEntryIds = Array.from({ length: 120 }, (_, index) => `unknown-${index}`)
+  standIns.chat.answers.push({ answer: 'Often.', citedEntryIds })
+  await page.getByRole('link', { name: 'Zedazev AI' }).click()
+  await ask(page, 'How often?')
+  const missing = page.getByRole('log').getByText('Related journal content could not be loaded.')
+  await expect(missing).toHaveCount(5)
+  for (const count of [100, 120]) {
+    await page.getByRole('button', { name: 'Load more' }).click()
+    await expect(missing).toHaveCount(count)
+  }
+})
+
 test('a message can be begun while its page still loads', async ({ app, page, standIns }) => {
   await openCompanion(app, standIns)
   const question = page.getByPlaceholder('Ask me a question')
