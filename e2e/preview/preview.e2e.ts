@@ -153,6 +153,20 @@ test('a long document to export is read in the background and shown in part', as
   await expect(page.locator('.viewOnly')).toHaveText('First')
 })
 
+test('a long text is read in the background', async ({ preview, page }) => {
+  const words = 'Some words '.repeat(20_000)
+  for (const [text, type] of [
+    [`<h1>Long</h1><p>${words}</p>`, 'html'],
+    [`# Long\n\n${words}`, 'md'],
+  ] as const) {
+    const reader = page.waitForEvent('worker')
+    await preview.call('setupTextForExport', text, type)
+    await reader
+    await expect(page.locator('h1')).toHaveText('Long')
+    expect((await page.locator('.viewOnly p').last().textContent())?.trim()).toBe(words.trim())
+  }
+})
+
 test('a year of entries is drawn in parts, and can be used meanwhile', async ({
   preview,
   page,

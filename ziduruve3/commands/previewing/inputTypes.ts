@@ -16,15 +16,20 @@ export const inputTypes = new Map<string, Reader>([
   ['fdx', async (input) => (await import('./screenplay')).readScreenplay(input, 'fdx')],
 ])
 
-async function convertHtml(html: string, mode: 'view' | 'print') {
-  if (html.length < LONG_TEXT) {
-    const { convert } = await import('../../formats/html/htmlToEditorHtml')
-    return readLimited(convert, html, 'html', mode)
+async function convertText(text: string, type: 'html' | 'md', mode: 'view' | 'print') {
+  if (text.length < LONG_TEXT) {
+    const { convert } = await (type === 'md'
+      ? import('../../formats/markdown/markdownToEditorHtml')
+      : import('../../formats/html/htmlToEditorHtml'))
+    const { value, metadata } = await readLimited(convert, text, type, mode)
+    return { value, tocs: metadata.tocs }
   }
   const { readLongPages } = await import('./readLongPages')
-  const page = { head: '', text: html, type: 'html' }
-  const { values, tocs } = await readLongPages({ pages: JSON.stringify([page]), mode })
-  return { value: values.join(''), metadata: { tocs } }
+  const { values, tocs } = await readLongPages({
+    pages: JSON.stringify([{ head: '', text, type }]),
+    mode,
+  })
+  return { value: values.join(''), tocs }
 }
 
 async function readDocumentOfPages({ text, mode }: PreviewInput): Promise<PreviewResult> {
@@ -35,17 +40,17 @@ async function readDocumentOfPages({ text, mode }: PreviewInput): Promise<Previe
 }
 
 async function readStoredHtml({ text, mode }: PreviewInput): Promise<PreviewResult> {
-  const { value, metadata } = await convertHtml(text, mode)
-  return { html: value, previewType: 'markdown', yaml: {}, tocs: metadata.tocs }
+  const { value, tocs } = await convertText(text, 'html', mode)
+  return { html: value, previewType: 'markdown', yaml: {}, tocs }
 }
 
 async function readMarkdown({ text, mode, options }: PreviewInput): Promise<PreviewResult> {
-  const [{ convert }, { contentsList }] = await Promise.all([
-    import('../../formats/markdown/markdownToEditorHtml'),
+  const [{ value, tocs }, { contentsList }, { splitFrontMatter }] = await Promise.all([
+    convertText(text, 'md', mode),
     import('../../formats/html/contentsList'),
+    import('../../formats/markdown/reader/frontMatter'),
   ])
-  const { value, metadata } = await readLimited(convert, text, 'md', mode)
-  const { tocs, yaml = {} } = metadata
+  const { yaml = {} } = await splitFrontMatter(text)
   const html = (options.toc ? contentsList(tocs) : '') + value
   return { html, previewType: 'markdown', yaml, tocs }
 }
