@@ -1,19 +1,6 @@
-import { db } from '@window/services/database'
-import { cmp, Dexie, RangeSet, type ObservabilitySet } from 'dexie'
+import { Dexie } from 'dexie'
 import type { EntryId } from './entries'
-
-/** When more entries have changed, reading everything again is faster than asking for each. */
-const FEW = 100
-
-function touchedIn(changed: ObservabilitySet): EntryId[] | null {
-  if (changed.all) return null
-  const ranges = ['entriesV1', 'entriesV2'].flatMap((table) => {
-    const part = changed[`idb://${db.name}/${table}/`]
-    return part ? [...RangeSet(part)] : []
-  })
-  const isList = ranges.every(({ from, to }) => cmp(from, to) === 0)
-  return isList ? ranges.map(({ from }) => from as EntryId) : null
-}
+import { withTouched, type TouchedEntries } from './touchedEntries'
 
 interface Readers<T> {
   whole(journal: string): Promise<T>
@@ -27,15 +14,12 @@ interface Readers<T> {
  */
 export function knownJournal<T>(read: Readers<T>) {
   let known: { journal: string; answer: T } | undefined
-  /** The entries that were written since; null when they are too many. */
-  let touched: Set<EntryId> | null = new Set()
+  let touched: TouchedEntries = new Set()
   let reading: Promise<unknown> = Promise.resolve()
 
   // Dexie tells of every write, also of the sync worker's.
   Dexie.on.storagemutated.subscribe((changed) => {
-    const ids = touchedIn(changed)
-    const all = touched && ids && new Set([...touched, ...ids])
-    touched = all && all.size <= FEW ? all : null
+    touched = withTouched(touched, changed)
   })
 
   async function follow(journal: string): Promise<T> {

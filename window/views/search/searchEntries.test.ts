@@ -7,7 +7,7 @@ import { db, deleteDatabases } from '@window/services/database'
 import { beforeEach, expect, test } from 'vitest'
 import type { LocationQuery } from 'vue-router'
 import { phraseFinder } from './plainText'
-import { parseCriteria, searchEntries } from './searchEntries'
+import { parseCriteria, searchAgain, searchEntries } from './searchEntries'
 
 const files = createMediaStore(async () => true)
 const on = (day: number, fields: Partial<EntryInput> = {}): EntryInput => ({
@@ -120,4 +120,20 @@ test('what is found first is the head of the whole, also far below the newest en
   expect(first.length).toBeGreaterThan(0)
   expect(first.length).toBeLessThan(all.length)
   expect(first).toEqual(newestFirst.slice(0, first.length))
+})
+
+test('an answer follows what was written as if all had been searched again', async () => {
+  const save = (day: number, text: string, jId: string | null = null, journal = '') =>
+    saveEntryV1(db, journal, jId, on(day, { text }), files)
+  const [first, second, third] = [await save(1, 'Tea'), await save(2, 'Tea'), await save(3, 'Rum')]
+  const before = await search('', { query: 'tea' })
+  expect(before).toEqual([second, first])
+  await save(5, 'Tea', first)
+  await save(2, 'Milk', second)
+  await save(4, 'Green tea', third)
+  const elsewhere = await save(4, 'Tea', null, 'drive-1')
+  const changed = [first, second, third, elsewhere, 'deleted']
+  const criteria = parseCriteria({ query: 'tea' })
+  expect(await searchAgain('', criteria, [...before, 'deleted'], changed)).toEqual([first, third])
+  expect(await search('', { query: 'tea' })).toEqual([first, third])
 })

@@ -108,3 +108,21 @@ export async function searchEntries(
   }
   return found
 }
+
+/** The whole answer after these entries have been written or deleted, without a look at the others. */
+export async function searchAgain(
+  journal: string,
+  criteria: SearchCriteria,
+  before: readonly EntryId[],
+  changed: readonly EntryId[],
+): Promise<readonly EntryId[]> {
+  const matches = matcher(criteria, await localTagIds(journal, criteria.tags))
+  const found = new Set(before)
+  const rows = await entriesTable(journal).bulkGet([...changed])
+  for (const [at, id] of changed.entries()) {
+    const row = rows[at]
+    if (row?.linkedAccountId === journal && matches(row)) found.add(id)
+    else found.delete(id)
+  }
+  return (await timelineOrder.ask(journal)).filter((id) => found.has(id))
+}
