@@ -1,10 +1,10 @@
 // Reads entries of either generation, so that no view has to know which one it shows.
 import { isEntryV1, isSecondGeneration } from '@shared/journal/generation'
-import type { EntryV1, EntryV2, TagWordV1, TagWordV2 } from '@shared/journal/records'
+import type { EntryV1, EntryV2, MediaFileV2, TagWordV1, TagWordV2 } from '@shared/journal/records'
 import { mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { db } from '@window/services/database'
-import { cmp, type Table } from 'dexie'
+import { cmp, Dexie, type Table } from 'dexie'
 import { writtenAt } from './dateLabels'
 import type { MediaFile } from './tiles/mediaSources'
 
@@ -40,10 +40,32 @@ export function tablesAround(id: EntryId | undefined): Table[] {
     : [db.entriesV1, db.tagWordsV1, db.mediaFilesV1]
 }
 
-export function mediaOfJournal(linkedAccountId: string): Promise<MediaFile[]> {
-  return isSecondGeneration(linkedAccountId)
-    ? db.mediaFilesV2.where({ linkedAccountId }).sortBy('position')
-    : db.mediaFilesV1.where({ linkedAccountId }).sortBy('uploadDate')
+const PART = 1000
+
+/** What is asked of the database meanwhile, as by the page that is opened next, waits for one part only. */
+async function readInParts<Row>(table: Table<Row>, key: keyof Row & string, journal: string) {
+  const rows: Row[] = []
+  const next = (after: unknown) =>
+    table
+      .where(`[linkedAccountId+${key}]`)
+      .between([journal, after], [journal, Dexie.maxKey], false)
+      .limit(PART)
+      .toArray()
+  let part = await next(Dexie.minKey)
+  while (part.length > 0) {
+    rows.push(...part)
+    part = part.length < PART ? [] : await next(part.at(-1)![key])
+  }
+  return rows
+}
+
+export async function mediaOfJournal(linkedAccountId: string): Promise<MediaFile[]> {
+  if (isSecondGeneration(linkedAccountId)) {
+    const files = await readInParts<MediaFileV2>(db.table('mediaFilesV2'), 'id', linkedAccountId)
+    return files.sort((one, other) => one.position - other.position)
+  }
+  const files = await readInParts(db.mediaFilesV1, 'mId', linkedAccountId)
+  return files.sort((one, other) => Number(one.uploadDate) - Number(other.uploadDate))
 }
 
 /** In the order in which they were attached. */
