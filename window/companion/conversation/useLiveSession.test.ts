@@ -92,6 +92,30 @@ test('after a minute without a sign of the service the user can go on', () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
+test('the minute goes on while the page is left, and begins anew with the next message', () => {
+  vi.useFakeTimers()
+  const { live, write, notices } = openFakeSession()
+  const state = { status: 'thinking', activeMessageId: 'asked' }
+  const visit = () => {
+    live.openLiveSession('chat')
+    write('messages', { asked: { role: 'user' } })
+    write('metadata', state)
+  }
+  visit()
+  for (const seconds of [20, 20, 15]) {
+    vi.advanceTimersByTime(seconds * 1000)
+    visit()
+    expect(live.working).toBe(true)
+  }
+  vi.advanceTimersByTime(5000)
+  expect(live.working).toBe(false)
+  expect(notices).toHaveLength(1)
+
+  live.awaitAnswerTo('next')
+  vi.advanceTimersByTime(55_000)
+  expect(live.working).toBe(true)
+})
+
 test('an answer that a dead connection has kept back comes over a new one', () => {
   vi.useFakeTimers()
   const answered = { mine: { role: 'user' }, agent_mine: { text: 'Here' } }

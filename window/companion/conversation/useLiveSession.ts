@@ -25,6 +25,8 @@ const WORKING_STATES = ['queued', 'reading', 'thinking', 'typing']
  * otherwise wait for the same answer at each visit.
  */
 const abandonedState = ref('')
+/** The service's latest sign of life, which a later visit of the page does not take for a new one. */
+const lastSign = { state: '', at: 0 }
 
 /** One conversation as the realtime database tells it, and the answer that is awaited in it. */
 export function useLiveSession(
@@ -95,9 +97,26 @@ export function useLiveSession(
     renewConnection()
   }
 
-  function noteSignOfLife() {
+  function watchSilence() {
     clearTimeout(silence)
-    if (working.value) silence = setTimeout(lookAgain, RENEWAL_MS)
+    if (!working.value) return
+    const silentFor = Date.now() - lastSign.at
+    silence =
+      silentFor < RENEWAL_MS
+        ? setTimeout(lookAgain, RENEWAL_MS - silentFor)
+        : setTimeout(stopWaiting, SILENCE_LIMIT_MS - silentFor)
+  }
+
+  function noteSignOfLife() {
+    lastSign.at = Date.now()
+    watchSilence()
+  }
+
+  function noteState() {
+    const state = JSON.stringify(conversationMetadata.value)
+    if (!state || state === lastSign.state) return watchSilence()
+    lastSign.state = state
+    noteSignOfLife()
   }
 
   function awaitAnswerTo(messageId: string) {
@@ -122,6 +141,7 @@ export function useLiveSession(
   function takeMessages(snapshot: unknown) {
     const all = messagesOf(snapshot)
     all.filter(isTokenLimitError).forEach(addLocalMessage)
+    if (messagesReady.value) noteSignOfLife()
     messagesReady.value = true
     const messages = all.filter((message) => !isTokenLimitError(message))
     const { voices, replies, opensChat } = arrivals.take(messages)
@@ -212,7 +232,8 @@ export function useLiveSession(
     })
   }
 
-  watch([liveMessages, conversationMetadata, pendingReplyId], noteSignOfLife, { flush: 'sync' })
+  watch(conversationMetadata, noteState, { flush: 'sync' })
+  watch(pendingReplyId, (id) => (id ? noteSignOfLife() : watchSilence()), { flush: 'sync' })
   onScopeDispose(() => {
     closeLiveSession()
     clearTimeout(silence)
