@@ -39,7 +39,7 @@ test('paging to the end of a row by keyboard leaves the focus in that row', asyn
   await expect(page.locator('[role=group] :focus')).toHaveCount(1)
 })
 
-test('a catalogue that could not be reached is there on the next visit', async ({
+test('a catalogue that could not be reached is there on the next visit, or soon', async ({
   page,
   standIns,
 }) => {
@@ -62,7 +62,15 @@ test('a catalogue that could not be reached is there on the next visit', async (
   unanswered.release()
   await leave()
   await visit()
-  await expect(page.getByRole('button', { name: 'Tobias Anand' })).toBeVisible()
+  const coach = page.getByRole('button', { name: 'Tobias Anand' })
+  await expect(coach).toBeVisible()
+
+  // The network says that it is back before it can be used.
+  standIns.faults.fail('/homepage.json', { times: 2 })
+  await page.reload()
+  await expect(alert).toBeVisible()
+  await page.evaluate(() => ['offline', 'online'].forEach((type) => dispatchEvent(new Event(type))))
+  await expect(coach).toBeVisible({ timeout: 20_000 })
 })
 
 test('only a confirmed web link leaves the application', async ({ app, page, standIns }) => {
