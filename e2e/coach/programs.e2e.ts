@@ -108,3 +108,23 @@ test('a failed or hostile download keeps the earlier program', async ({ app, pag
   await enrol(page, 'small-thanks')
   await expect(dayCard(page, 'Small Thanks')).toBeVisible()
 })
+
+test('a program whose page is left and opened again during its download shows what comes of it', async ({
+  page,
+  standIns,
+}) => {
+  const download = standIns.faults.stall('/small-thanks.zip')
+  await page.getByRole('link', { name: 'Coach' }).click()
+  await page
+    .getByRole('button', { name: /Small Thanks/ })
+    .first()
+    .click()
+  await page.getByRole('button', { name: 'Enroll' }).click()
+  await download.reached
+  await page.goBack()
+  await page.goForward()
+  const progress = page.getByRole('progressbar', { name: 'Small Thanks' })
+  await expect(progress).toBeVisible()
+  download.release()
+  await expect(page.getByRole('button', { name: 'End program' })).toBeVisible()
+})

@@ -3,12 +3,15 @@ import { AppEvent, bus } from '@window/services/bus'
 import { coachDb } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
-import { onScopeDispose, ref, watch } from 'vue'
+import { onScopeDispose, ref, shallowReactive, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { CoachProgram } from '../catalogue/records'
 import { endDateOf } from './programDays'
 
 const GO_HOME_AFTER_MS = 100
+
+/** The programs that are being downloaded or ended, which goes on while their page is left. */
+const changing = shallowReactive(new Set<string>())
 
 /**
  * The earlier enrolment gives way only once the new program is on this computer. Answers whether it did:
@@ -36,14 +39,20 @@ export function useEnrollment(programId: () => string) {
   let isHere = true
   onScopeDispose(() => (isHere = false))
 
-  watch(programId, async (id) => (enrolled.value = Boolean(await coachDb.programs.get(id))), {
-    immediate: true,
-  })
+  watch(
+    [programId, () => changing.size],
+    async ([id]) => {
+      if (!changing.has(id)) enrolled.value = Boolean(await coachDb.programs.get(id))
+      busy.value = changing.has(programId())
+    },
+    { immediate: true },
+  )
 
   async function enrollInProgram(program: CoachProgram): Promise<void> {
-    busy.value = true
+    const id = programId()
+    changing.add(id)
     try {
-      if (!(await install(programId(), program))) return
+      if (!(await install(id, program))) return
     } catch (error) {
       console.warn('Unable to enrol:', error)
       bus.emit(AppEvent.SHOW_APP_WHISPER, {
@@ -52,9 +61,8 @@ export function useEnrollment(programId: () => string) {
       })
       return
     } finally {
-      busy.value = false
+      changing.delete(id)
     }
-    enrolled.value = true
     const message = t('coach.enrolledSuccess', { programName: program.name })
     bus.emit(AppEvent.SHOW_APP_WHISPER, { type: 'success', message })
     await promiseTimeout(GO_HOME_AFTER_MS)
@@ -64,13 +72,12 @@ export function useEnrollment(programId: () => string) {
 
   async function endEnrollment(program: CoachProgram): Promise<void> {
     const id = programId()
-    busy.value = true
+    changing.add(id)
     try {
       await coachDb.programs.delete(id)
-      enrolled.value = false
       await bridge.invoke('renderer->main:deleteCoachProgram', id)
     } finally {
-      busy.value = false
+      changing.delete(id)
     }
     const message = t('coach.endProgramSuccess', { programName: program.name })
     bus.emit(AppEvent.SHOW_APP_WHISPER, { type: 'success', message })
