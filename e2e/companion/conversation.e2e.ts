@@ -195,6 +195,10 @@ test('an uncertain delivery is resent as the same message, also after reconnecti
   await expect(composer(page)).toBeFocused()
   await say(page, 'Are you there?')
   await expect(page.getByText(UNCERTAIN)).toBeVisible()
+  const notice = page.locator('.snackbarView.visible')
+  const bottom = await notice.evaluate((it: HTMLElement) => it.offsetTop + it.offsetHeight)
+  const sendButton = await button(page, 'Send message').boundingBox()
+  expect(bottom, 'of the notice, above the button').toBeLessThan(sendButton?.y ?? 0)
 
   // Sending leaves the focus in the field, which would stay.
   await expect(composer(page)).toBeFocused()
