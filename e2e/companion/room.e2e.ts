@@ -118,7 +118,7 @@ test('what was not saved is sent after a restart, whichever page is open', async
   await expect.poll(() => savedTotems(standIns, user)).toEqual(['armchair'])
 })
 
-test('a room is kept when the catalogue names none of its totems', async ({
+test('a room is kept when the catalogue names none of its totems, and returns with them', async ({
   app,
   page,
   standIns,
@@ -138,8 +138,10 @@ test('a room is kept when the catalogue names none of its totems', async ({
   expect(JSON.parse(offline ?? '')).toHaveLength(3)
   expect(standIns.server.received('/zuzo/update')).toEqual([])
 
+  await closeEditor(reopened)
   standIns.faults.clear()
-  await editor(reopened).getByRole('button', { name: 'Try again' }).click()
+  await expect(onStage(reopened, 'armchair')).toBeVisible({ timeout: 20_000 })
+  await openEditor(reopened, 'Furniture')
   await button(reopened, 'Add "Paper plane"').click()
   await expect
     .poll(() => savedTotems(standIns, user))

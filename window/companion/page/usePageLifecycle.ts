@@ -44,9 +44,10 @@ export function usePageLifecycle(companion: Companion) {
   )
 
   // Nothing else would ask again after a failure. Without the clouds there is no talk, and without the
-  // conversation all earlier talk seems to be gone.
+  // conversation all earlier talk seems to be gone, as does the furniture without the catalogue.
   useIntervalFn(() => {
     if (!pageReady.value || !drive.uid || conversation.loadingConversation) return
+    void companion.preferences.applyPendingPreference()
     if (store.userClouds) void conversation.followMissed()
     else void accountService.fetchUserClouds()
   }, ASK_AGAIN_MS)

@@ -125,6 +125,7 @@ export function usePreferences(dependencies: Dependencies) {
     void send()
   }
 
+  /** Also tried again from time to time, when only the attempt on opening the page tells of a failure. */
   async function applyPendingPreference(): Promise<void> {
     const waiting = pending
     if (!waiting?.isCurrent()) return
@@ -134,7 +135,10 @@ export function usePreferences(dependencies: Dependencies) {
     if (hasMascot) mascots.activateMascot(mascotId)
     const hasTotems = await fetchTotemsOf(waiting)
     if (pending !== waiting || !waiting.isCurrent()) return
-    if (!hasTotems) return reply && reportLoadFailure()
+    if (!hasTotems) {
+      if (reply && loading.value) reportLoadFailure()
+      return
+    }
     if (!hasMascot) {
       const wanted = totemIdsOf(saved).map(totems.find)
       room.interimWallpaper = wanted.find((totem) => totem?.kind === 'wallpaper')
