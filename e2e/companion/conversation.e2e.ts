@@ -184,6 +184,32 @@ test('a long talk opens with its end, and goes back as far as one reads', async 
   release()
 })
 
+test('whoever reads back keeps the place while the cited entries above it load', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { user, drive } = await signInWithDrive(app, standIns)
+  const conversation = standIns.conversations.add(user, drive.id)
+  const entryIds = ['e1', 'e2', 'e3', 'e4', 'e5']
+  conversation.write('citing', { role: 'assistant', text: 'These', entryIds })
+  for (let line = 1; line <= 40; line++) {
+    conversation.write(`line${line}`, { role: 'assistant', text: `Line ${line}` })
+  }
+  await goTo(page, 'Zuzo')
+  const list = messageList(page)
+  await expect(list.getByText('Line 40')).toBeInViewport(OPENING)
+  await expect(list).not.toHaveClass(/moreBelow/)
+  const below = list.getByText('Line 1', { exact: true })
+  const placeOf = async () => (await below.boundingBox())?.y ?? Number.NaN
+  await below.evaluate((element) => {
+    element.scrollIntoView({ behavior: 'instant', block: 'center' })
+  })
+  const place = await placeOf()
+  await expect(list.getByText('could not be loaded')).toHaveCount(5)
+  expect(Math.abs((await placeOf()) - place)).toBeLessThan(2)
+})
+
 test('an uncertain delivery is resent as the same message, also after reconnecting', async ({
   app,
   page,
