@@ -477,6 +477,23 @@ test.describe('with a passcode', () => {
     await standIns.server.close()
   })
 
+  test('a program whose download goes on behind the lock is begun after it', async ({ launch }) => {
+    const standIns = await startStandIns()
+    const app = await launch({ settings: { passcode: DIGEST, timeout: 1 }, env: standIns.env })
+    const { page } = app
+    await enterPasscode(page, '1234')
+    await page.goto(`${ORIGIN}/coach/programs/small-thanks`)
+    await enterPasscode(page, '1234')
+    const download = standIns.faults.stall('/small-thanks.zip')
+    await button(page, 'Enroll').click()
+    await download.reached
+    await stayAwayForAMinute(app)
+    download.release()
+    await enterPasscode(page, '1234')
+    await expect(button(page, 'End program')).toBeVisible()
+    await standIns.server.close()
+  })
+
   test('the first lines after the passcode are kept while it is still checked', async ({
     launch,
   }) => {

@@ -3,6 +3,7 @@ import { AppEvent, bus } from '@window/services/bus'
 import { coachDb } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
+import { finishWhenLocked } from '@window/services/lock'
 import { onScopeDispose, ref, shallowReactive, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { CoachProgram } from '../catalogue/records'
@@ -52,7 +53,7 @@ export function useEnrollment(programId: () => string) {
     const id = programId()
     changing.add(id)
     try {
-      if (!(await install(id, program))) return
+      if (!(await finishWhenLocked(install(id, program)))) return
     } catch (error) {
       console.warn('Unable to enrol:', error)
       bus.emit(AppEvent.SHOW_APP_WHISPER, {
