@@ -19,3 +19,14 @@ test('only a text replaces the offline copy of a template', async () => {
     expect.objectContaining({ name: 'Gratitude', content: '<h1>Gratitude</h1>' }),
   )
 })
+
+test('a template that never comes is not waited for without end', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort())
+  const template = { name: 'Gratitude', url: 'https://coach.example.com/gratitude.html' }
+  vi.stubGlobal('fetch', async (url: URL, { signal }: RequestInit) => {
+    if (url.href !== template.url) return Response.json(template)
+    return new Promise((_, reject) => signal?.aborted && reject(signal.reason))
+  })
+  expect(await fetchTemplateText('gratitude')).toBeUndefined()
+})

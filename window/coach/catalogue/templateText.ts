@@ -3,9 +3,12 @@ import { saveOfflineTemplate } from '@window/services/database'
 import { callService, HttpClient } from '@window/services/remote/http'
 import { coachService } from './coachService'
 
+/** In milliseconds. A service that is silent would hold up whoever waits for the template. */
+const timeout = 20_000
+
 /** A template's HTML, or nothing after a failure. A copy is kept for use without the network. */
 export async function fetchTemplateText(slug: string): Promise<string | undefined> {
-  const client = new HttpClient()
+  const client = new HttpClient({ timeout })
   const template = await coachService.fetchCoachTemplate(client, slug)
   if (!template?.url) return undefined
   try {
