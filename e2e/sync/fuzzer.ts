@@ -139,7 +139,8 @@ export class Fuzzer {
       }
     }
     this.watchDrive(request)
-    if (draw <= 0.92) return undefined
+    if (draw <= 0.88) return undefined
+    if (draw <= 0.92) return { kind: 'repeat' }
     this.loseAnswer(request)
     return { kind: 'loseAnswer' }
   }

@@ -27,7 +27,7 @@ test('JPEG files come reduced and others whole, also large ones and those before
     { ext: '.mp4', compressed: CompressedState.COMPRESSED_NOT_REQUIRED },
   ])
   expect([...there.media.files.values()].some((bytes) => bytes.equals(film))).toBe(true)
-  expect([server.received('=s1080').length, server.received(/sessions/).length]).toEqual([1, 1])
+  expect([server.received('=s1080').length, server.received(/sessions/).length]).toEqual([1, 2])
 })
 
 test('an attached JSON file is not taken for an entry', async () => {
@@ -190,6 +190,18 @@ test('of two files of one name, both texts are kept, and both go with a deletion
   for (const entry of await there.entries()) await there.delete(entry)
   await syncInTurn(there, here)
   expect([folder.files(), stored(), await here.texts()]).toEqual([[], [], []])
+})
+
+test('an upload that is carried out twice leaves one file', async () => {
+  const { here, there, folder, faults } = await googleDrive()
+  await here.write('one', { added: ['a.jpg'] })
+  const isUpload = ({ method, path }: Received) => method === 'POST' && path.includes('upload')
+  faults.repeat(isUpload, { times: 2 })
+  await syncInTurn(here)
+  expect(folder.files()).toHaveLength(2)
+  await here.save(await here.only(), 'two')
+  await syncInTurn(here, there, here)
+  expect([await here.texts(), await there.texts()]).toEqual([['two'], ['two']])
 })
 
 test('a first sync takes the texts of all files of one name, also if they come at once', async () => {

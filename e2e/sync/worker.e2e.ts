@@ -96,18 +96,21 @@ test('a text that is saved while photos travel overtakes the others', async ({
   await expect.poll(() => journal.drive?.files.size).toBe(3)
 })
 
-test('a film goes to a sync drive in pieces', async ({ app, page, standIns }) => {
-  const journal = addJournal(standIns, 'sync')
-  await signIn(page, journal.user)
-  const film = join(app.files, 'film.mp4')
-  const bytes = randomBytes(18_000_000)
-  await writeFile(film, bytes)
-  await writeEntry(app, 'Wedding', { media: [film] })
-  await expect.poll(() => journal.drive?.files.size, { timeout: 60_000 }).toBe(1)
-  expect(journal.drive?.files.all()[0]?.bytes.equals(bytes)).toBe(true)
-  const sizes = standIns.server.requests.map(({ body }) => body.length)
-  expect(Math.max(...sizes)).toBeLessThan(10_000_000)
-})
+for (const kind of ['sync', 'drive'] as const) {
+  test(`${kind}: a film goes in pieces`, async ({ app, page, standIns }) => {
+    const journal = addJournal(standIns, kind)
+    await signIn(page, journal.user)
+    const film = join(app.files, 'film.mp4')
+    const bytes = randomBytes(18_000_000)
+    await writeFile(film, bytes)
+    await writeEntry(app, 'Wedding', { media: [film] })
+    const stored = () => [...(journal.drive?.files.all() ?? journal.folder?.files() ?? [])]
+    const hasArrived = () => stored().some((file) => file.bytes?.equals(bytes))
+    await expect.poll(hasArrived, { timeout: 60_000 }).toBe(true)
+    const sizes = standIns.server.requests.map(({ body }) => body.length)
+    expect(Math.max(...sizes)).toBeLessThan(10_000_000)
+  })
+}
 
 test('a run that finds no room on the disk says so', async ({ page, standIns }) => {
   const journal = addJournal(standIns, 'sync')

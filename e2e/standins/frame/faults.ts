@@ -5,6 +5,8 @@ export type Fault =
   | { kind: 'fail'; code: number; reason: string }
   /** Cuts the connection, before the request takes effect or after it. */
   | { kind: 'drop' | 'loseAnswer' }
+  /** Carries the request out twice, as when a connection breaks, and gives the second answer. */
+  | { kind: 'repeat' }
   /** Holds the request until `wait` settles, and then serves it. */
   | { kind: 'stall'; wait: () => Promise<void>; losesAnswer?: boolean }
   /** Answers with status 200 and another body. Only `served` has the request take effect. */
@@ -40,6 +42,10 @@ export class Faults {
 
   loseAnswer(matcher: Matcher, { times = 1 } = {}): void {
     this.orders.push({ matcher, times, fault: { kind: 'loseAnswer' } })
+  }
+
+  repeat(matcher: Matcher, { times = 1 } = {}): void {
+    this.orders.push({ matcher, times, fault: { kind: 'repeat' } })
   }
 
   /** Holds the next matching request; `reached` settles when it has come. */

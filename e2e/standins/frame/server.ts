@@ -64,6 +64,7 @@ export class StandInServer {
     const fault = this.faults.take(request)
     if (fault?.kind === 'drop') return this.cut(outgoing)
     if (fault?.kind === 'stall') await fault.wait()
+    if (fault?.kind === 'repeat') await this.answer(request)
     const response = await this.respond(request, fault)
     const isLost = fault?.kind === 'stall' ? fault.losesAnswer : fault?.kind === 'loseAnswer'
     if (isLost) return this.cut(outgoing)

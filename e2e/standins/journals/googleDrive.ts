@@ -23,11 +23,22 @@ type Metadata = Pick<DriveItem, 'appProperties' | 'createdTime'>
 export class AppDataFolder {
   readonly log = new ChangeLog<DriveItem>()
   pageSize = 1000
-  /** In the order of creation. */
-  private readonly ids: string[] = []
+  private issuedIds = 0
+  /** The place of each file in the order of creation. */
+  private readonly places = new Map<string, number>()
 
   files(): DriveItem[] {
-    return this.ids.flatMap((id) => this.log.get(id) ?? []).filter((file) => file.bytes)
+    return [...this.places.keys()]
+      .flatMap((id) => this.log.get(id) ?? [])
+      .filter((file) => file.bytes)
+  }
+
+  placeOf({ id }: DriveItem): number {
+    return this.places.get(id) ?? refuse('notFound', 404)
+  }
+
+  newId(): string {
+    return `gfile${++this.issuedIds}`
   }
 
   file(id: string): DriveItem & { bytes: Buffer } {
@@ -35,9 +46,14 @@ export class AppDataFolder {
     return file?.bytes ? { ...file, bytes: file.bytes } : refuse('notFound', 404)
   }
 
-  create(name: string, mimeType: string, bytes: Buffer, metadata: Metadata = {}): DriveItem {
-    const id = `gfile${this.ids.length + 1}`
-    this.ids.push(id)
+  create(
+    name: string,
+    mimeType: string,
+    bytes: Buffer,
+    { id = this.newId(), ...metadata }: Metadata & { id?: string } = {},
+  ): DriveItem {
+    if (this.places.has(id)) refuse('fileIdInUse', 409)
+    this.places.set(id, this.places.size + 1)
     const createdTime = new Date().toISOString()
     return this.log.put({ createdTime, ...metadata, id, name, mimeType, bytes, version: 1 })
   }
@@ -52,8 +68,10 @@ export class AppDataFolder {
 
 interface Upload {
   id?: string
-  metadata: Metadata & { name?: string; parents?: string[] }
+  metadata: Metadata & { id?: string; name?: string; parents?: string[] }
   contentType: string
+  /** What has come of an upload in pieces. */
+  received?: Buffer
 }
 
 /** The part of the Drive REST API that the sync uses. */
@@ -115,14 +133,13 @@ export class GoogleDrive {
       const found = folder.files().filter((file) => !name || file.name === name)
       const isNewestFirst = query.get('orderBy') === 'createdTime desc'
       if (isNewestFirst) found.reverse()
-      const numberOf = ({ id }: DriveItem) => Number(id.replace(/\D/g, ''))
       const start = Number(query.get('pageToken') ?? (isNewestFirst ? Infinity : 0))
       const rest = found.filter((file) =>
-        isNewestFirst ? numberOf(file) <= start : numberOf(file) >= start,
+        isNewestFirst ? folder.placeOf(file) <= start : folder.placeOf(file) >= start,
       )
       const next = rest[folder.pageSize]
       const files = rest.slice(0, folder.pageSize).map((file) => this.describe(file))
-      return { files, nextPageToken: next && String(numberOf(next)) }
+      return { files, nextPageToken: next && String(folder.placeOf(next)) }
     })
   }
 
@@ -135,6 +152,10 @@ export class GoogleDrive {
         : this.describe(folder.file(id)),
     )
     this.route('GET', '/thumbnails/([^=]+)=s\\d+', (folder, _, id) => contentOf(folder, id))
+    this.route('GET', PATHS.newIds, (folder, { url: { searchParams: query } }) => {
+      if (query.get('space') !== 'appDataFolder') refuse('insufficientScopes', 403)
+      return { ids: Array.from({ length: Number(query.get('count')) }, () => folder.newId()) }
+    })
     this.route('DELETE', `${PATHS.files}/([^/]+)`, (folder, _, id) => {
       folder.replace(id, null)
       return new Response(null, { status: 204 })
@@ -161,8 +182,17 @@ export class GoogleDrive {
     }
     this.route('POST', PATHS.upload, begin)
     this.route('PATCH', `${PATHS.upload}/([^/]+)`, begin)
-    this.route('PUT', '/sessions/([^/]+)', (folder, request, session) =>
-      store(folder, this.sessions.get(session) ?? refuse('notFound', 404), request.body),
-    )
+    this.route('PUT', '/sessions/([^/]+)', (folder, { headers, body }, id) => {
+      const session = this.sessions.get(id) ?? refuse('notFound', 404)
+      const received = session.received ?? Buffer.alloc(0)
+      const range = /^bytes (\d+)-(\d+)\/(\d+)$/.exec(String(headers['content-range'])) ?? []
+      const [start, last, size] = range.slice(1).map(Number)
+      const end = received.length + body.length
+      const isLast = end === size
+      const isWhole = isLast || body.length % (256 * 1024) === 0
+      if (start !== received.length || last !== end - 1 || !isWhole) refuse('badRequest')
+      session.received = Buffer.concat([received, body])
+      return isLast ? store(folder, session, session.received) : new Response(null, { status: 308 })
+    })
   }
 }

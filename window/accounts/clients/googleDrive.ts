@@ -18,8 +18,12 @@ const FILE_FIELDS = 'id,name,mimeType,hasThumbnail,version,appProperties'
 const PAGE_SIZE = 1000
 /** Drive takes 124 bytes for the name and the value of a property. */
 const KEPT_UPLOAD_IDS = 12
-/** Drive asks for an upload session above this size. */
-const MULTIPART_LIMIT = 5 * 1024 * 1024
+const IDS_AT_ONCE = 100
+/**
+ * Drive asks for an upload session above this size, and for pieces of whole 256 KB. The host is told of each
+ * request with its whole body, so a film in one piece would take gigabytes of memory.
+ */
+const LARGEST_REQUEST = 5 * 1024 * 1024
 
 const driveFile = z.object({
   id: z.string().min(1),
@@ -57,6 +61,11 @@ function nullWhenGone(error: unknown): null {
   throw error
 }
 
+/** How Drive takes a piece that others have to follow. */
+function unlessIncomplete(error: unknown): void {
+  if (!hasStatus(error, 308)) throw error
+}
+
 /** Drive gives its rate limits as refusals of access, too. */
 function readLimit(error: unknown): never {
   if (hasStatus(error, 403) && /LimitExceeded/.test(JSON.stringify((error as HttpError).body))) {
@@ -81,6 +90,7 @@ function multipart(metadata: object, content: Blob) {
 export class GoogleDriveClient {
   private readonly http = new HttpClient()
   private accessToken: Promise<string> | undefined
+  private readonly freeIds: string[] = []
 
   constructor(
     private readonly fetchAccessToken: () => Promise<string>,
@@ -191,7 +201,8 @@ export class GoogleDriveClient {
       if (known && !isKnown) return { file: known, isWritten: false }
       const uploadIds = [...uploadIdsOf(known), uploadId].slice(-KEPT_UPLOAD_IDS).join(' ')
       const properties = { appProperties: { uploadIds } }
-      return { file: await this.upload(name, content, known, properties), isWritten: true }
+      const file = await this.upload(name, content, known, properties)
+      return { file, isWritten: uploadIdsOf(file).at(-1) === uploadId }
     }, this.pacing)
   }
 
@@ -200,19 +211,43 @@ export class GoogleDriveClient {
     await withRetry(request, this.pacing).catch(nullWhenGone)
   }
 
+  private async newId(): Promise<string> {
+    if (this.freeIds.length === 0) {
+      const reply = z.object({ ids: z.array(z.string().min(1)).min(1) })
+      const query = { space: FOLDER, count: IDS_AT_ONCE }
+      this.freeIds.push(...(await this.read(urlOf(PATHS.newIds), reply, { query })).ids)
+    }
+    return this.freeIds.shift()!
+  }
+
   /** Replaces the `known` file, or else creates one. */
   private async upload(
     name: string,
     content: Blob,
-    known?: DriveFile,
-    properties: object = {},
+    known: DriveFile | undefined,
+    properties: object,
   ): Promise<DriveFile> {
-    const id = known?.id
-    const metadata = { ...properties, ...(!known && { name, parents: [FOLDER] }) }
-    const method = id ? 'PATCH' : 'POST'
-    const url = urlOf(PATHS.upload, id)
+    if (known) {
+      return this.sendFile('PATCH', urlOf(PATHS.upload, known.id), properties, content)
+    }
+    // A browser repeats a request whose connection breaks. Drive refuses a second file of one id.
+    const id = await this.newId()
+    const metadata = { ...properties, id, name, parents: [FOLDER] }
+    return this.sendFile('POST', urlOf(PATHS.upload), metadata, content).catch(async (error) => {
+      const file = hasStatus(error, 409) && (await this.describe(id))
+      if (!file) throw error
+      return file
+    })
+  }
+
+  private async sendFile(
+    method: 'POST' | 'PATCH',
+    url: string,
+    metadata: object,
+    content: Blob,
+  ): Promise<DriveFile> {
     const timeout = UPLOAD_TIMEOUT_MS
-    if (content.size <= MULTIPART_LIMIT) {
+    if (content.size <= LARGEST_REQUEST) {
       const { body, headers } = multipart(metadata, content)
       const query = { uploadType: 'multipart', fields: FILE_FIELDS }
       return this.send(url, driveFile, { method, body, query, headers, timeout })
@@ -225,7 +260,16 @@ export class GoogleDriveClient {
       responseType: 'headers',
     })
     const place = session.get('Location') ?? ''
-    return this.send(place, driveFile, { method: 'PUT', body: content, timeout })
+    const sendPiece = (start: number, end: number) => {
+      const headers = { 'Content-Range': `bytes ${start}-${end - 1}/${content.size}` }
+      const body = content.slice(start, end)
+      return this.send(place, driveFile, { method: 'PUT', body, headers, timeout })
+    }
+    let start = 0
+    for (; content.size - start > LARGEST_REQUEST; start += LARGEST_REQUEST) {
+      await sendPiece(start, start + LARGEST_REQUEST).catch(unlessIncomplete)
+    }
+    return sendPiece(start, content.size)
   }
 
   private read<Reply>(url: string, reply: z.ZodType<Reply>, call?: ServiceCall): Promise<Reply> {

@@ -89,6 +89,7 @@ export const FUNCTIONS_PATHS = {
 /** Below `googleApisBaseUrl`. */
 export const GOOGLE_DRIVE_PATHS = {
   files: '/drive/v3/files',
+  newIds: '/drive/v3/files/generateIds',
   upload: '/upload/drive/v3/files',
   changes: '/drive/v3/changes',
   startPageToken: '/drive/v3/changes/startPageToken',
