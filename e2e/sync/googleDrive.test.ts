@@ -455,3 +455,22 @@ test('a rate limit brings a pause, and then an end of the run', async () => {
   expect(there.waits.length).toBeGreaterThan(0)
   expect(server.received(isContent).length).toBeLessThan(25)
 })
+
+test('a full drive is offered neither the whole of a film nor every photo', async () => {
+  const { here, folder, server, calls, stored } = await googleDrive()
+  const photos = Array.from({ length: 20 }, (_, at) => `${at}.jpg`)
+  for (const photo of photos) here.media.picked.set(photo, randomBytes(10_000))
+  here.media.picked.set('film.mp4', randomBytes(6 * 1024 * 1024))
+  folder.freeSpace = 9000
+  await here.write('film', { added: ['film.mp4'] })
+  expect(await here.sync()).toBe('DS0021')
+  expect(server.received(/sessions/)).toEqual([])
+
+  await here.write('album', { added: photos })
+  expect(await here.sync()).toBe('DS0021')
+  expect(server.received(calls.writeFile).length).toBeLessThan(20)
+  expect(stored()).toHaveLength(2)
+  folder.freeSpace = Infinity
+  await syncInTurn(here)
+  expect(folder.files()).toHaveLength(23)
+})

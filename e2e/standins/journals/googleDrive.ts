@@ -23,6 +23,8 @@ type Metadata = Pick<DriveItem, 'appProperties' | 'createdTime'>
 export class AppDataFolder {
   readonly log = new ChangeLog<DriveItem>()
   pageSize = 1000
+  /** For one more file. */
+  freeSpace = Infinity
   private issuedIds = 0
   /** The place of each file in the order of creation. */
   private readonly places = new Map<string, number>()
@@ -170,6 +172,8 @@ export class GoogleDrive {
       return this.describe(folder.create(name, contentType, bytes, properties))
     }
     const begin = (folder: AppDataFolder, request: Received, id: string) => {
+      const size = Number(request.headers['x-upload-content-length'] ?? request.body.length)
+      if (size > folder.freeSpace) refuse('storageQuotaExceeded', 403)
       if (request.url.searchParams.get('uploadType') === 'multipart') {
         const { bytes, ...upload } = request.related<Upload['metadata']>()
         return store(folder, { ...upload, id }, bytes)

@@ -66,11 +66,13 @@ function unlessIncomplete(error: unknown): void {
   if (!hasStatus(error, 308)) throw error
 }
 
-/** Drive gives its rate limits as refusals of access, too. */
+/** Drive gives its limits as refusals of access, too. After either, there is no use in trying all files. */
 function readLimit(error: unknown): never {
-  if (hasStatus(error, 403) && /LimitExceeded/.test(JSON.stringify((error as HttpError).body))) {
+  const reason = hasStatus(error, 403) ? JSON.stringify((error as HttpError).body) : ''
+  if (/LimitExceeded/.test(reason)) {
     throw new HttpError('Drive asks for fewer requests', 'status', 429)
   }
+  if (/storageQuotaExceeded/.test(reason)) throw new HttpError('Drive is full', 'status', 507)
   throw error
 }
 
@@ -256,7 +258,11 @@ export class GoogleDriveClient {
       method,
       body: metadata,
       query: { uploadType: 'resumable', fields: FILE_FIELDS },
-      headers: { 'X-Upload-Content-Type': content.type },
+      headers: {
+        'X-Upload-Content-Type': content.type,
+        // A full drive refuses it before it is sent.
+        'X-Upload-Content-Length': String(content.size),
+      },
       responseType: 'headers',
     })
     const place = session.get('Location') ?? ''
