@@ -456,6 +456,19 @@ test('a rate limit brings a pause, and then an end of the run', async () => {
   expect(server.received(isContent).length).toBeLessThan(25)
 })
 
+test('a film whose upload was not answered is not sent again', async () => {
+  const { here, there, faults, server } = await googleDrive()
+  here.media.picked.set('film.mp4', randomBytes(6 * 1024 * 1024))
+  await here.write('wedding', { added: ['film.mp4'] })
+  faults.loseAnswer(
+    ({ headers }) => headers['content-range']?.startsWith('bytes 5242880-') ?? false,
+  )
+  expect(await here.sync()).toBe('DS0021')
+  await syncInTurn(here, there)
+  expect(server.received(/sessions/)).toHaveLength(2)
+  expect(await there.filesOf(await there.only())).toHaveLength(1)
+})
+
 test('a full drive is offered neither the whole of a film nor every photo', async () => {
   const { here, folder, server, calls, stored } = await googleDrive()
   const photos = Array.from({ length: 20 }, (_, at) => `${at}.jpg`)

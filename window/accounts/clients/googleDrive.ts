@@ -14,7 +14,7 @@ import { GOOGLE_DRIVE_PATHS as PATHS } from './paths'
 import { REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry, type Pacing } from './requests'
 
 const FOLDER = 'appDataFolder'
-const FILE_FIELDS = 'id,name,mimeType,hasThumbnail,version,appProperties'
+const FILE_FIELDS = 'id,name,mimeType,size,hasThumbnail,version,appProperties'
 const PAGE_SIZE = 1000
 /** Drive takes 124 bytes for the name and the value of a property. */
 const KEPT_UPLOAD_IDS = 12
@@ -29,6 +29,7 @@ const driveFile = z.object({
   id: z.string().min(1),
   name: text,
   mimeType: text.catch(''),
+  size: optional(number),
   hasThumbnail: optional(flag),
   /** A 64-bit number, as text. */
   version: text,
@@ -180,10 +181,11 @@ export class GoogleDriveClient {
     return file && { size: file.size, createdTime: file.createdTime, reducedCopyUrl }
   }
 
-  /** Creates a file. One that is there already, after a create whose answer was lost, is replaced. */
+  /** Creates a file that never changes. After a create whose answer was lost, it is there already. */
   write(name: string, content: Blob, createdTime: Date): Promise<DriveFile> {
     return withRetry(async () => {
       const known = await this.find(name)
+      if (known?.size === content.size) return known
       return this.upload(name, content, known, known ? {} : { createdTime })
     }, this.pacing)
   }
