@@ -120,6 +120,24 @@ test('a journal that is linked anew loses what was deleted meanwhile, and nothin
   expect(await here.db.mediaFilesV1.count()).toBe(1)
 })
 
+test.each(['its changes', 'a new listing'])(
+  'a folder that was emptied on Drive, as %s tell, is filled again from here',
+  async (told) => {
+    const { here, there, folder } = await googleDrive()
+    const texts = Array.from({ length: 11 }, (_, at) => String.fromCharCode(97 + at))
+    for (const text of texts) await here.write(text, { added: text === 'a' ? ['a.jpg'] : [] })
+    await syncInTurn(here, there)
+    for (const { id } of folder.files()) folder.replace(id, null)
+    if (told === 'a new listing') {
+      await here.db.linkedAccounts.toCollection().modify({ pageToken: undefined })
+    }
+    await syncInTurn(here, there, here)
+    expect([await here.texts(), await there.texts()]).toEqual([texts, texts])
+    expect(folder.files()).toHaveLength(12)
+    expect(await there.db.mediaFilesV1.count()).toBe(1)
+  },
+)
+
 test('an entry lists its photos, also those that have not arrived where it is changed', async () => {
   const { here, there, faults, calls, journal } = await googleDrive()
   await here.write('first', { added: ['a.jpg'] })

@@ -121,6 +121,16 @@ export class GoogleDriveClient {
     })
   }
 
+  async hasFiles(): Promise<boolean> {
+    let pageToken: string | undefined
+    do {
+      const page = await this.list(pageToken)
+      if (page.files.length > 0) return true
+      pageToken = page.nextPageToken
+    } while (pageToken)
+    return false
+  }
+
   changes(pageToken: string) {
     const page = z.object({
       changes: listOf(driveChange),

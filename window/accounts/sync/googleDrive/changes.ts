@@ -86,21 +86,36 @@ async function sendAgain(run: JournalRun, { mId, name }: MediaFileV1) {
   await run.files.deleteStored(folderOf(run), name)
 }
 
-async function takeRemoval(run: JournalRun, googleFId: string, afterCommit: AfterCommit) {
+/** Nobody deletes so many entries without leaving one. */
+const MANY_ENTRIES = 10
+
+/** Google offers its users to delete all that an application keeps on their Drive. They still want it here. */
+async function isEmptied({ db, linkedAccountId }: JournalRun, drive: GoogleDriveClient) {
+  const count = await db.entriesV1.where({ linkedAccountId }).count()
+  return count > MANY_ENTRIES && !(await drive.hasFiles())
+}
+
+async function takeRemoval(
+  run: JournalRun,
+  googleFId: string,
+  isFolderEmptied: boolean,
+  afterCommit: AfterCommit,
+) {
   const { db, linkedAccountId } = run
   const key = { linkedAccountId, googleFId }
   await db.filesToDownloadV1.where(key).delete()
   const file = await db.mediaFilesV1.get(key)
   const owner = file && (await db.entriesV1.get(file.jId))
   // Its entry was deleted first, but was changed here and goes up again.
-  if (file && owner?.googleFId === '') afterCommit(() => sendAgain(run, file))
+  if (file && (isFolderEmptied || owner?.googleFId === '')) afterCommit(() => sendAgain(run, file))
   else if (file) await dropMedia(run, file, afterCommit)
 
   const entry = await db.entriesV1.get(key)
   if (!entry) return
   const media = await mediaFilesOfEntryV1(db, linkedAccountId, entry.jId)
-  if (entry.synced === SyncState.NOT_SYNCED || media.some((row) => !row.googleFId)) {
-    // Changed here since: it goes up again as a new file.
+  const isChanged = entry.synced === SyncState.NOT_SYNCED || media.some((row) => !row.googleFId)
+  if (isFolderEmptied || isChanged) {
+    // It goes up again as a new file.
     const standing = changedHere(entry, await tagTitlesV1(db, entry))
     await db.entriesV1.update(entry.jId, { ...standing, googleFId: '', version: -1 })
     return
@@ -116,13 +131,12 @@ async function takeRemoval(run: JournalRun, googleFId: string, afterCommit: Afte
 }
 
 /** Files that were deleted here come back in the list too, but have no rows. */
-async function leaveOpenEntry(run: JournalRun, gone: string[]): Promise<void> {
-  const { db, linkedAccountId } = run
+async function isAnyHere({ db, linkedAccountId }: JournalRun, gone: string[]): Promise<boolean> {
   for (const googleFId of gone) {
     const key = { linkedAccountId, googleFId }
-    const row = (await db.entriesV1.get(key)) ?? (await db.mediaFilesV1.get(key))
-    if (row) return run.leaveOpenEntry()
+    if ((await db.entriesV1.get(key)) ?? (await db.mediaFilesV1.get(key))) return true
   }
+  return false
 }
 
 /** The account can be linked anew over entries that are here, without its place in the changes. */
@@ -132,12 +146,15 @@ async function takeMissedRemovals(
   listed: ReadonlySet<string>,
 ): Promise<void> {
   const { db, linkedAccountId } = run
+  const isFolderEmptied = listed.size === 0 && (await isEmptied(run, drive))
   for (const table of [db.entriesV1, db.mediaFilesV1]) {
     const rows: { googleFId: string }[] = await table.where({ linkedAccountId }).toArray()
     for (const { googleFId } of rows) {
       if (!googleFId || listed.has(googleFId) || (await drive.describe(googleFId))) continue
       await run.leaveOpenEntry()
-      await run.transaction((afterCommit) => takeRemoval(run, googleFId, afterCommit))
+      await run.transaction((afterCommit) =>
+        takeRemoval(run, googleFId, isFolderEmptied, afterCommit),
+      )
     }
   }
 }
@@ -167,10 +184,12 @@ export async function followChanges(run: JournalRun, drive: GoogleDriveClient, s
     const pageToken = nextPageToken ?? newStartPageToken
     if (!pageToken) throw new Error('Drive gave no page token')
     const gone = changes.flatMap(({ removed, fileId }) => (removed && fileId ? [fileId] : []))
-    await leaveOpenEntry(run, gone)
+    const isTaking = await isAnyHere(run, gone)
+    if (isTaking) await run.leaveOpenEntry()
+    const isFolderEmptied = isTaking && (await isEmptied(run, drive))
     await run.transaction(async (afterCommit) => {
       for (const { fileId, removed, file } of changes) {
-        if (removed && fileId) await takeRemoval(run, fileId, afterCommit)
+        if (removed && fileId) await takeRemoval(run, fileId, isFolderEmptied, afterCommit)
         else if (file) await enqueue(run, asQueued(file))
       }
       await run.saveState({ pageToken })
