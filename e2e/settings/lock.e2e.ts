@@ -9,7 +9,7 @@ import sharp from 'sharp'
 import { openSignIn } from '../accounts/signedIn'
 import { chooseImport, openItem, watchNotices } from '../data/dataTab'
 import { openCompanion, OPENING } from '../companion/companionPage'
-import { EntryEditor, startEntry } from '../editor/entryEditor'
+import { EntryEditor, photoFromParis, startEntry } from '../editor/entryEditor'
 import { holdEntries, storedRows } from '../editor/storedRows'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
@@ -399,13 +399,14 @@ test.describe('with a passcode', () => {
     expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
   })
 
-  test('a photo that is chosen over the lock is in the entry after it', async ({ launch }) => {
+  test('a photo that is chosen over the lock is in the entry after it, and offers its date', async ({
+    launch,
+  }) => {
     const app = await launch({
       settings: { passcode: DIGEST, timeout: 1 },
       env: { RIDEVA_DIALOG_ANSWERS: '' },
     })
-    const picture = join(app.files, 'picture.png')
-    await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } }).toFile(picture)
+    const photo = await photoFromParis(app.files)
     await enterPasscode(app.page, '1234')
     const editor = await startEntry(app)
     const dialog = app.page.waitForEvent('filechooser')
@@ -415,7 +416,7 @@ test.describe('with a passcode', () => {
     // The dialog gives the focus back as it closes.
     await app.setFocused(true)
     await passcodeField(app.page).pressSequentially('12')
-    await chooser.setFiles(picture)
+    await chooser.setFiles(photo)
     const drafts = join(app.userData, 'draftFiles')
     await expect(async () => {
       const [chosen = 'none yet'] = await readdir(join(drafts, 'editor'))
@@ -426,6 +427,7 @@ test.describe('with a passcode', () => {
     // The window has nothing left to wait for, but its user is in the midst of the passcode.
     await passcodeField(app.page).pressSequentially('34\n')
     await expect(editor.tiles).toHaveCount(1)
+    await expect(app.page.getByText('Modify entry date to July 4, 2021')).toBeVisible()
   })
 
   for (const moment of ['while the passcode is checked', 'before the entry is back']) {

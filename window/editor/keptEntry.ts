@@ -1,3 +1,4 @@
+import type { PickedFilesResult } from '@shared/channels/files'
 import { accountFolder, editorFileAddress } from '@shared/fileAddresses'
 import { isSecondGeneration } from '@shared/journal/generation'
 import { until, whenever } from '@vueuse/core'
@@ -15,6 +16,7 @@ import { bridge } from '@window/services/host/bridge'
 import { amendDraft, retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { finishWhenLocked, locked } from '@window/services/lock'
 import { effectScope, ref } from 'vue'
+import { detailsFromPhoto } from './details/entryTime'
 import { entryRow, type EntryDetails, type OpenedEntry, type UnsavedChanges } from './storedEntry'
 
 /** The open entry as the host keeps it. Its media rows may have changed until it is opened again. */
@@ -64,9 +66,11 @@ export function keepTypedAhead(kept: KeptEntry): void {
 export const handOverDraft = () => stopKeeping()
 
 /** For files that were being chosen or copied when the editor was taken away. */
-export function keepFilesInDraft(addresses: Promise<string[]>): Promise<void> {
+export function keepFilesInDraft(picked: Promise<PickedFilesResult | false>): Promise<void> {
   const kept = amendDraft<KeptEntry>('entry', async ({ unsaved }) => {
-    unsaved.newFiles.push(...(await addresses))
+    const { filePaths, metadata } = (await picked) || { filePaths: [], metadata: null }
+    unsaved.newFiles.push(...filePaths)
+    if (metadata) unsaved.offer = detailsFromPhoto(metadata)
   })
   return finishWhenLocked(kept)
 }

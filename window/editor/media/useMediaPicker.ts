@@ -67,18 +67,13 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     }
   }
 
-  async function addressesOf(request: Promise<PickedFilesResult | false>): Promise<string[]> {
-    const result = await request
-    return result ? result.filePaths : []
-  }
-
   let isGone = false
 
   // The system's dialog stays open over the lock. Only now is the draft complete that they join.
   onUnmounted(() => {
     isGone = true
     if (!locked.value) return
-    for (const request of requests) keepFilesInDraft(addressesOf(request)).catch(console.error)
+    for (const request of requests) keepFilesInDraft(request).catch(console.error)
   })
 
   function pick(): Promise<void> {
