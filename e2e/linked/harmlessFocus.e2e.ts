@@ -113,3 +113,18 @@ test('neither a second Enter nor a held one makes a journal of the name that the
   }
   expect(standIns.sync.drives.size).toBe(1)
 })
+
+test('Enter on the switch of the encryption makes no journal without it', async ({
+  page,
+  standIns,
+}) => {
+  const { user } = userWithDrive(standIns)
+  await openDataTab(page, user)
+  await item(page, 'Add Cloud Service').click()
+  await page.getByRole('button', { name: /^Rideva Sync Drive/ }).click()
+  const encrypted = page.getByLabel('End-to-end encryption', { exact: true })
+  for (const key of ['Enter', 'Space']) await encrypted.press(key)
+  await expect(encrypted).toBeChecked()
+  await expect(page.getByLabel('Passphrase', { exact: true })).toBeEditable()
+  expect(standIns.sync.drives.size).toBe(1)
+})

@@ -218,6 +218,12 @@ export function useHarmlessFocus(): void {
     if (isUndone && event.target !== document.activeElement) event.preventDefault()
   })
 
+  // On a switch, it would send the form as it stands, with the switch as it was.
+  useEventListener(document, 'keydown', (event) => {
+    const isSwitch = (event.target as Element).matches('form [type="checkbox"]')
+    if (isSwitch && event.key === 'Enter') event.preventDefault()
+  })
+
   // What closes still has the focus, and swallows the keys, until the next picture.
   useMutationObserver(
     document.body,
