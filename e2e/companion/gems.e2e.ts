@@ -80,7 +80,10 @@ test('the daily reward pays for a totem', async ({ app, page, standIns }) => {
   await openEditor(page, 'Furniture')
   await button(page, 'Get "Bookcase"').dblclick()
   await expect(button(page, 'Get It')).toBeDisabled()
-  await button(page, 'Cancel').click()
+  await page.keyboard.press('Tab')
+  await expect(button(page, 'Cancel')).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(button(page, 'Get "Bookcase"')).toBeFocused()
 
   await balance.click()
   await expect(gemDialog.getByLabel('Gem balance: 20')).toBeVisible()

@@ -107,7 +107,9 @@ export function useHarmlessFocus(): void {
       if (at.matches(HOLDER) || (at === target && at.matches(TEXT))) place.push(new WeakRef(at))
     }
     places.set(layer, place)
-    focused.set(layer, new WeakRef(target))
+    // On the way from a button into its menu, Tab passes what comes after the button.
+    const top = topLayer()
+    if (top === layer || !top.matches(MENU)) focused.set(layer, new WeakRef(target))
     lastLayer = new WeakRef(layer)
   }
 
