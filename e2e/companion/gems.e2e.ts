@@ -30,7 +30,11 @@ test('a watered plant grows, earns gems, and has had enough for the day', async 
 
   await plant.press('Enter')
   await expect(page.getByLabel('Level 1 of 2')).toBeVisible()
-  await button(page, 'Water "Sunflower"').click()
+  await plant.press('Escape')
+  await expect(page.getByLabel('Level 1 of 2')).toBeHidden()
+  await plant.press('Enter')
+  await expect(button(page, 'Water "Sunflower"')).toBeVisible()
+  for (const key of ['Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
   await expect(page.getByRole('dialog', { name: 'Already watered' })).toBeVisible()
   expect(standIns.server.received('/totem/water')).toHaveLength(1)
   expect(app.errors).toEqual([])
