@@ -43,6 +43,17 @@ test('Tab leads at once into the tab that was chosen, not into the one that slid
   }
 })
 
+test('in a low window, a tab begins at its top, however far the one before was scrolled', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 900, height: 340 })
+  await openSettings(page)
+  await page.getByRole('slider', { name: 'Line Height' }).focus()
+  await expect(button(page, 'Appearance')).not.toBeInViewport()
+  await page.getByRole('tab', { name: 'Security' }).click()
+  await expect(button(page, 'Passcode')).toBeInViewport()
+})
+
 test('the preview shows the chosen font and size', async ({ page }) => {
   await openSettings(page)
   const sample = page.frameLocator('#stylePreview').getByText('Dolor sit amet')
