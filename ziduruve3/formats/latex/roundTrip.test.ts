@@ -65,6 +65,8 @@ test.each([
   inEnvironment('minted', '{"a": 1}', '{json}'),
   inEnvironment('Center', 'a\\\\\nb'),
   inEnvironment('letter', '\n{\\bf a} b\n\\closing{c\\\\\nd}', '{To}'),
+  inEnvironment('letter', '\\opening{a}\nb', '[fontsize=14pt]{To}'),
+  'a\n\n\\nocite{*}\n\\printbibliography',
   inEnvironment('frame', 'a', '<2>{Title}'),
   inEnvironment('description', '\\setlength{\\itemsep}{0pt}\n\\item[a, b] c'),
   item('{[}a] b\\\\\n{[}c]'),
@@ -144,6 +146,21 @@ test('verbatim text that the document declares is not read', () => {
   const body = inEnvironment('document', '|a_b$| c\n' + inEnvironment('code', '$ {d'))
   const preamble = '\\MakeShortVerb{\\|}\\lstnewenvironment{code}{}{}\n'
   expect(reload(preamble + body)).toContain('\\verb|a_b$| c\n' + inEnvironment('code', '$ {d'))
+})
+
+test("what stands between the document's own commands for a formula is not text", () => {
+  const preamble = tex`\newcommand{\be}{\begin{equation}}\newcommand\ee{\end{equation}}
+\def\bea{\begin{eqnarray}}\def\eea{\end{eqnarray}}`
+  const body = inEnvironment(
+    'document',
+    tex`a
+\be
+x_1^2 < |y| \label{b}
+\ee
+c
+\bea x_1 &=& y \\ &=& z \eea`,
+  )
+  expect(reload(preamble + body)).toContain(body)
 })
 
 test("no line is ended beside the document's own commands that end a paragraph", () => {

@@ -85,18 +85,19 @@ const COMMANDS = new Map([
   ...taking('', [...CHARACTER_COMMANDS.keys(), ...ALIGNMENT_COMMANDS.keys()]),
   ...taking('', words('LaTeX TeX hline maketitle newpage')),
   ...taking('o', words('item pagebreak tableofcontents')),
-  ...taking('m', [...REFERENCES, 'vspace']),
+  ...taking('m', [...REFERENCES, ...words('vspace nocite')]),
   ...taking('m', [...FONT_STYLES, ...FONT_FAMILIES.keys(), 'textsuperscript', 'textsubscript']),
   ...taking('om', TITLED),
   ...taking('oom', [...CITATIONS, 'includegraphics']),
   ...taking('omm', COLOR_COMMANDS),
+  ...taking('omomom', ['multirow']),
 ])
 
 const ENVIRONMENTS = new Map([
   ...taking('', [...ALIGNMENT_ENVIRONMENTS.keys(), ...words('quote abstract titlepage')]),
   ...taking('o', [...LIST_TAGS.keys(), ...words('figure table columns')]),
-  ...taking('m', words('letter thebibliography block')),
-  ...taking('om', words('tabular column subfigure')),
+  ...taking('m', words('thebibliography block')),
+  ...taking('om', words('tabular column subfigure letter')),
   ...taking('mom', words('tabularx tabulary')),
   ...taking('moo', words('multicols')),
   ...taking('ooom', words('minipage')),

@@ -30,6 +30,9 @@ const LISTINGS = `verbatim verbatim* Verbatim Verbatim* BVerbatim LVerbatim spve
   alltt lstlisting minted comment filecontents filecontents* tcblisting luacode`
 const OWN_LISTING =
   /\\(?:DefineVerbatimEnvironment|lstnewenvironment|newtcblisting|newminted\[|excludecomment|(?:re)?newenvironment(?=[^\n]{0,500}\\(?:[vV]erbatim|lstlisting|minted|alltt)\b))\s*\{?([a-zA-Z]+\*?)[\]}]/g
+/** A command of the document's own that begins or ends a formula, such as `\be` and `\ee`. */
+const OWN_FORMULA_EDGE =
+  /\\(?:(?:re)?newcommand|providecommand|def)\*?\s*\{?\\([a-zA-Z@]+)\}?\s*\{\s*(?:\\end\{\w+\*?\}\s*)*\\(begin|end)\{((?:equation|displaymath|math|eqnarray|align|alignat|flalign|gather|multline)\*?)\}/g
 /** A character that delimits inline code by itself. The classes for manuals bring one along. */
 const SHORT_VERB =
   /\\(?:MakeShortVerb|DefineShortVerb|lstMakeShortInline)\*?(?:\[[^\]]*\])?\s*\{?\\?([^\sA-Za-z{])|\\documentclass(?:\[[^\]]*\])?\{(?:ltx(?:doc|guide|news)|l3doc)\}/g
@@ -52,15 +55,38 @@ function verbatimCommand(source: string, start: number): Token | undefined {
   return close > 0 ? { kind: 'verbatim', name, start, end: close } : undefined
 }
 
+/** Where a formula ends that a command of the document's own begins, by the name of that command. */
+function ownFormulas(document: string): Map<string, RegExp> {
+  const edges = [...document.matchAll(OWN_FORMULA_EDGE)].map(
+    ([, name = '', edge, environment]) => ({
+      name,
+      isBegin: edge === 'begin',
+      environment,
+    }),
+  )
+  const begins = edges.filter(({ isBegin }) => isBegin)
+  const either = (commands: typeof edges) => commands.map(({ name }) => name).join('|')
+  return new Map(
+    begins.map(({ name, environment }) => {
+      const ends = edges.filter((edge) => !edge.isBegin && edge.environment === environment)
+      // No formula holds an empty line or another one, so a search need not go on behind them.
+      const end = `\\\\(?:(?<end>${either(ends) || '(?!)'})|${either(begins)})(?![a-zA-Z@])|\\n[ \\t]*\\n`
+      return [name, new RegExp(end, 'g')]
+    }),
+  )
+}
+
 export class Tokenizer {
   private readonly listings: Set<string>
   private readonly shortVerbs: Set<string>
+  private readonly formulas: Map<string, RegExp>
 
   /** The document can declare verbatim text of its own. */
   constructor(document: string) {
     const own = [...document.matchAll(OWN_LISTING)].map(([, name = '']) => name)
     this.listings = new Set([...LISTINGS.split(/\s+/), ...own])
     this.shortVerbs = new Set([...document.matchAll(SHORT_VERB)].map(([, sign = '|']) => sign))
+    this.formulas = ownFormulas(document)
   }
 
   at(source: string, start: number): Token {
@@ -77,6 +103,12 @@ export class Tokenizer {
       if (close >= 0) return { ...token('listing', environment), end: close + closing.length }
     }
     if (edge) return token(edge === 'begin' ? 'begin' : 'end', environment)
+    const formulaEnd = this.formulas.get(word ?? '')
+    // In its definition, a brace follows the command.
+    if (formulaEnd && !/[{}]/.test(source.charAt(TOKEN.lastIndex))) {
+      const isClosed = matchAt(formulaEnd, source, TOKEN.lastIndex)?.groups?.end
+      if (isClosed) return { ...token('listing', word), end: formulaEnd.lastIndex }
+    }
     if (word) return token('word', word)
     if (symbol) return token('symbol', symbol)
     return special ? token('special', special) : this.text(source, start, TOKEN.lastIndex)
