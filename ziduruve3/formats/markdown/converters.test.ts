@@ -115,6 +115,19 @@ test.each([
   ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],
+  [
+    '- [a\n  b](c)\n- d **e\n  f\n  g** `h\n  i`\n- j',
+    ul(
+      li(p('<a href="c">a</a>'), p('<a href="c">b</a>')),
+      li(
+        p('d <strong>e</strong>'),
+        p('<strong>f</strong>'),
+        p('<strong>g</strong> <code>h</code>'),
+        p('<code>i</code>'),
+      ),
+      li(p('j')),
+    ),
+  ],
   ['a $x$ and $E = mc^2$, ($y$).', p(`a ${tex('x')} and ${tex('E = mc^2')}, (${tex('y')}).`)],
   ['So $$x\\,dx$$ and $$y$$.', p(`So ${tex('x\\,dx')} and ${tex('y')}.`)],
   ['a\\\nb\\\\\nc\\', p('a') + p('b\\') + p('c\\')],

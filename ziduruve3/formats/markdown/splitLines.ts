@@ -13,7 +13,7 @@ export function splitLines(nodes: PhrasingContent[]): PhrasingContent[][] {
 
 function linesOf(node: PhrasingContent): PhrasingContent[][] {
   if (node.type === 'break') return [[], []]
-  if (node.type === 'text') {
+  if (node.type === 'text' || node.type === 'inlineCode') {
     return node.value.split('\n').map((value) => (value ? [{ ...node, value }] : []))
   }
   if (!('children' in node) || node.children.length === 0) return [[node]]

@@ -22,6 +22,10 @@ const OPENING_BRACKET = 91
 
 const aboveUnderline = /.*\n[ \t>]*(?:[|:][ :]*)?[-=][-=|: \t]*$/my
 const linkDefinition = /\[[^\]\n@^(][^\]\n]*\]: *<?([a-z]+:|[./#])\S*(?: +["'(].*| *)$/imy
+/** Text of others is often wrapped, also inside a link or between two marks. */
+const wrappedLink = /.*?(?<!\\)\[[^\][\n]*\n(?![ \t>]*\n)[^\][]*\][([]/my
+const wrappedMark =
+  /.*?(?<![^\s([{"'“‘„«—–>|])[*_~]*([*_`]|~~)(?![\s*_~`])(?:(?!\1).)*(?:\n(?![ \t>]*\n)(?:(?!\1).)*)+(?<!\s)\1/my
 const closedTexFence = /\$\$[ \t]*\n[^]*?^[ \t>]*\$\$[ \t]*$/my
 
 /** CommonMark with tables and strikethrough, and the constructs of the house style. */
@@ -50,16 +54,22 @@ export function parseMarkdown(source: string): Root {
 
 /**
  * Ends a paragraph with its line, so that any block may follow at once and no line is drawn
- * into the list or quotation above it. Tables, underlined headings and link definitions are
- * left to the standard rules.
+ * into the list or quotation above it. Tables, underlined headings, link definitions and marks
+ * that span lines are left to the standard rules.
  */
 function paragraphPerLine(source: string): Construct {
+  let wrappedUntil = 0
+  const goesOn = (offset: number) => {
+    const wrapped = matchAt(wrappedLink, source, offset) ?? matchAt(wrappedMark, source, offset)
+    if (wrapped) wrappedUntil = Math.max(wrappedUntil, offset + wrapped[0].length)
+    return offset < wrappedUntil
+  }
   return {
     name: 'paragraphPerLine',
     tokenize(effects, ok, nok) {
       const { offset } = this.now()
       const isStandard = [aboveUnderline, linkDefinition].some((it) => matchAt(it, source, offset))
-      if (isStandard || followsTableRow(this)) return nok
+      if (isStandard || followsTableRow(this) || goesOn(offset)) return nok
       return lineParagraph(effects, ok)
     },
   }
