@@ -22,6 +22,7 @@ test.each([
   ['command', '{a}', 'Invalid command'],
   ['environment', '\\begin{align}a\\end{align}', undefined],
   ['environment', '\\begin{verbatim}a\\end{verbatim}', undefined],
+  ['environment', '\\be\na_1\n\\ee', undefined],
   ['environment', '\\begin{itemize}\\item a', 'Invalid environment'],
   ['command', `\\a{${'Let $x \\in [0,1)$ be. '.repeat(40)}}`, undefined],
   ['preamble', '\\newcommand{\\be}{\\begin{equation}}', undefined],

@@ -10,6 +10,9 @@ const isKind: Record<string, (node: SyntaxNode) => boolean> = {
   group: ({ source }) => source.startsWith('{'),
 }
 
+/** Between commands of the document's own, such as `\be` and `\ee`, which only the document knows. */
+const OWN_ENVIRONMENT = /^\\(?!begin|end)[a-zA-Z@]+\s[^]*\\(?!end)[a-zA-Z@]+$/
+
 /** Why a piece of LaTeX is not the given kind of content. Throws when its braces do not match. */
 export function latexFault(text: string, kind: string): string | undefined {
   const source = text.trim()
@@ -17,6 +20,7 @@ export function latexFault(text: string, kind: string): string | undefined {
     throw new Error('A brace is not closed or not opened')
   }
   if (kind === 'fragment' || kind === 'commandfragment') return fragmentFault(source, kind)
+  if (kind === 'environment' && OWN_ENVIRONMENT.test(source)) return undefined
   const nodes = readTree(source)
   if (kind === 'preamble') return preambleFault(nodes)
   const [only] = nodes
