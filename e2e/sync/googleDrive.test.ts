@@ -474,16 +474,21 @@ test('a rate limit brings a pause, and then an end of the run', async () => {
   expect(server.received(isContent).length).toBeLessThan(25)
 })
 
-test('a film whose upload was not answered is not sent again', async () => {
+test('after a broken connection, only the rest of a film is sent', async () => {
   const { here, there, faults, server } = await googleDrive()
-  here.media.picked.set('film.mp4', randomBytes(6 * 1024 * 1024))
+  const film = randomBytes(16 * 1024 * 1024)
+  here.media.picked.set('film.mp4', film)
   await here.write('wedding', { added: ['film.mp4'] })
-  faults.loseAnswer(
-    ({ headers }) => headers['content-range']?.startsWith('bytes 5242880-') ?? false,
-  )
-  expect(await here.sync()).toBe('DS0021')
+  const piece = (start: number) => (request: Received) =>
+    request.headers['content-range']?.startsWith(`bytes ${start * 1024 * 1024}-`) ?? false
+  faults.drop(piece(5), { times: 2 })
+  for (const start of [10, 15]) faults.loseAnswer(piece(start))
   await syncInTurn(here, there)
-  expect(server.received(/sessions/)).toHaveLength(2)
+
+  const sent = server.received(/sessions/).filter(({ body }) => body.length > 0)
+  const starts = sent.map(({ headers }) => parseInt(String(headers['content-range']).slice(6)))
+  expect(starts.map((start) => start / 1024 / 1024)).toEqual([0, 5, 5, 5, 10, 15])
+  expect([...there.media.files.values()].some((bytes) => bytes.equals(film))).toBe(true)
   expect(await there.filesOf(await there.only())).toHaveLength(1)
 })
 

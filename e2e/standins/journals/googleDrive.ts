@@ -74,6 +74,8 @@ interface Upload {
   contentType: string
   /** What has come of an upload in pieces. */
   received?: Buffer
+  /** Drive's answer to the last piece. */
+  stored?: object
 }
 
 /** The part of the Drive REST API that the sync uses. */
@@ -189,14 +191,21 @@ export class GoogleDrive {
     this.route('PUT', '/sessions/([^/]+)', (folder, { headers, body }, id) => {
       const session = this.sessions.get(id) ?? refuse('notFound', 404)
       const received = session.received ?? Buffer.alloc(0)
-      const range = /^bytes (\d+)-(\d+)\/(\d+)$/.exec(String(headers['content-range'])) ?? []
+      const incomplete = ({ length } = received) => {
+        const arrived = length ? { Range: `bytes=0-${length - 1}` } : undefined
+        return new Response(null, { status: 308, headers: arrived })
+      }
+      const contentRange = String(headers['content-range'])
+      if (contentRange.startsWith('bytes */')) return session.stored ?? incomplete()
+      const range = /^bytes (\d+)-(\d+)\/(\d+)$/.exec(contentRange) ?? []
       const [start, last, size] = range.slice(1).map(Number)
       const end = received.length + body.length
       const isLast = end === size
       const isWhole = isLast || body.length % (256 * 1024) === 0
       if (start !== received.length || last !== end - 1 || !isWhole) refuse('badRequest')
       session.received = Buffer.concat([received, body])
-      return isLast ? store(folder, session, session.received) : new Response(null, { status: 308 })
+      if (!isLast) return incomplete(session.received)
+      return (session.stored = store(folder, session, session.received))
     })
   }
 }

@@ -11,7 +11,15 @@ import {
   text,
 } from '@window/services/remote/replySchemas'
 import { GOOGLE_DRIVE_PATHS as PATHS } from './paths'
-import { REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry, type Pacing } from './requests'
+import {
+  isBroken,
+  REQUEST_TIMEOUT_MS,
+  RETRY_DELAY_MS,
+  sleep,
+  UPLOAD_TIMEOUT_MS,
+  withRetry,
+  type Pacing,
+} from './requests'
 
 const FOLDER = 'appDataFolder'
 const FILE_FIELDS = 'id,name,mimeType,size,hasThumbnail,version,appProperties'
@@ -24,6 +32,8 @@ const IDS_AT_ONCE = 100
  * request with its whole body, so a film in one piece would take gigabytes of memory.
  */
 const LARGEST_REQUEST = 5 * 1024 * 1024
+/** Of one piece of a film. Their pauses add up to a minute, in which most networks return. */
+const MAX_TRIES = 8
 
 const driveFile = z.object({
   id: z.string().min(1),
@@ -62,9 +72,10 @@ function nullWhenGone(error: unknown): null {
   throw error
 }
 
-/** How Drive takes a piece that others have to follow. */
-function unlessIncomplete(error: unknown): void {
-  if (!hasStatus(error, 308)) throw error
+/** As Drive tells it of an upload that is not complete. */
+function receivedBytes({ headers }: HttpError): number | undefined {
+  const last = /^bytes=0-(\d+)$/.exec(headers?.get('Range') ?? '')?.[1]
+  return last === undefined ? undefined : Number(last) + 1
 }
 
 /** Drive gives its limits as refusals of access, too. After either, there is no use in trying all files. */
@@ -260,10 +271,10 @@ export class GoogleDriveClient {
     metadata: object,
     content: Blob,
   ): Promise<DriveFile> {
-    const timeout = UPLOAD_TIMEOUT_MS
     if (content.size <= LARGEST_REQUEST) {
       const { body, headers } = multipart(metadata, content)
       const query = { uploadType: 'multipart', fields: FILE_FIELDS }
+      const timeout = UPLOAD_TIMEOUT_MS
       return this.send(url, driveFile, { method, body, query, headers, timeout })
     }
     const session = await this.send(url, z.instanceof(Headers), {
@@ -277,17 +288,36 @@ export class GoogleDriveClient {
       },
       responseType: 'headers',
     })
-    const place = session.get('Location') ?? ''
-    const sendPiece = (start: number, end: number) => {
-      const headers = { 'Content-Range': `bytes ${start}-${end - 1}/${content.size}` }
-      const body = content.slice(start, end)
-      return this.send(place, driveFile, { method: 'PUT', body, headers, timeout })
-    }
+    return this.sendPieces(session.get('Location') ?? '', content)
+  }
+
+  /** After a broken connection, Drive tells how much has arrived, and the rest follows. */
+  private async sendPieces(session: string, content: Blob): Promise<DriveFile> {
+    const { wait = sleep } = this.pacing
+    const { size } = content
     let start = 0
-    for (; content.size - start > LARGEST_REQUEST; start += LARGEST_REQUEST) {
-      await sendPiece(start, start + LARGEST_REQUEST).catch(unlessIncomplete)
+    let triesInVain = 0
+    let isAsking = false
+    while (true) {
+      const end = isAsking ? 0 : Math.min(start + LARGEST_REQUEST, size)
+      const range = isAsking ? '*' : `${start}-${end - 1}`
+      const headers = { 'Content-Range': `bytes ${range}/${size}` }
+      const body = isAsking ? undefined : content.slice(start, end)
+      const timeout = UPLOAD_TIMEOUT_MS
+      try {
+        return await this.send(session, driveFile, { method: 'PUT', body, headers, timeout })
+      } catch (error) {
+        const isIncomplete = hasStatus(error, 308)
+        if (++triesInVain === MAX_TRIES || !(isIncomplete || isBroken(error))) throw error
+        isAsking = !isIncomplete
+        if (isAsking) await wait(RETRY_DELAY_MS * triesInVain)
+        else {
+          const received = receivedBytes(error as HttpError) ?? end
+          if (received > start) triesInVain = 0
+          start = received
+        }
+      }
     }
-    return sendPiece(start, content.size)
   }
 
   private read<Reply>(url: string, reply: z.ZodType<Reply>, call?: ServiceCall): Promise<Reply> {

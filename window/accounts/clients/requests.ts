@@ -2,7 +2,7 @@ import type { z } from '@shared/zodWithoutEval'
 import { config } from '@window/services/config'
 import { callService, HttpError, type HttpClient } from '@window/services/remote/http'
 
-const RETRY_DELAY_MS = 2000
+export const RETRY_DELAY_MS = 2000
 
 /** A server that never answers must not keep a dialog or a sync waiting for ever. */
 export const REQUEST_TIMEOUT_MS = 120_000
@@ -52,6 +52,10 @@ export function sleep(milliseconds: number): Promise<void> {
 
 const isBusy = (error: unknown) =>
   error instanceof HttpError && (error.status >= 500 || error.status === 429)
+
+/** Whether the same request may succeed soon. */
+export const isBroken = (error: unknown) =>
+  isBusy(error) || (error instanceof HttpError && error.kind === 'unreachable')
 
 /** `request` runs a second time when the server is busy or fails, so it must be safe to repeat. */
 export async function withRetry<T>(request: () => Promise<T>, { wait = sleep }: Pacing = {}) {

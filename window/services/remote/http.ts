@@ -12,6 +12,7 @@ export class HttpError extends Error {
     readonly status = 0,
     /** The reply's JSON, or its text when it is not JSON. */
     readonly body?: unknown,
+    readonly headers?: Headers,
   ) {
     super(message)
   }
@@ -115,7 +116,8 @@ export class HttpClient {
       const { ok, status } = response
       if (ok) return await contentOf(response, responseType)
       const reply = await jsonOrText(response)
-      throw new HttpError(`Request failed with status ${status}`, 'status', status, reply)
+      const message = `Request failed with status ${status}`
+      throw new HttpError(message, 'status', status, reply, response.headers)
     } catch (error) {
       throw error instanceof HttpError ? error : transportError(error, signal)
     }
