@@ -289,6 +289,7 @@ test('a line that is copied from a page with its end is one above another, and w
     [p('web') + end, p('own'), '', p('web') + p('own')],
     [item + end, '<h2>own</h2>', '', `${item}<h2>own</h2>`],
     [item + end, '<ul><li>own</li></ul>', '', '<ul><li>web</li><li>own</li></ul>'],
+    ['<pre>web</pre>' + end, p('own'), '', `<pre><code>web</code></pre>${p('own')}`],
     [`${p('web')}<ul></ul>${end}`, p('own'), 'own', p('ownweb')],
     [p('web') + end, p('own'), 'ow', p('owwebn')],
     [p('web') + end, p(''), '', p('web')],
@@ -299,6 +300,25 @@ test('a line that is copied from a page with its end is one above another, and w
     await (after ? caretAfter(word, after) : word.call('requestFocusAt', 'start'))
     await pasteHtml(word, copied)
     expect.soft(await stored(word), `${copied} after ${after} in ${html}`).toBe(then)
+  }
+})
+
+test('a piece of code from a page stays in its sentence, and several lines are code', async ({
+  openWord,
+}) => {
+  const word = await openWord()
+  const code = (source: string) => `<pre><code>${source}</code></pre>`
+  const cases: [source: string, html: string, after: string, then: string][] = [
+    ['f(x)', p('own'), 'ow', p('owf(x)n')],
+    ['f(x)\n', '<ul><li>own</li></ul>', 'own', '<ul><li>ownf(x)</li></ul>'],
+    ['f(x)', p(''), '', code('f(x)')],
+    ['f(x)\ng(x)', p('own'), 'own', p('own') + code('f(x)\ng(x)')],
+  ]
+  for (const [source, html, after, then] of cases) {
+    await word.call('setupText', html, 'html')
+    await (after ? caretAfter(word, after) : word.call('requestFocusAt', 'start'))
+    await pasteHtml(word, code(source))
+    expect.soft(await stored(word), `${source} after ${after} in ${html}`).toBe(then)
   }
 })
 

@@ -51,8 +51,17 @@ function hasWordsBeside(place: Place): boolean {
   return parent.isTextblock && (parentOffset > 0 || isBeforeWords(place))
 }
 
+/** Code is isolating, so the core leaves a piece of it closed that comes from a page, which also ends its last line. */
+function lineOfCode({ content }: Slice): Fragment | undefined {
+  const only = content.childCount === 1 ? content.firstChild : null
+  const line = only?.type.name === 'codeBlock' ? only.textContent.replace(/\n$/, '') : ''
+  return line && !line.includes('\n') ? only?.content.cut(0, line.length) : undefined
+}
+
 /** Only the words of a piece of one line. The core would make a heading, an item or code of the line before which it is pasted. */
 function withoutBlock(slice: Slice): Slice {
+  const code = lineOfCode(slice)
+  if (code) return new Slice(code, 0, 0)
   let { content } = slice
   for (let open = Math.min(slice.openStart, slice.openEnd); open > 0; open--) {
     const only = content.childCount === 1 ? content.firstChild : null
