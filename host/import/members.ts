@@ -52,7 +52,7 @@ export function folderName(member: ZipMember): string {
 export function jsonMembers(members: ZipMember[]): ZipMember[] {
   return members
     .filter((member) => hasExtension(member, '.json') && !member.fileName.startsWith('.'))
-    .filter((member) => !isMediaFileV1Name(member.name))
+    .filter((member) => !isMediaFileV1Name(member.fileName))
     .sort((a, b) => Number(a.name > b.name) - Number(a.name < b.name))
 }
 

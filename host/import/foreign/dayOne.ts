@@ -114,8 +114,9 @@ export async function importDayOneV2(
   journals: ZipMember[],
   run: ImportRun,
 ): Promise<void> {
-  const photos = members.filter((member) => member.folder === 'photos')
-  const photosByDigest = groupMembers(photos, (photo) => [photo.stem])
+  // Exports that were unpacked and packed into one may hold the same photo several times.
+  const photos = members.filter((member) => folderName(member) === 'photos')
+  const photosByDigest = new Map(photos.map((photo) => [photo.stem, photo]))
 
   let index = 0
   for await (const json of entriesOf(journals, run)) {

@@ -356,6 +356,24 @@ test('reads an archive with one JSON list of entries', async () => {
   expect(entries).toMatchObject([moment, moment, moment])
 })
 
+test('reads several Day One exports that were packed into one', async () => {
+  const journal = (...digests: string[]) =>
+    JSON.stringify({
+      entries: [{ creationDate: '2020-01-02', photos: digests.map((md5) => ({ md5 })) }],
+    })
+  const archive = await zipOf({
+    'May/Journal.json': journal('m1'),
+    'May/photos/m1.jpg': 'first',
+    'June/Journal.json': journal('m1', 'm2'),
+    'June/photos/m1.jpg': 'first',
+    'June/photos/m2.jpg': 'second',
+  })
+  expect(await imported('a.zip', archive)).toMatchObject({
+    errors: [],
+    entries: [{ media: ['.jpg first', '.jpg second'] }, { media: ['.jpg first'] }],
+  })
+})
+
 const listed = (text: string) => JSON.stringify({ text, creationDate: 0, tags: [] })
 const LONG = 'é🌄"],{\\'.repeat(20_000)
 

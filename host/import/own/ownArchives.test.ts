@@ -104,6 +104,20 @@ test.each([
   expect(entries).toMatchObject([{ media: ['.jpg photo'] }, { media: [] }])
 })
 
+test('first-generation archives that were packed into one keep their media', async () => {
+  const archive = await zipOf({
+    [`2019/${jId}.json`]: v1(),
+    [`2019/${jId}-${'a'.repeat(16)}.jpg`]: 'photo',
+    [`2019/${jId}-${'b'.repeat(16)}.json`]: '{}',
+    'to 1.2.2020/2-b.json': v1(),
+    'to 1.2.2020/2-b-x.jpg': 'later photo',
+  })
+  expect(await imported('a.zip', archive)).toMatchObject({
+    errors: [],
+    entries: [{ media: ['.jpg photo', '.json {}'] }, { media: ['.jpg later photo'] }],
+  })
+})
+
 test('reads a second-generation archive, each entry with the media of its folder', async () => {
   const full = {
     ...common,

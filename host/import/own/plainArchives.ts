@@ -10,20 +10,20 @@ import { mapRidevaV1Entry, mapRidevaV2Entry } from './entryMapping'
 /** The names of the entry's media, which are not all in an archive that could not be made whole. */
 const mediaNames = z.object({ photos: orElse(z.array(z.unknown()), []).catch([]) })
 
-function stemOf(entry: ZipMember): string {
-  return entry.name.slice(0, entry.name.indexOf('.'))
+/** With the folder, since several archives may have been unpacked and packed into one. */
+function stemOf({ name, folder }: ZipMember): string {
+  return name.slice(0, name.indexOf('.', folder.length))
 }
 
-const isAttachmentV1 = (member: ZipMember) => isMedia(member) || isMediaFileV1Name(member.name)
+const isAttachmentV1 = (member: ZipMember) => isMedia(member) || isMediaFileV1Name(member.fileName)
 
 export async function importRidevaV1(members: ZipMember[], run: ImportRun): Promise<void> {
   const entries = jsonMembers(members)
   // A media file's name begins with its entry's id. Cutting each name at the few lengths that ids
   // have avoids comparing every file with every entry.
   const stemLengths = [...new Set(entries.map((entry) => stemOf(entry).length))].filter(Boolean)
-  const mediaByStem = groupMembers(
-    members.filter((member) => member.folder === '' && isAttachmentV1(member)),
-    (member) => stemLengths.map((length) => member.name.slice(0, length)),
+  const mediaByStem = groupMembers(members.filter(isAttachmentV1), (member) =>
+    stemLengths.map((length) => member.name.slice(0, length)),
   )
 
   for (const [position, entry] of entries.entries()) {
