@@ -98,11 +98,14 @@ test.each([[[]], [[walking]]])(
   },
 )
 
-test("a tag's results replace earlier filters, and end with the journal", async () => {
+test("a tag's results replace an earlier search, and end with the journal", async () => {
   const { search, route, store } = await setUp()
   search.addSearchFilter(walking)
+  search.searchText.value = 'sea'
+  await pass(1000)
   search.showTagEntries({ id: 7, name: 'trip' })
-  await pass()
+  await pass(5000)
+  expect(search.searchText.value).toBe('')
   expect(route.value.fullPath).toBe('/search/results?tags=7')
   expect(store.searchQuery.filters).toMatchObject([{ type: 'tag', id: 7 }])
   // As the start reads it, after a lock.

@@ -62,22 +62,28 @@ export function createSearch(router: Router) {
     dropFilters()
   }
 
-  function showOnly(filter: SearchFilter, query: Record<string, string>): void {
+  /** The words of an earlier search go too: a second later they would narrow what is shown. */
+  async function showOnly(filter: SearchFilter, query: Record<string, string>): Promise<void> {
+    searchText.value = ''
     dropFilters()
     addSearchFilter(filter)
-    void router.push({ path: '/search/results', query })
+    await router.push({ path: '/search/results', query })
+    timer.stop()
   }
 
   function showStarred(): void {
     const name = t('search.starred')
-    showOnly(
+    void showOnly(
       { type: 'favourite', id: 'favourite', icon: 'mdi-star', color: 'orange', name },
       { favourite: 'true' },
     )
   }
 
   function showTagEntries(tag: SearchableTag): void {
-    showOnly({ ...tag, type: 'tag', icon: 'mdi-tag' }, { tags: tagKey(tag, secondGeneration()) })
+    void showOnly(
+      { ...tag, type: 'tag', icon: 'mdi-tag' },
+      { tags: tagKey(tag, secondGeneration()) },
+    )
   }
 
   async function leaveResults(): Promise<void> {
