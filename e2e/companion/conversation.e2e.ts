@@ -83,6 +83,17 @@ test('a first message with a photo and a PDF is answered live', async ({ app, pa
   await expect(list.getByRole('img', { name: 'lake.jpg' })).toBeVisible()
 })
 
+test('a picture without a background shows on white', async ({ app, page, standIns }) => {
+  await openCompanion(app, standIns)
+  await attach(page, 'logo.png', 'image/png', await samplePicture().ensureAlpha(0).png().toBuffer())
+  const pixel = await page.getByRole('img', { name: 'logo.png' }).evaluate((image) => {
+    const context = new OffscreenCanvas(1, 1).getContext('2d')!
+    context.drawImage(image as HTMLImageElement, 0, 0)
+    return [...context.getImageData(0, 0, 1, 1).data]
+  })
+  expect(pixel).toEqual([255, 255, 255, 255])
+})
+
 test('no reply holds the window up', async ({ app, page, standIns }) => {
   const { conversation } = await openCompanion(app, standIns)
   for (const repeated of ['> ', 'www.']) {

@@ -37,7 +37,11 @@ async function prepareImageAttachment(file: File) {
     const canvas = document.createElement('canvas')
     canvas.width = Math.max(1, Math.round(picture.width * scale))
     canvas.height = Math.max(1, Math.round(picture.height * scale))
-    canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
+    const context = canvas.getContext('2d')!
+    // A JPEG has no transparency, and would show a logo's dark letters on black.
+    context.fillStyle = 'white'
+    context.fillRect(0, 0, canvas.width, canvas.height)
+    context.drawImage(picture, 0, 0, canvas.width, canvas.height)
     const thumbnail = canvas.toDataURL('image/jpeg', 0.8)
     return { kind: 'image' as const, contentType: file.type, thumbnail }
   } finally {
