@@ -22,10 +22,13 @@ export function createSentPreviews(storage: Storage = sessionStorage) {
   const sentPreviews = shallowReactive(new Map<string, Thumbnail[]>())
   const sentAudioNames = shallowReactive(new Map<string, string[]>())
   let key = ''
+  /** The oldest message that is stored. What a full storage has refused once, it would refuse again. */
+  let firstStored = 0
 
   function forget() {
     sentPreviews.clear()
     sentAudioNames.clear()
+    firstStored = 0
   }
 
   function loadSentPreviews(driveId: string, conversationId: string) {
@@ -42,20 +45,21 @@ export function createSentPreviews(storage: Storage = sessionStorage) {
   }
 
   function storeSentPreviews() {
-    const entries = [...sentPreviews].slice(-STORED_MESSAGES)
-    while (entries.length > 0) {
+    const entries = [...sentPreviews]
+    firstStored = Math.max(firstStored, entries.length - STORED_MESSAGES)
+    for (; firstStored < entries.length; firstStored++) {
       try {
-        return storage.setItem(key, JSON.stringify(Object.fromEntries(entries)))
+        const stored = Object.fromEntries(entries.slice(firstStored))
+        return storage.setItem(key, JSON.stringify(stored))
       } catch {
         // The storage is full.
-        entries.shift()
       }
     }
   }
 
   function add(messageId: string, thumbnails: Thumbnail[], audioNames: string[]) {
     sentAudioNames.set(messageId, audioNames)
-    if (thumbnails.length === 0) return
+    if (thumbnails.length === 0 || sentPreviews.has(messageId)) return
     sentPreviews.set(messageId, thumbnails)
     storeSentPreviews()
   }
