@@ -110,6 +110,18 @@ test('shows no picture of endless images, and still gives it to whoever saves it
   }
 })
 
+test('plays no list of addresses that is named as a film, and still gives it to whoever saves it', async () => {
+  const host = await startMediaHost()
+  const list = '#EXTM3U\n#EXT-X-TARGETDURATION:9\n#EXTINF:9,\nhttp://elsewhere.invalid/part.ts\n'
+  for (const name of ['list.mp4', 'list.mov', 'list.mp3']) {
+    await host.attach(name, list)
+    expect(await host.isShown(`${INCOMING}/${name}`)).toBe(false)
+    expect(await host.textAt(`${INCOMING}/${name}`)).toBe(list)
+  }
+  await host.attach('film.mp4', sampleVideo())
+  expect(await host.isShown(`${INCOMING}/film.mp4`)).toBe(true)
+})
+
 test('decrypts a variant again when asked to reload', async () => {
   const host = await startMediaHost()
   const prefixes = ['mediaFilesV2', 'sync-1', 'small']

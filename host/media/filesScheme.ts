@@ -32,12 +32,16 @@ function showItself(error: unknown): void {
   console.error(error)
 }
 
+/** Whatever its name, the browser would load what the list names from the web. */
+const PLAYLIST = /^#EXTM3U/
+
 /** Only pictures are read whole: a film is prepared at each seek. */
-async function isEndless(path: string): Promise<boolean> {
+async function isShowable(path: string): Promise<boolean> {
   const file = await open(path)
   try {
     const { buffer } = await file.read(Buffer.alloc(12), 0, 12, 0)
-    return hasPictureStart(buffer) && isEndlessPicture(await file.readFile())
+    if (PLAYLIST.test(buffer.toString('latin1'))) return false
+    return !hasPictureStart(buffer) || !isEndlessPicture(await file.readFile())
   } finally {
     await file.close()
   }
@@ -136,7 +140,7 @@ export function filesSchemeHandler(store: MediaStore, thumbnails: Thumbnails): S
       if (!found) return notFound()
       if (typeof found !== 'string') return pictureResponse(found)
       // An element is to show it. Whoever uploads or saves it asks for it at once.
-      if (isPreparing) return (await isEndless(found)) ? notFound() : new Response()
+      if (isPreparing) return (await isShowable(found)) ? new Response() : notFound()
       return await fileResponse(found, request.headers.get('Range'))
     } catch (error) {
       const subject = route.subject ? `${route.subject} ` : ''
