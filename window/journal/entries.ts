@@ -104,9 +104,17 @@ export async function withDetails(entry: Entry): Promise<DetailedEntry> {
   return { entry, media, tags }
 }
 
-export async function readEntry(id: EntryId): Promise<DetailedEntry | null> {
+const MOST_TAGS_IN_ROW = 50
+
+/** For a row of a list. It has no place for more tags, and thousands would hold up every start. */
+export async function withRowDetails(entry: Entry): Promise<DetailedEntry> {
+  const tagWordIds = entry.tagWordIds.slice(0, MOST_TAGS_IN_ROW)
+  return { ...(await withDetails({ ...entry, tagWordIds })), entry }
+}
+
+export async function readEntry(id: EntryId, details = withDetails): Promise<DetailedEntry | null> {
   const entry = await (typeof id === 'number' ? db.entriesV2.get(id) : db.entriesV1.get(id))
-  return entry ? withDetails(entry) : null
+  return entry ? details(entry) : null
 }
 
 /** An entry's place in the order of `BY_CLOCK`. */

@@ -1,4 +1,5 @@
-import { readEntry, tablesAround, type DetailedEntry, type EntryId } from '@window/journal/entries'
+import { readEntry, tablesAround, withRowDetails } from '@window/journal/entries'
+import type { DetailedEntry, EntryId } from '@window/journal/entries'
 import { db } from '@window/services/database'
 import { useLiveQuery } from '@window/services/useLiveQuery'
 import { computed, ref, shallowRef, watch } from 'vue'
@@ -7,7 +8,7 @@ const PAGE_SIZE = 12
 
 function readEntries(ids: EntryId[]): Promise<Map<EntryId, DetailedEntry | null>> {
   return db.transaction('r', tablesAround(ids[0]), async () => {
-    const entries = await Promise.all(ids.map(readEntry))
+    const entries = await Promise.all(ids.map((id) => readEntry(id, withRowDetails)))
     return new Map(ids.map((id, index) => [id, entries[index] ?? null]))
   })
 }
