@@ -31,8 +31,8 @@ test('a listing loads what comes into view, and keeps it while away or offline',
 
 test('paging to the end of a row by keyboard leaves the focus in that row', async ({ page }) => {
   await page.goto(`${ORIGIN}/coach`)
-  const row = page.getByRole('group').filter({ has: page.getByRole('button', { name: 'Next' }) })
-  await row.first().getByRole('button', { name: 'Next' }).focus()
+  // Exactly: a card tells of "the next" week.
+  await page.getByRole('button', { name: 'Next', exact: true }).first().focus()
   await page.keyboard.press('Enter')
   await expect(page.locator('[role=group]:focus')).toHaveCount(1)
   await page.keyboard.press('Tab')
