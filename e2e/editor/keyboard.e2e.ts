@@ -236,6 +236,7 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(page.getByRole('menuitem', { name: 'Insert Image' })).toBeFocused()
   await keyboard.press('Escape')
   await editor.type('!')
+  await expect(page.getByRole('menu')).toHaveCount(0)
 
   // On a busy machine the next key comes in the same breath.
   await editor.button('Insert').evaluate(async (opener: HTMLElement) => {
