@@ -90,8 +90,8 @@ test('a move that is left half-way, after a question, goes on at the next start'
   await expect(dialog.getByRole('button', { name: 'Close' })).toHaveCount(0)
   await page.close({ runBeforeUnload: true })
   const question = page.getByRole('dialog', { name: 'Unsaved Changes' })
-  await question.getByRole('button', { name: 'Yes' }).click()
-  expect(await app.host.exited).toBe(0)
+  const answer = question.getByRole('button', { name: 'Yes' }).click()
+  expect(await app.exitsAfter(answer)).toBe(0)
 
   const restarted = await app.start()
   await expect(selectedJournal(restarted, 'My Journal')).toBeVisible()

@@ -125,12 +125,11 @@ test('closing the window during an import asks first', async ({ app, page }) => 
   await confirm.click()
   await expect(dialog.getByText(/Entries · \d/)).toBeVisible()
   const question = page.getByRole('dialog', { name: 'Unsaved Changes' })
-  for (const answer of ['Cancel', 'Yes']) {
-    await page.close({ runBeforeUnload: true })
-    await question.getByRole('button', { name: answer }).click()
-    if (answer === 'Cancel') await expect(question).toBeHidden()
-  }
-  expect(await app.host.exited).toBe(0)
+  await page.close({ runBeforeUnload: true })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toBeHidden()
+  await page.close({ runBeforeUnload: true })
+  expect(await app.exitsAfter(question.getByRole('button', { name: 'Yes' }).click())).toBe(0)
   await expect((await app.start()).getByRole('option').first()).toBeVisible()
 })
 

@@ -470,9 +470,7 @@ test('closing the window with unsaved text asks, and Save & Exit keeps the text'
   await editor.answer('Unsaved Changes', 'Cancel')
   await expect(page.getByRole('dialog', { name: 'Unsaved Changes' })).toBeHidden()
   await page.close({ runBeforeUnload: true })
-  // The window may be gone before the click is reported as done.
-  await editor.answer('Unsaved Changes', 'Save & Exit').catch(() => {})
-  expect(await app.host.exited).toBe(0)
+  expect(await app.exitsAfter(editor.answer('Unsaved Changes', 'Save & Exit'))).toBe(0)
 
   const restarted = await app.restart()
   await expect(restarted.getByRole('option')).toContainText('Last words')

@@ -72,6 +72,12 @@ export class App {
     await browserGone
   }
 
+  /** Waits for the host's end after what closes the window, which may be gone before it is reported as done. */
+  async exitsAfter(lastAction: Promise<unknown>): Promise<number | null> {
+    await lastAction.catch(() => {})
+    return this.host.exited
+  }
+
   async restart(): Promise<Page> {
     await this.quit()
     return this.start()

@@ -80,9 +80,8 @@ test('a window with unsaved text refuses to close until it is safe', async ({ ap
   await expect.poll(refusals).toHaveLength(1)
   expect(page.isClosed()).toBe(false)
 
-  // The window may be gone before the call is answered.
-  await app.invoke('renderer->main:handle', { key: 'safeToClose' }).catch(() => {})
-  expect(await app.host.exited).toBe(0)
+  const release = app.invoke('renderer->main:handle', { key: 'safeToClose' })
+  expect(await app.exitsAfter(release)).toBe(0)
   expect(existsSync(join(app.userData, 'cachedFiles'))).toBe(false)
 })
 
