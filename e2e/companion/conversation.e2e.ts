@@ -81,6 +81,9 @@ test('a first message with a photo and a PDF is answered live', async ({ app, pa
   await goTo(page, 'Timeline')
   await goTo(page, 'Zuzo')
   await expect(list.getByRole('img', { name: 'lake.jpg' })).toBeVisible()
+  // As the lock does.
+  await page.reload()
+  await expect(list.getByRole('img', { name: 'lake.jpg' })).toBeVisible(OPENING)
 })
 
 test('a picture without a background shows on white', async ({ app, page, standIns }) => {

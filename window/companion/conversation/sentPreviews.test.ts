@@ -1,28 +1,23 @@
 import { expect, test } from 'vitest'
-import { createSentPreviews } from './sentPreviews'
+import { createSentPreviews, storeSentPreviews } from './sentPreviews'
 
 test.each([
   [Infinity, 12],
   [200, 3],
   [0, 0],
 ])('a storage of %d characters keeps the last %i messages', (capacity, kept) => {
-  let stored: string | null = null
-  let attempts = 0
+  let stored = '{}'
   const storage = {
-    getItem: () => stored,
     setItem(_key: string, text: string) {
-      attempts++
       if (text.length > capacity) throw new Error('Full')
       stored = text
     },
-  }
-  const previews = createSentPreviews(storage as unknown as Storage)
+  } as Storage
+  const previews = createSentPreviews(storage)
   const ids = Array.from({ length: 13 }, (_, index) => `user_${index}`)
-  const thumbnails = [{ name: 'a.jpg', src: 'data:image/jpeg;base64,' }]
-  // Once before the message is sent, and once when it has been taken.
-  for (const id of ids.flatMap((id) => [id, id])) previews.add(id, thumbnails, [])
-  expect(attempts, 'each holds the window up').toBeLessThanOrEqual(2 * ids.length)
+  for (const id of ids) previews.add(id, [{ name: 'a.jpg', src: 'data:image/jpeg;base64,' }], [])
+  expect(stored, 'to write holds the window up').toBe('{}')
 
-  previews.loadSentPreviews('drive', 'chat')
-  expect([...previews.sentPreviews.keys()]).toEqual(ids.slice(13 - kept))
+  storeSentPreviews(storage)
+  expect(Object.keys(JSON.parse(stored))).toEqual(ids.slice(13 - kept))
 })

@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { shallowReactive } from 'vue'
 import { fieldsOf, listOf, matching, textOf } from '../core/checks'
 import { INLINE_IMAGE, MAX_ATTACHMENTS } from '../core/records'
@@ -9,6 +10,25 @@ export interface Thumbnail {
   src: string
 }
 
+/** The last messages with images of each conversation, by its key in the storage. */
+const latest = new Map<string, [string, Thumbnail[]][]>()
+
+/** Only as the window goes, as it does for the lock: to write that many images holds it up. */
+export function storeSentPreviews(storage: Storage) {
+  for (const [key, messages] of latest) {
+    for (let first = 0; first < messages.length; first++) {
+      try {
+        storage.setItem(key, JSON.stringify(Object.fromEntries(messages.slice(first))))
+        break
+      } catch {
+        // The storage is full.
+      }
+    }
+  }
+}
+
+useEventListener('pagehide', () => storeSentPreviews(sessionStorage))
+
 function thumbnailsOf(list: unknown): Thumbnail[] {
   return listOf(list)
     .map(fieldsOf)
@@ -17,55 +37,46 @@ function thumbnailsOf(list: unknown): Thumbnail[] {
     .slice(0, MAX_ATTACHMENTS)
 }
 
+function readStored(storage: Storage, key: string): [string, Thumbnail[]][] {
+  try {
+    return Object.entries(fieldsOf(JSON.parse(storage.getItem(key) ?? '{}')))
+      .map(([id, list]): [string, Thumbnail[]] => [id, thumbnailsOf(list)])
+      .filter(([, thumbnails]) => thumbnails.length > 0)
+  } catch {
+    storage.removeItem(key)
+    return []
+  }
+}
+
 /** What the user attached, by message id, to be shown until the service has previews of its own. */
 export function createSentPreviews(storage: Storage = sessionStorage) {
   const sentPreviews = shallowReactive(new Map<string, Thumbnail[]>())
   const sentAudioNames = shallowReactive(new Map<string, string[]>())
   let key = ''
-  /** The oldest message that is stored. What a full storage has refused once, it would refuse again. */
-  let firstStored = 0
 
   function forget() {
     sentPreviews.clear()
     sentAudioNames.clear()
-    firstStored = 0
   }
 
   function loadSentPreviews(driveId: string, conversationId: string) {
     key = `rideva_zuzo_sent_previews:${driveId}:${conversationId}`
     forget()
-    try {
-      for (const [id, list] of Object.entries(fieldsOf(JSON.parse(storage.getItem(key) ?? '{}')))) {
-        const thumbnails = thumbnailsOf(list)
-        if (thumbnails.length > 0) sentPreviews.set(id, thumbnails)
-      }
-    } catch {
-      storage.removeItem(key)
-    }
-  }
-
-  function storeSentPreviews() {
-    const entries = [...sentPreviews]
-    firstStored = Math.max(firstStored, entries.length - STORED_MESSAGES)
-    for (; firstStored < entries.length; firstStored++) {
-      try {
-        const stored = Object.fromEntries(entries.slice(firstStored))
-        return storage.setItem(key, JSON.stringify(stored))
-      } catch {
-        // The storage is full.
-      }
+    for (const [id, thumbnails] of latest.get(key) ?? readStored(storage, key)) {
+      sentPreviews.set(id, thumbnails)
     }
   }
 
   function add(messageId: string, thumbnails: Thumbnail[], audioNames: string[]) {
     sentAudioNames.set(messageId, audioNames)
-    if (thumbnails.length === 0 || sentPreviews.has(messageId)) return
+    if (thumbnails.length === 0) return
     sentPreviews.set(messageId, thumbnails)
-    storeSentPreviews()
+    latest.set(key, [...sentPreviews].slice(-STORED_MESSAGES))
   }
 
   function clearSentPreviews() {
     forget()
+    latest.delete(key)
     storage.removeItem(key)
   }
 
