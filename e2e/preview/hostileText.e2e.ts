@@ -116,6 +116,16 @@ test('a text of hardly anything but formulas or diagrams is shown', async ({ ope
   await expect(page.locator('pre')).toHaveCount(700)
 })
 
+test('a text of more paragraphs than a call takes arguments is shown', async ({
+  openFrame,
+  page,
+}) => {
+  test.slow()
+  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+  await preview.call('setupText', `${'<p>A paragraph</p>'.repeat(130_000)}<p>Last</p>`, 'html')
+  await expect(page.getByText('Last')).toBeAttached()
+})
+
 test('of some thousand short rows, the later ones are shown as their words', async ({
   openFrame,
   page,

@@ -54,21 +54,21 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     for (let from = 0; from < pages.length; from += PAGES_AT_ONCE) {
       const content = await drawn(pages.slice(from, from + PAGES_AT_ONCE).join(''))
       if (from > 0) {
-        viewer.value?.append(...content.childNodes)
+        viewer.value?.append(content)
       } else {
         state.previewType = look.previewType
         state.printFormat = look.printFormat ?? 'screenplay'
         await nextTick()
         // What was selected as a whole stays so, and a drag would move it in place of selecting.
         getSelection()?.empty()
-        viewer.value?.replaceChildren(...content.childNodes)
+        viewer.value?.replaceChildren(content)
       }
       if (pages.length > PAGES_AT_ONCE) await scheduler.yield()
     }
     maskTables()
   }
 
-  async function drawn(html: string): Promise<HTMLElement> {
+  async function drawn(html: string): Promise<DocumentFragment> {
     const content = document.createElement('div')
     content.innerHTML = sanitizeHtml(html)
     dropLayoutBlanks(content)
@@ -79,7 +79,10 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     noteOwnColors(content)
     await dropHugePictures(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
-    return content
+    // One by one, a hundred thousand paragraphs would be more arguments than a call can take.
+    const nodes = document.createRange()
+    nodes.selectNodeContents(content)
+    return nodes.extractContents()
   }
 
   function changePrint(title: string, ratio: number, width: number, height: number): void {
