@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { cp, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { cp, readFile, rename, rm, stat, symlink, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import {
@@ -95,6 +95,38 @@ for (const end of ['SIGTERM', 'SIGKILL'] as const) {
     expect(existsSync(join(app.userData, 'draftFiles/editor'))).toBe(false)
   })
 }
+
+test('files that were being copied into an entry at a crash are copied again, or named if they are gone', async ({
+  app,
+}) => {
+  const writtenAt = async (name: string) => {
+    const stats = await stat(join(app.userData, 'draftFiles', name)).catch(() => null)
+    return stats?.mtimeMs ?? 0
+  }
+  const paths = ['film.mp4', 'gone.mp4'].map((name) => join(app.files, name))
+  for (const path of paths) {
+    await writeFile(path, '')
+    await truncate(path, 200 * 1024 * 1024)
+  }
+  const editor = await startEntry(app)
+  await editor.type('Dear diary')
+  await delay(SECOND)
+  const before = await writtenAt('entry.bin')
+  await app.answerDialog(...paths)
+  await editor.addMedia('Select from File')
+  for (const name of ['entry.bin', 'editor/awaited.bin']) {
+    await expect.poll(() => writtenAt(name), { intervals: [10] }).toBeGreaterThan(before)
+  }
+  await app.quit('SIGKILL')
+  await rm(paths[1]!)
+
+  await app.start()
+  const reopened = await new EntryEditor(app).ready()
+  await expect(reopened.tiles).toHaveCount(1)
+  await expect(reopened.dialog.getByRole('alert')).toContainText('gone.mp4')
+  await reopened.done()
+  expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
+})
 
 test('a photo that was taken but not used yet outlasts a crash, unless it was refused', async ({
   launch,

@@ -1,6 +1,6 @@
 import { pbkdf2Sync } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { readdir, stat, writeFile } from 'node:fs/promises'
+import { readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
@@ -417,13 +417,8 @@ test.describe('with a passcode', () => {
     await app.setFocused(true)
     await passcodeField(app.page).pressSequentially('12')
     await chooser.setFiles(photo)
-    const drafts = join(app.userData, 'draftFiles')
-    await expect(async () => {
-      const [chosen = 'none yet'] = await readdir(join(drafts, 'editor'))
-      const copied = await stat(join(drafts, 'editor', chosen))
-      const kept = await stat(join(drafts, 'entry.bin'))
-      expect(kept.mtimeMs).toBeGreaterThanOrEqual(copied.mtimeMs)
-    }).toPass()
+    const copies = join(app.userData, 'draftFiles/editor')
+    await expect.poll(async () => (await readdir(copies).catch(() => [])).join()).toContain('.jpg')
     // The window has nothing left to wait for, but its user is in the midst of the passcode.
     await passcodeField(app.page).pressSequentially('34\n')
     await expect(editor.tiles).toHaveCount(1)

@@ -1,4 +1,5 @@
-import { readFileSync, statSync, truncateSync, utimesSync } from 'node:fs'
+import { readFileSync, rmSync, statSync, truncateSync, utimesSync } from 'node:fs'
+import { Channels } from '@host/app/channels'
 import { fileBytes } from '@host/media/byteStreams'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { MediaStore } from '@host/media/mediaStore'
@@ -8,6 +9,7 @@ import type { PickedFilesResult } from '@shared/channels/files'
 import { parseBuffer } from 'music-metadata'
 import sharp, { type Exif } from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { startFiles } from './startFiles'
 import { startFilesHost } from './testing/filesHost'
 
 vi.mock('@host/media/byteStreams', async (load) => {
@@ -19,8 +21,11 @@ vi.mock('@host/media/byteStreams', async (load) => {
 const date = new Date(2021, 6, 4, 18, 30, 5)
 const NOTHING = { status: false, errorCode: null, metadata: null, filePaths: [] }
 
-function drop(host: MediaHost, filePaths: string[], filesCount = 0) {
-  return host.invoke('pickedFiles', { filePaths, filesCount }) as Promise<PickedFilesResult>
+/** As the editor does. */
+async function drop(host: MediaHost, filePaths: string[], filesCount = 0) {
+  const result = (await host.invoke('pickedFiles', { filePaths, filesCount })) as PickedFilesResult
+  await host.invoke('forgetPick', { filePaths: result.filePaths })
+  return result
 }
 
 test('copies the chosen files in order, and removes one or all', async () => {
@@ -41,12 +46,34 @@ test('copies the chosen files in order, and removes one or all', async () => {
   expect(await host.textAt(String(filePaths[0]).replace('rideva-files://', ''))).toBe('one')
   expect(metadata?.date?.getTime() ?? 0).toBe(statSync(first).birthtime.getTime())
 
+  await host.invoke('forgetPick', { filePaths })
   expect(await host.invoke('removePickedFile', { filePath: filePaths[0] })).toBe(true)
   expect(await host.invoke('removePickedFile', { filePath: filePaths[0] })).toBe(true)
   expect(await host.invoke('removePickedFile', { filePath: 'editor/..' })).toBe(false)
   expect(host.files('draftFiles')).toHaveLength(1)
   await host.invoke('clearPickedFiles')
   expect(host.files()).toEqual([])
+})
+
+test('copies again what was being copied when the host went down, and names what has gone', async () => {
+  const host = await startFilesHost()
+  const sources = ['a.png', 'b.png'].map((name) => temporaryFile(name, name))
+  await drop(host, [temporaryFile('held.png')])
+  vi.spyOn(MediaStore.prototype, 'write').mockReturnValueOnce(new Promise(() => {}))
+  void drop(host, sources)
+  await vi.waitUntil(() => host.files('draftFiles').includes('editor/awaited.bin'))
+  rmSync(String(sources[0]))
+
+  const next = { ...host.context, channels: new Channels() }
+  startFiles(next)
+  const takeUp = () => next.channels.invoke('renderer->main:takeUpPicks', { filesCount: 0 })
+  const filePaths = [expect.stringMatching(/\.png$/)]
+  const picks = [
+    { names: ['a.png'], errorCode: 'cannot_read' },
+    { names: ['b.png'], filePaths },
+  ]
+  expect(await takeUp()).toMatchObject(picks)
+  expect(await takeUp()).toMatchObject(picks)
 })
 
 test('names a photo as what it is', async () => {

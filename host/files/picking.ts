@@ -15,6 +15,7 @@ import type { PickedFilesResult } from '@shared/channels/files'
 import { editorFileAddress } from '@shared/fileAddresses'
 import { MediaLimits } from '@shared/journal/mediaTypes'
 import { z } from 'zod'
+import { AwaitedPicks } from './awaitedPicks'
 import { chooseFiles, openDialogTexts } from './dialogs'
 import { readPickedMetadata } from './photoMetadata'
 
@@ -99,6 +100,10 @@ async function copyPickedFiles(
 export function registerPickingChannels(context: HostContext, store: MediaStore): void {
   const { channels } = context
   const filesCount = z.int().nonnegative()
+  const filePaths = z.array(z.string())
+  const awaited = new AwaitedPicks(context, (sources, count) =>
+    copyPickedFiles(store, sources, count),
+  )
 
   channels.handle(
     'renderer->main:pickFiles',
@@ -107,14 +112,14 @@ export function registerPickingChannels(context: HostContext, store: MediaStore)
       if (!context.mainWindow()) return false
       const sources = await chooseFiles(context, request, { multiple: true })
       if (sources.length === 0) return NOTHING_PICKED
-      return copyPickedFiles(store, sources, request.filesCount)
+      return awaited.take(sources, request.filesCount)
     },
   )
 
   channels.handle(
     'renderer->main:pickedFiles',
-    { argument: z.object({ filePaths: z.array(z.string()), filesCount }), failure: NOTHING_PICKED },
-    (request) => copyPickedFiles(store, request.filePaths, request.filesCount),
+    { argument: z.object({ filePaths, filesCount }), failure: NOTHING_PICKED },
+    (request) => awaited.take(request.filePaths, request.filesCount),
   )
 
   channels.handle(
@@ -129,6 +134,19 @@ export function registerPickingChannels(context: HostContext, store: MediaStore)
   channels.handle(
     'renderer->main:clearPickedFiles',
     { argument: z.unknown(), failure: undefined },
-    () => store.removeTrees(['draftFiles', 'cachedFiles', 'thumbnailFiles'], ['editor']),
+    async () => {
+      await awaited.forgetAll()
+      await store.removeTrees(['draftFiles', 'cachedFiles', 'thumbnailFiles'], ['editor'])
+    },
+  )
+
+  channels.handle('renderer->main:takeUpPicks', { argument: z.object({ filesCount }) }, (request) =>
+    awaited.takeUp(request.filesCount),
+  )
+
+  channels.handle(
+    'renderer->main:forgetPick',
+    { argument: z.object({ filePaths }), failure: undefined },
+    (request) => awaited.forget(request.filePaths),
   )
 }

@@ -32,6 +32,11 @@ export interface PickedFilesResult {
   filePaths: string[]
 }
 
+export interface AwaitedPick extends PickedFilesResult {
+  /** What the files were called where they were picked. */
+  names: string[]
+}
+
 export interface SaveFileRequest extends SaveDialogTexts {
   url: string
   name: string
@@ -102,6 +107,10 @@ export interface FileRequests {
   }
   'renderer->main:removePickedFile': { argument: { filePath: string }; result: boolean }
   'renderer->main:clearPickedFiles': { argument: void; result: void }
+  /** What the open entry's draft is not known to have. It is copied again if the host went down meanwhile. */
+  'renderer->main:takeUpPicks': { argument: { filesCount: number }; result: AwaitedPick[] }
+  /** For a result that the draft has now. */
+  'renderer->main:forgetPick': { argument: { filePaths: string[] }; result: void }
 
   /** A document may be longer than a text can be. */
   'renderer->main:addBase64Part': {

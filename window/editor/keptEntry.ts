@@ -1,4 +1,3 @@
-import type { PickedFilesResult } from '@shared/channels/files'
 import { accountFolder, editorFileAddress } from '@shared/fileAddresses'
 import { isSecondGeneration } from '@shared/journal/generation'
 import { until, whenever } from '@vueuse/core'
@@ -13,10 +12,9 @@ import { findMoved } from '@window/journal/movedEntries'
 import { storedMedia, type MediaFile } from '@window/journal/tiles/mediaSources'
 import { typedAhead } from '@window/kit/typedAhead'
 import { bridge } from '@window/services/host/bridge'
-import { amendDraft, retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
-import { finishWhenLocked, locked } from '@window/services/lock'
+import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
+import { locked } from '@window/services/lock'
 import { effectScope, ref } from 'vue'
-import { detailsFromPhoto } from './details/entryTime'
 import { entryRow, type EntryDetails, type OpenedEntry, type UnsavedChanges } from './storedEntry'
 
 /** The open entry as the host keeps it. Its media rows may have changed until it is opened again. */
@@ -64,16 +62,6 @@ export function keepTypedAhead(kept: KeptEntry): void {
 
 /** For the editor, just before it reads what was typed. */
 export const handOverDraft = () => stopKeeping()
-
-/** For files that were being chosen or copied when the editor was taken away. */
-export function keepFilesInDraft(picked: Promise<PickedFilesResult | false>): Promise<void> {
-  const kept = amendDraft<KeptEntry>('entry', async ({ unsaved }) => {
-    const { filePaths, metadata } = (await picked) || { filePaths: [], metadata: null }
-    unsaved.newFiles.push(...filePaths)
-    if (metadata) unsaved.offer = detailsFromPhoto(metadata)
-  })
-  return finishWhenLocked(kept)
-}
 
 /**
  * The end may have come between a new entry's save and the host's hearing of it. The next save would

@@ -1,15 +1,16 @@
-import type { PickedFilesResult } from '@shared/channels/files'
+import type { AwaitedPick, PickedFilesResult } from '@shared/channels/files'
 import { fileExtension, MediaLimits, mimeTypeForExtension } from '@shared/journal/mediaTypes'
 import { until } from '@vueuse/core'
 import { AppEvent, bus } from '@window/services/bus'
 import { bridge } from '@window/services/host/bridge'
 import { keepOpenDrafts } from '@window/services/host/drafts'
 import { t } from '@window/services/i18n'
-import { locked } from '@window/services/lock'
+import { finishWhenLocked, locked } from '@window/services/lock'
 import { computed, onUnmounted, ref } from 'vue'
 import type { Draft } from '../entry/useDraft'
-import { keepFilesInDraft } from '../keptEntry'
 import { storeCutOff, storeRecording } from '../storeRecording'
+
+type Picked = PickedFilesResult & Partial<Pick<AwaitedPick, 'names'>>
 
 export type MediaPicker = ReturnType<typeof useMediaPicker>
 
@@ -38,26 +39,40 @@ function messageFor(errorCode: string): string {
   }
 }
 
+function problemOf({ errorCode, names }: Picked): string {
+  if (!errorCode) return ''
+  return messageFor(errorCode) + (names ? ` (${names.join(', ')})` : '')
+}
+
+/** Also those of an editor that the lock has taken away: the system's dialog stays open over it. */
+const requests = new Set<Promise<Picked[]>>()
+
 /** Brings files into the draft: picked, dropped or recorded. `showProblem('')` clears a message. */
 export function useMediaPicker(draft: Draft, showProblem: (message: string) => void) {
   const copying = ref(0)
   const recorder = ref<'camera' | 'microphone' | null>(null)
   const busy = computed(() => copying.value > 0 || recorder.value !== null)
 
-  function take({ errorCode, metadata, filePaths }: PickedFilesResult): void {
-    showProblem(errorCode ? messageFor(errorCode) : '')
-    if (metadata) bus.emit(AppEvent.HANDLE_EDITOR_METADATA, metadata)
-    draft.newFiles.value.push(...filePaths)
-  }
+  let isGone = false
 
-  const requests = new Set<Promise<PickedFilesResult | false>>()
-
-  async function receive(request: Promise<PickedFilesResult | false>): Promise<void> {
+  async function receive(request: Promise<Picked[]>): Promise<void> {
     copying.value++
     requests.add(request)
+    // It tells the next editor to ask for them.
+    void keepOpenDrafts()
     try {
-      const result = await request
-      if (result) take(result)
+      const picks = await request
+      // The host has them ready for the next editor.
+      if (isGone) return
+      showProblem(picks.map(problemOf).join(' ').trim())
+      const metadata = picks.find((pick) => pick.metadata)?.metadata
+      if (metadata) bus.emit(AppEvent.HANDLE_EDITOR_METADATA, metadata)
+      const arrived = picks.flatMap(({ filePaths }) => filePaths)
+      draft.newFiles.value = [...new Set([...draft.newFiles.value, ...arrived])]
+      await keepOpenDrafts()
+      for (const { filePaths } of picks) {
+        await bridge.invoke('renderer->main:forgetPick', { filePaths })
+      }
     } catch (error) {
       console.error('Unable to attach files', error)
       showProblem(t('error.errorMessageReadImportFile'))
@@ -67,25 +82,20 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     }
   }
 
-  let isGone = false
-
-  // The system's dialog stays open over the lock. Only now is the draft complete that they join.
   onUnmounted(() => {
     isGone = true
-    if (!locked.value) return
-    for (const request of requests) keepFilesInDraft(request).catch(console.error)
+    if (locked.value) requests.forEach(finishWhenLocked)
   })
 
   function pick(): Promise<void> {
-    return receive(
-      bridge.invoke('renderer->main:pickFiles', {
-        exts: [...EXTENSIONS, ...HEIC_EXTENSIONS],
-        title: t('saveDialog.title'),
-        selectBtnLabel: t('button.select'),
-        filterNameExt: t('import.imageVideoAudioFiles'),
-        filesCount: draft.filesCount.value,
-      }),
-    )
+    const picked = bridge.invoke('renderer->main:pickFiles', {
+      exts: [...EXTENSIONS, ...HEIC_EXTENSIONS],
+      title: t('saveDialog.title'),
+      selectBtnLabel: t('button.select'),
+      filterNameExt: t('import.imageVideoAudioFiles'),
+      filesCount: draft.filesCount.value,
+    })
+    return receive(picked.then((pick) => (pick ? [pick] : [])))
   }
 
   async function drop(files: File[]): Promise<void> {
@@ -105,7 +115,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
         else await keepRecording(new Blob([file], { type: file.type }))
       }
       const filesCount = draft.filesCount.value
-      return bridge.invoke('renderer->main:pickedFiles', { filePaths, filesCount })
+      return [await bridge.invoke('renderer->main:pickedFiles', { filePaths, filesCount })]
     }
     await receive(copy())
   }
@@ -127,7 +137,13 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     }
   }
 
-  /** For what was being recorded when the entry was taken away. To store a film takes long. */
+  async function takeUpPicks(): Promise<Picked[]> {
+    await Promise.allSettled(requests)
+    const filesCount = draft.filesCount.value
+    return bridge.invoke('renderer->main:takeUpPicks', { filesCount })
+  }
+
+  /** To store a film takes long. */
   async function takeUpRecording(): Promise<void> {
     copying.value++
     try {
@@ -146,6 +162,12 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     }
   }
 
+  /** For what was on its way into the entry when that was taken away. */
+  function takeUp(): void {
+    void receive(takeUpPicks())
+    void takeUpRecording()
+  }
+
   async function removeNewFile(filePath: string): Promise<void> {
     const removed = await bridge
       .invoke('renderer->main:removePickedFile', { filePath })
@@ -162,7 +184,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     drop,
     record,
     keepRecording,
-    takeUpRecording,
+    takeUp,
     removeNewFile,
   }
 }

@@ -68,23 +68,6 @@ export async function hasDraft(name: DraftName): Promise<boolean> {
 /** Also before its first change, behind the lock, and after a crash that has cut it off. */
 export const isBeingWritten = async (name: DraftName) => isOpen(name) || hasDraft(name)
 
-/** Changes the draft of a component that is gone. Whoever retrieves it meanwhile waits for that. */
-export function amendDraft<Draft extends object>(
-  name: DraftName,
-  amend: (draft: Draft) => Promise<void>,
-): Promise<void> {
-  const retrieved = retrieveDraft(name)
-  async function write(): Promise<void> {
-    const draft = (await retrieved) as Draft | null
-    if (!draft) return
-    await amend(draft)
-    await bridge.invoke('renderer->main:keepDraft', { name, text: JSON.stringify(draft) })
-  }
-  const amended = write()
-  written = amended.catch(console.error)
-  return amended
-}
-
 interface DraftSource {
   /** Whatever changes with the draft. */
   changes: WatchSource[]

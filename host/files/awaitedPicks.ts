@@ -1,0 +1,84 @@
+import { basename, join } from 'node:path'
+import type { HostContext } from '@host/app/context'
+import { SealedFile } from '@host/app/storage/sealedFile'
+import type { AwaitedPick, PickedFilesResult } from '@shared/channels/files'
+
+interface PickUnderWay {
+  sources: string[]
+  /** Missing when an earlier run of the host began it. */
+  result?: Promise<PickedFilesResult>
+  /** The copies, once they are there; none after a failure. */
+  filePaths?: string[]
+}
+
+/** What was picked for the open entry, until its draft has that. The sources are known also after a crash. */
+export class AwaitedPicks {
+  private readonly file: SealedFile
+  private readonly picks: Promise<PickUnderWay[]>
+
+  constructor(
+    { userDataFolder, secrets }: HostContext,
+    private readonly copy: (sources: string[], filesCount: number) => Promise<PickedFilesResult>,
+  ) {
+    // Beside the copies, which go with the entry.
+    const name = join('draftFiles', 'editor', 'awaited.bin')
+    this.file = new SealedFile(userDataFolder, name, secrets.encryptionKey)
+    this.picks = this.read()
+  }
+
+  async take(sources: string[], filesCount: number): Promise<PickedFilesResult> {
+    const pick: PickUnderWay = { sources }
+    const picks = await this.picks
+    picks.push(pick)
+    await this.write(picks)
+    return this.resultOf(pick, filesCount)
+  }
+
+  /** For an editor that opens again. */
+  async takeUp(filesCount: number): Promise<AwaitedPick[]> {
+    const found: AwaitedPick[] = []
+    for (const pick of [...(await this.picks)]) {
+      const result = await this.resultOf(pick, filesCount)
+      filesCount += result.filePaths.length
+      found.push({ ...result, names: pick.sources.map((source) => basename(source)) })
+    }
+    return found
+  }
+
+  /** Without files, those that have failed. */
+  forget(filePaths: string[]): Promise<void> {
+    return this.remove((pick) => pick.filePaths?.join() === filePaths.join())
+  }
+
+  forgetAll(): Promise<void> {
+    return this.remove(() => true)
+  }
+
+  private resultOf(pick: PickUnderWay, filesCount: number): Promise<PickedFilesResult> {
+    pick.result ??= this.copy(pick.sources, filesCount).then((result) => {
+      pick.filePaths = result.filePaths
+      return result
+    })
+    return pick.result
+  }
+
+  private async remove(isOver: (pick: PickUnderWay) => boolean): Promise<void> {
+    const picks = await this.picks
+    picks.splice(0, picks.length, ...picks.filter((pick) => !isOver(pick)))
+    await this.write(picks)
+  }
+
+  /** Each file by itself: another may have gone since. */
+  private async read(): Promise<PickUnderWay[]> {
+    const text = await this.file.read().catch(console.error)
+    const sources = text ? (JSON.parse(text) as string[]) : []
+    return sources.map((source) => ({ sources: [source] }))
+  }
+
+  /** Where the list cannot be written, the files may still be copied. */
+  private async write(picks: PickUnderWay[]): Promise<void> {
+    const text = () =>
+      picks.length > 0 ? JSON.stringify(picks.flatMap(({ sources }) => sources)) : null
+    await this.file.write(text).catch(console.error)
+  }
+}
