@@ -19,6 +19,7 @@ import { deleteEntryV2, saveEntryV2, setFavouriteV2 } from '@shared/journal/v2/e
 import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { completeEntry } from '@window/accounts/remote/completeEntry'
 import type { SyncEnvironment } from '@window/accounts/sync/environment'
+import { noRoom } from '@window/accounts/clients/requests'
 import { JournalRun } from '@window/accounts/sync/journalRun'
 import { connect } from '@window/accounts/sync/secondGeneration/connect'
 import { syncAllAccounts } from '@window/accounts/sync/syncAllAccounts'
@@ -245,9 +246,10 @@ export class Device {
         if (db !== this.db) throw new Error('The application has quit')
         return this.media.store(verb, json)
       },
-      readMedia: async (media) => {
+      readMedia: async (media, room) => {
         const bytes = this.media.bytesOf(media)
         if (!bytes) throw new Error('The file is missing')
+        if (bytes.length > room) throw noRoom()
         return new Uint8Array(bytes).buffer
       },
       upload: (path, data, { customMetadata }) =>

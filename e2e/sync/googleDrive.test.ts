@@ -492,21 +492,27 @@ test('after a broken connection, only the rest of a film is sent', async () => {
   expect(await there.filesOf(await there.only())).toHaveLength(1)
 })
 
-test('a full drive is offered neither the whole of a film nor every photo', async () => {
+test('what fits into a nearly full drive is sent, and the rest is not offered each time', async () => {
   const { here, folder, server, calls, stored } = await googleDrive()
-  const photos = Array.from({ length: 20 }, (_, at) => `${at}.jpg`)
-  for (const photo of photos) here.media.picked.set(photo, randomBytes(10_000))
-  here.media.picked.set('film.mp4', randomBytes(6 * 1024 * 1024))
+  const films = Array.from({ length: 20 }, (_, at) => `${at}.mp4`)
+  for (const film of films) here.media.picked.set(film, randomBytes(10_000))
+  here.media.picked.set('long.mp4', randomBytes(6 * 1024 * 1024))
   folder.freeSpace = 9000
-  await here.write('film', { added: ['film.mp4'] })
-  expect(await here.sync()).toBe('DS0021')
+  await here.write('films', { added: ['long.mp4', ...films] })
+  await here.write('photos', { added: ['a.jpg', 'b.jpg'] })
+  for (let count = 0; count < 12; count++) await here.write(`long ${'words '.repeat(2000)}`)
+  await here.write('short')
+  expect(await here.sync()).toBe('B0002')
+  expect(stored().map(({ text, files }) => [text, files.length])).toEqual([
+    ['films', 0],
+    ['photos', 2],
+    ['short', 0],
+  ])
   expect(server.received(/sessions/)).toEqual([])
+  expect(server.received(calls.writeFile).length).toBeLessThan(8)
+  expect(here.waits).toEqual([])
 
-  await here.write('album', { added: photos })
-  expect(await here.sync()).toBe('DS0021')
-  expect(server.received(calls.writeFile).length).toBeLessThan(20)
-  expect(stored()).toHaveLength(2)
   folder.freeSpace = Infinity
   await syncInTurn(here)
-  expect(folder.files()).toHaveLength(23)
+  expect(folder.files()).toHaveLength(15 + 23)
 })

@@ -13,6 +13,8 @@ import {
 import { GOOGLE_DRIVE_PATHS as PATHS } from './paths'
 import {
   isBroken,
+  isFull,
+  noRoom,
   REQUEST_TIMEOUT_MS,
   RETRY_DELAY_MS,
   sleep,
@@ -78,13 +80,13 @@ function receivedBytes({ headers }: HttpError): number | undefined {
   return last === undefined ? undefined : Number(last) + 1
 }
 
-/** Drive gives its limits as refusals of access, too. After either, there is no use in trying all files. */
+/** Drive gives its limits as refusals of access, too. */
 function readLimit(error: unknown): never {
   const reason = hasStatus(error, 403) ? JSON.stringify((error as HttpError).body) : ''
   if (/LimitExceeded/.test(reason)) {
     throw new HttpError('Drive asks for fewer requests', 'status', 429)
   }
-  if (/storageQuotaExceeded/.test(reason)) throw new HttpError('Drive is full', 'status', 507)
+  if (/storageQuotaExceeded/.test(reason)) throw noRoom()
   throw error
 }
 
@@ -102,6 +104,8 @@ function multipart(metadata: object, content: Blob) {
 
 /** The application-data folder of one Google Drive, through its REST API. */
 export class GoogleDriveClient {
+  /** Bytes that a new file may have. Drive tells of it only by refusing one. */
+  room = Infinity
   private readonly http = new HttpClient()
   private accessToken: Promise<string> | undefined
   private readonly freeIds: string[] = []
@@ -221,6 +225,7 @@ export class GoogleDriveClient {
     { id, version, uploadId }: { id: string; version: number; uploadId: string },
   ) {
     return withRetry(async () => {
+      if (!id && content.size > this.room) throw noRoom()
       const known = (id && (await this.describe(id))) || (await this.find(name))
       const isKnown = known?.id === id && Number(known.version) === version
       if (known && !isKnown) return { file: known, isWritten: false }
@@ -259,6 +264,7 @@ export class GoogleDriveClient {
     const id = await this.newId()
     const metadata = { ...properties, id, name, parents: [FOLDER] }
     return this.sendFile('POST', urlOf(PATHS.upload), metadata, content).catch(async (error) => {
+      if (isFull(error)) this.room = Math.min(this.room, content.size - 1)
       const file = hasStatus(error, 409) && (await this.describe(id))
       if (!file) throw error
       return file

@@ -50,8 +50,13 @@ export function sleep(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
 
-const isBusy = (error: unknown) =>
-  error instanceof HttpError && (error.status >= 500 || error.status === 429)
+export const noRoom = () => new HttpError('The drive has no room for a file', 'status', 507)
+
+/** Something smaller may fit. */
+export const isFull = (error: unknown) => error instanceof HttpError && error.status === 507
+
+export const isBusy = (error: unknown) =>
+  error instanceof HttpError && (error.status >= 500 || error.status === 429) && !isFull(error)
 
 /** Whether the same request may succeed soon. */
 export const isBroken = (error: unknown) =>

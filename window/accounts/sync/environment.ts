@@ -28,7 +28,8 @@ export interface SyncEnvironment {
   passphrase(stored: string): Promise<string | null>
   /** One of the host's media store channels; `json` is a `PersistRequest`. */
   store(verb: StoreVerb, json: string): Promise<unknown>
-  readMedia(media: StoredMedia): Promise<ArrayBuffer>
+  /** Rejects, and reads nothing, when the drive has less `room` than the file takes. */
+  readMedia(media: StoredMedia, room: number): Promise<ArrayBuffer>
   upload: StorageUploader
   wait(milliseconds: number): Promise<void>
   log(message: string, isError: boolean): void

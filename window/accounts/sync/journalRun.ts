@@ -3,7 +3,7 @@ import { createMediaStore, type MediaStore } from '@shared/journal/mediaStore'
 import type { JournalSource, LinkedAccount } from '@shared/journal/records'
 import { HttpClient, HttpError } from '@window/services/remote/http'
 import type { SyncProgress } from '@window/services/sessionState'
-import { describeFailure } from '../clients/requests'
+import { describeFailure, isBusy, isFull } from '../clients/requests'
 import type { StoreFields, StoreVerb, SyncEnvironment } from './environment'
 import { STATUS_PREFIXES, StatusCode, SyncFailure } from './statusCodes'
 
@@ -18,7 +18,7 @@ export type AfterCommit = (work: () => Promise<unknown>) => void
 
 function suggestsOutage(error: unknown): boolean {
   if (!(error instanceof HttpError)) return false
-  return error.kind !== 'status' || error.status >= 500 || [401, 429].includes(error.status)
+  return error.kind !== 'status' || error.status === 401 || isBusy(error)
 }
 
 /** The sync of one journal: its status, its progress, and whether it may go on. */
@@ -68,7 +68,8 @@ export class JournalRun {
     this.environment.log(`${FLOW_NAMES[this.kind]}: ${text}`, isError)
   }
 
-  fail(fallback: StatusCode, error: unknown): void {
+  fail(step: StatusCode, error: unknown): void {
+    const fallback = isFull(error) ? StatusCode.STORAGE_LIMIT : step
     const code = STATUS_PREFIXES[this.kind] + (error instanceof SyncFailure ? error.code : fallback)
     this.status ||= code
     this.log(`${code} ${describeFailure(error)}`, true)

@@ -99,7 +99,7 @@ async function uploadFile(run: JournalRun, drive: GoogleDriveClient, mId: string
   if (!row || !entryFileId) return
   const { name, mimeType: type } = row
   const media = { table: 'mediaFilesV1', linkedAccountId, name, incoming: true } as const
-  const content = new Blob([await run.environment.readMedia(media)], { type })
+  const content = new Blob([await run.environment.readMedia(media, drive.room)], { type })
   const stillExists = await db.mediaFilesV1.update(mId, { offered: true })
   if (!stillExists) return
   const file = await drive.write(name, content, row.uploadDate)

@@ -1,6 +1,7 @@
 import type { MediaFileV2 } from '@shared/journal/records'
+import { noRoom } from '../../clients/requests'
 import type { JournalRun } from '../journalRun'
-import { StatusCode, SyncFailure } from '../statusCodes'
+import { StatusCode } from '../statusCodes'
 import type { Connection } from './connection'
 
 /** The files whose server id is not known yet, uploaded or not. */
@@ -17,10 +18,9 @@ async function uploadFile(connection: Connection, id: number): Promise<void> {
 
   const { fileName: name, ext, mimeType, fileMetadataDate } = file
   const media = { table: 'mediaFilesV2', linkedAccountId, name, incoming: true } as const
-  const plain = await run.environment.readMedia(media)
-  if (plain.byteLength > connection.freeSpace) {
-    throw new SyncFailure(StatusCode.STORAGE_LIMIT, 'The drive has no room for a file')
-  }
+  const plain = await run.environment.readMedia(media, connection.freeSpace)
+  // Another file may have taken it meanwhile.
+  if (plain.byteLength > connection.freeSpace) throw noRoom()
   connection.freeSpace -= plain.byteLength
   const { bytes, ...fileKey } = cipher ? await cipher.encryptFile(plain) : { bytes: plain }
   const alias = file.alias ?? name

@@ -2,7 +2,7 @@
 import { mediaAddress, type StoredMedia } from '@shared/fileAddresses'
 import { JournalDatabase } from '@shared/journal/database'
 import { fetchableUrl } from '@window/services/host/fetchableUrl'
-import { describeFailure, sleep } from '../../clients/requests'
+import { describeFailure, noRoom, sleep } from '../../clients/requests'
 import type { SyncEnvironment } from '../environment'
 import { syncAllAccounts } from '../syncAllAccounts'
 import type { SyncWindowMessage, SyncWorkerMessage, WorkerRequest } from './messages'
@@ -34,9 +34,13 @@ function untilCancelled<Result>(work: Promise<Result>): Promise<Result> {
 }
 
 /** Not through the HTTP client: a missing file must not look like a server's outage. */
-async function readMedia(media: StoredMedia): Promise<ArrayBuffer> {
+async function readMedia(media: StoredMedia, room: number): Promise<ArrayBuffer> {
   const response = await fetch(fetchableUrl(mediaAddress(media)), { signal })
   if (!response.ok) throw new Error(`${media.name} is missing from the media store`)
+  if (Number(response.headers.get('Content-Length')) > room) {
+    await response.body?.cancel()
+    throw noRoom()
+  }
   return response.arrayBuffer()
 }
 
