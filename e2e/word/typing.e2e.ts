@@ -322,6 +322,18 @@ test('a piece of code from a page stays in its sentence, and several lines are c
   }
 })
 
+test('what is copied as HTML alone stays in the code into which it is pasted', async ({
+  openWord,
+}) => {
+  const code = '<pre><code>one = 1</code></pre>'
+  const word = await openWord(code)
+  await caretAfter(word, 'one')
+  await pasteHtml(word, '<p>b<br><b>c</b></p><ul><li>d</li></ul>')
+  expect.soft(await stored(word)).toBe(code.replace('one', 'oneb\nc\nd'))
+  await word.call('history', 'undo')
+  expect(await stored(word)).toBe(code)
+})
+
 test('whole lines of code are code, also above another line', async ({ openWord }) => {
   const word = await openWord(p('a'))
   await word.call('requestFocusAt', 'start')

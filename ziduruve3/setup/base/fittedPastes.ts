@@ -117,6 +117,16 @@ function itemsOf(slice: Slice, place: Place): Slice | undefined {
   )
 }
 
+/** What a break, a formula or another leaf is in plain text. */
+export const leafText = (leaf: Node): string => leaf.type.spec.toText?.({ node: leaf }) ?? ''
+
+/** Code takes the words of each line. Other blocks would tear it in two. */
+function linesOfCode(slice: Slice, schema: Schema): Slice {
+  const lines = linesIn(slice.content).map((line) => line.textBetween(0, line.size, '\n', leafText))
+  const text = lines.join('\n')
+  return text ? new Slice(Fragment.from(schema.text(text)), 0, 0) : slice
+}
+
 /**
  * Blocks that a place cannot hold would tear it in two: a list in a quotation, two
  * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
@@ -125,6 +135,7 @@ export function fitted(piece: Slice, place: Place): Slice {
   const { $from } = place
   const { parent, depth } = $from
   const { schema } = parent.type
+  if (parent.type.spec.code) return linesOfCode(piece, schema)
   const whole = withWholeItems(piece, Math.max(listLevel($from), 1))
   const slice = parent.isTextblock
     ? withLastLine(parent, $from.node(-1), whole, isBeforeWords(place))

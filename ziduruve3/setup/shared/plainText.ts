@@ -3,6 +3,7 @@ import { Fragment, type Mark, type Node, type Schema, Slice } from '@tiptap/pm/m
 import { Plugin } from '@tiptap/pm/state'
 import { CellSelection, tableNodeTypes } from '@tiptap/pm/tables'
 import { itemLines } from '../../formats/itemLines'
+import { leafText } from '../base/fittedPastes'
 import { withLastLine } from '../base/wholeLines'
 
 /** Each line is a paragraph, as if it were typed: an empty one separates stanzas. */
@@ -63,8 +64,7 @@ function placeOf(list: Node, item: Node, index: number) {
 }
 
 function inlineText(node: Node): string {
-  const textOf = (leaf: Node) => leaf.type.spec.toText?.({ node: leaf }) ?? ''
-  return node.isLeaf ? textOf(node) : node.textBetween(0, node.content.size, '\n', textOf)
+  return node.isLeaf ? leafText(node) : node.textBetween(0, node.content.size, '\n', leafText)
 }
 
 /** Plain text in the clipboard: what is copied here comes back line by line. */
