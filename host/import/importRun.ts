@@ -10,6 +10,9 @@ import { EntryDraft } from './entryDraft'
 /** Enough to keep the window busy, and few enough that neither side's memory grows. */
 const MAX_UNSAVED_ENTRIES = 64
 
+/** Many times what anybody writes. A few hundred bytes of a ZIP can unpack to far more. */
+const MAX_TEXT_LENGTH = 16 * 1024 * 1024
+
 let lastTicket = 0
 
 interface Destination {
@@ -46,6 +49,10 @@ export class ImportRun {
     let entryContent: ImportEntryContent
     try {
       entryContent = await read(draft)
+      if (entryContent.text.length > MAX_TEXT_LENGTH) {
+        entryContent.text = entryContent.text.slice(0, MAX_TEXT_LENGTH)
+        draft.reportMissing('Parts')
+      }
     } catch (error) {
       console.error(`Import of ${name} entry ${index} failed: `, error)
       this.report({ errorCode: 'error.errorMessageImportFailed', name, index })

@@ -115,6 +115,13 @@ test.each([
   expect(errors).toEqual(expectedErrors)
 })
 
+test('cuts a text that is far longer than anybody writes, and says so', async () => {
+  const archive = await zipOf({ 'a.json': entry('word '.repeat(5e6)), 'b.json': entry('B') })
+  const { errors, entries } = await imported('a.zip', archive)
+  expect(errors).toEqual([lacking('Parts', 'Rideva V1', 1)])
+  expect(entries.map(({ text }) => text.length)).toEqual([16 * 1024 * 1024, 1])
+})
+
 test('refuses a text file that is not the mood tracker’s', async () => {
   const result = await imported('letter.txt', 'Dear reader\nhello\n')
   expect(result).toEqual({ entries: [], errors: [unreadable('Daylio')] })
