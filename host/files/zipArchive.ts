@@ -6,6 +6,8 @@ import yauzl, { type Entry, type ZipFile } from 'yauzl'
 const MAX_TEXT_BYTES = 256 * 1024 * 1024
 const FILE_TYPE_BITS = 0o170000
 const SYMBOLIC_LINK = 0o120000
+/** Without the name, which follows it. */
+const LOCAL_HEADER_BYTES = 30
 
 /** A file of an archive. Its names come from outside and are not fit to become paths. */
 export interface ZipMember {
@@ -38,9 +40,29 @@ async function* verifiedBytes(zip: ZipFile, entry: Entry): AsyncGenerator<Buffer
   }
 }
 
+/**
+ * The members that begin within another one. No writer stores two in the same bytes, from which a small
+ * archive would fill the disk. The others are sound: above 4 GB, some writers only misplace the last ones.
+ */
+function overlapping(entries: readonly Entry[]): Set<Entry> {
+  const start = (entry: Entry) => entry.relativeOffsetOfLocalHeader
+  let end = 0
+  const inside = entries
+    .toSorted((a, b) => start(a) - start(b))
+    .filter((entry) => {
+      if (start(entry) < end) return true
+      end = start(entry) + LOCAL_HEADER_BYTES + entry.compressedSize
+      return false
+    })
+  return new Set(inside)
+}
+
 async function listMembers(zip: ZipFile): Promise<ZipMember[]> {
   const members: ZipMember[] = []
-  for await (const entry of zip.eachEntry()) {
+  const entries: Entry[] = []
+  for await (const entry of zip.eachEntry()) entries.push(entry)
+  const damaged = overlapping(entries)
+  for (const entry of entries) {
     const { generalPurposeBitFlag, fileNameRaw, extraFields } = entry
     const name = yauzl.getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, false)
     if (name.endsWith('/')) continue
@@ -53,7 +75,10 @@ async function listMembers(zip: ZipFile): Promise<ZipMember[]> {
       extension: ext,
       size: entry.uncompressedSize,
       isLink: ((entry.externalFileAttributes >>> 16) & FILE_TYPE_BITS) === SYMBOLIC_LINK,
-      bytes: () => verifiedBytes(zip, entry),
+      bytes() {
+        if (damaged.has(entry)) throw new Error('A member lies within another one')
+        return verifiedBytes(zip, entry)
+      },
     })
   }
   return members

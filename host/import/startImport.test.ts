@@ -1,4 +1,4 @@
-import { tampered, withDeclaredSize, zipOf } from '@host/files/testing/zips'
+import { tampered, withDeclaredSize, withSharedBytes, zipOf } from '@host/files/testing/zips'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { temporaryFile } from '@host/media/testing/mediaHost'
 import { expect, test, vi } from 'vitest'
@@ -94,6 +94,12 @@ test.each([
   [
     'that inflates beyond what it declares',
     async () => withDeclaredSize(await bomb(), 'a-1.jpg', 10),
+    ['A', 'B'],
+    [lacking('Files', 'Rideva V1', 1)],
+  ],
+  [
+    'whose members share their bytes',
+    async () => withSharedBytes(await journal(), 'a-1.jpg', 'a.json'),
     ['A', 'B'],
     [lacking('Files', 'Rideva V1', 1)],
   ],

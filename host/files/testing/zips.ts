@@ -18,11 +18,21 @@ export function tampered(zip: Buffer, text: string, replacement: string): Buffer
   return Buffer.from(zip.toString('latin1').replaceAll(text, replacement), 'latin1')
 }
 
+/** Where a member's record in the directory holds what. */
+const RECORD = { checksum: 16, size: 24, nameLength: 28, place: 42, name: 46 }
+
 /** Has the directory of the archive lie about the inflated size of a member. */
 export function withDeclaredSize(zip: Buffer, name: string, size: number): Buffer {
-  const NAME_OFFSET = 46
-  const SIZE_OFFSET = 24
-  zip.writeUInt32LE(size, zip.lastIndexOf(name) - NAME_OFFSET + SIZE_OFFSET)
+  zip.writeUInt32LE(size, zip.lastIndexOf(name) - RECORD.name + RECORD.size)
+  return zip
+}
+
+/** Has the directory give the bytes of one member for another one as well. */
+export function withSharedBytes(zip: Buffer, name: string, other: string): Buffer {
+  const from = zip.lastIndexOf(other) - RECORD.name
+  const to = zip.lastIndexOf(name) - RECORD.name
+  zip.copy(zip, to + RECORD.checksum, from + RECORD.checksum, from + RECORD.nameLength)
+  zip.copy(zip, to + RECORD.place, from + RECORD.place, from + RECORD.name)
   return zip
 }
 
