@@ -474,6 +474,27 @@ test.describe('with a passcode', () => {
     await standIns.server.close()
   })
 
+  test('a file that is chosen for the companion over the lock is attached after it', async ({
+    launch,
+  }) => {
+    const standIns = await startStandIns()
+    const app = await launch({ settings: { passcode: DIGEST, timeout: 1 }, env: standIns.env })
+    const recording = join(app.files, 'note.wav')
+    await writeFile(recording, 'a recording')
+    await enterPasscode(app.page, '1234')
+    await openCompanion(app, standIns)
+    const dialog = app.page.waitForEvent('filechooser')
+    await button(app.page, 'Attach files').click()
+    const chooser = await dialog
+    const loadedAnew = app.page.waitForEvent('load')
+    await stayAwayForAMinute(app)
+    await chooser.setFiles(recording)
+    await loadedAnew
+    await enterPasscode(app.page, '1234')
+    await expect(button(app.page, 'Remove note.wav')).toBeVisible(OPENING)
+    await standIns.server.close()
+  })
+
   test('a program whose download goes on behind the lock is begun after it', async ({ launch }) => {
     const standIns = await startStandIns()
     const app = await launch({ settings: { passcode: DIGEST, timeout: 1 }, env: standIns.env })

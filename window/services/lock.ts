@@ -1,4 +1,4 @@
-import { ref, shallowReactive } from 'vue'
+import { ref, shallowReactive, watch } from 'vue'
 
 /** While this holds, nothing of the journal is in the document. */
 export const locked = ref(false)
@@ -12,6 +12,13 @@ export function finishWhenLocked<T>(work: Promise<T>): Promise<T> {
   unfinished.add(work)
   work.then(done, done)
   return work
+}
+
+/** For the system's dialogs, which stay open over the lock: a reload would drop what is chosen there. */
+export function outlastLock<T>(choice: Promise<T>): Promise<T> {
+  const stop = watch(locked, () => void finishWhenLocked(choice), { flush: 'sync' })
+  choice.then(stop, stop)
+  return choice
 }
 
 export const hasUnfinishedWork = (): boolean => unfinished.size > 0

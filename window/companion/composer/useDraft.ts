@@ -1,4 +1,5 @@
 import { t } from '@window/services/i18n'
+import { finishWhenLocked } from '@window/services/lock'
 import { computed, reactive, ref, watchSyncEffect } from 'vue'
 import { errorNotice } from '../core/notices'
 import { MAX_ATTACHMENTS, MAX_MESSAGE_LENGTH } from '../core/records'
@@ -58,7 +59,7 @@ export function useDraft(scope: Scope, kept: KeptDrafts, drive: Pick<Drive, 'isG
     const owner = ownKey.value
     preparing.value = true
     try {
-      for (const file of files) await attach(owner, file)
+      for (const file of files) await finishWhenLocked(attach(owner, file))
       return true
     } catch (error) {
       const message = error instanceof Error && error.message

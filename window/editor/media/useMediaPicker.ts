@@ -5,7 +5,7 @@ import { AppEvent, bus } from '@window/services/bus'
 import { bridge } from '@window/services/host/bridge'
 import { keepOpenDrafts } from '@window/services/host/drafts'
 import { t } from '@window/services/i18n'
-import { finishWhenLocked, locked } from '@window/services/lock'
+import { outlastLock } from '@window/services/lock'
 import { computed, onUnmounted, ref } from 'vue'
 import type { Draft } from '../entry/useDraft'
 import { storeCutOff, storeRecording } from '../storeRecording'
@@ -57,7 +57,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
 
   async function receive(request: Promise<Picked[]>): Promise<void> {
     copying.value++
-    requests.add(request)
+    requests.add(outlastLock(request))
     // It tells the next editor to ask for them.
     void keepOpenDrafts()
     try {
@@ -82,10 +82,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
     }
   }
 
-  onUnmounted(() => {
-    isGone = true
-    if (locked.value) requests.forEach(finishWhenLocked)
-  })
+  onUnmounted(() => (isGone = true))
 
   function pick(): Promise<void> {
     const picked = bridge.invoke('renderer->main:pickFiles', {
