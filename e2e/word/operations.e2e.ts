@@ -79,6 +79,59 @@ test('a style leaves alone the line that the selection only reaches', async ({ o
   }
 })
 
+test('a list is made of each selected line, and given up by each', async ({ openWord, page }) => {
+  const word = await openWord()
+  const surface = page.locator('.text2')
+  const tree = (list: string) =>
+    `<${list}><li>b<${list}><li>c</li></${list}></li><li>d</li></${list}>`
+  const quote = `<blockquote>${p('e')}${p('f')}</blockquote>`
+  const mixed = `<h2>a</h2>${tree('ul')}${quote}${p('g')}`
+  const tasks = `${p('a')}<ul class="task"><li data-checked="true">b</li></ul><hr>${p('g')}`
+  const lines = (text: string) => [...text].map(p).join('')
+  const cases: [before: string, last: string, list: string, on: string, off: string][] = [
+    [
+      mixed,
+      'g',
+      'ol',
+      `<ol><li>a</li>${tree('ol').slice(4, -5)}<li>e</li><li>f</li><li>g</li></ol>`,
+      lines('abcdefg'),
+    ],
+    [
+      mixed,
+      'e',
+      'ul',
+      `<ul><li>a</li>${tree('ul').slice(4, -5)}<li>e</li></ul><blockquote>${p('f')}</blockquote>${p('g')}`,
+      `${lines('abcde')}<blockquote>${p('f')}</blockquote>${p('g')}`,
+    ],
+    [
+      tasks,
+      'g',
+      'task',
+      '<ul class="task"><li>a</li><li data-checked="true">b</li></ul><hr><ul class="task"><li>g</li></ul>',
+      `${lines('ab')}<hr>${p('g')}`,
+    ],
+    [tree('ul'), 'd', 'ol', tree('ol'), lines('bcd')],
+  ]
+  for (const [before, last, list, on, off] of cases) {
+    await word.call('setupText', before, 'html')
+    await surface.evaluate((element, last) => {
+      const { commands, state } = (element as TiptapEditorHTMLElement).editor!
+      let to = 0
+      state.doc.descendants((node, position) => {
+        if (node.text === last) to = position + 1
+      })
+      commands.setTextSelection({ from: 0, to })
+    }, last)
+    await word.call('toggle', list)
+    expect.soft(await stored(word), list).toBe(on)
+    await word.call('toggle', list)
+    expect.soft(await stored(word), `${list} again`).toBe(off)
+    await word.call('history', 'undo')
+    await word.call('history', 'undo')
+    expect.soft(await stored(word), `${list} undone`).toBe(before)
+  }
+})
+
 test('typing goes on after a page break', async ({ openWord, page }) => {
   const word = await openWord()
   const pageBreak = '<div style="page-break-after: always;"></div>'

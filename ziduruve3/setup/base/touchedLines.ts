@@ -14,7 +14,7 @@ const leaveUntouchedLine: Command = ({ tr, dispatch }) => {
   return true
 }
 
-const onTouchedLines =
+export const onTouchedLines =
   <Values extends unknown[]>(command: (...values: Values) => Command) =>
   (...values: Values): Command =>
   ({ chain }) =>

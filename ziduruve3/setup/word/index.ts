@@ -13,6 +13,7 @@ import { plainText } from '../shared/plainText'
 import { appleGlyph } from './appleGlyph'
 import { blockquote, codeBlock, image } from './blocks'
 import { highlight, textStyle } from './colors'
+import { everyLine } from './everyLine'
 import { leavingLists } from './leavingLists'
 import { linter } from './linter'
 import { citation } from './markdown/citation'
@@ -57,6 +58,7 @@ const COMMON = [
   chosen(TaskList),
   chosen(TaskItem).configure({ nested: true }),
   leavingLists,
+  everyLine,
   ...tableExtensions,
   codeBlock,
   pageBreak,
