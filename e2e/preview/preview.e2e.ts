@@ -74,7 +74,7 @@ test('colours that were chosen for white paper can be read at night', async ({ p
 test('white words are seen on white paper, and other colours stay', async ({ preview, page }) => {
   const looks = [
     ...['color: #fff', 'color: #f0f6fc', 'color: #fff; background-color: rgba(0, 0, 0, 0)'],
-    ...['color: yellow', 'color: #fff; background: #000'],
+    ...['color: yellow', 'color: transparent', 'color: #fff; background: #000'],
   ]
   const lines = looks.map((look) => `<p><span style="${look}">${look}</span></p>`)
   const inner = ['background: #000; color: unset', 'background: #000'].map(
@@ -86,20 +86,22 @@ test('white words are seen on white paper, and other colours stay', async ({ pre
     `${[...lines, ...inner].join('')}<div style="background: #fff">${button}`,
     'html',
   )
-  await expect(page.locator('.viewer span')).toHaveCount(7)
+  await expect(page.locator('.viewer span')).toHaveCount(8)
   await expect(page.locator('td')).toHaveCSS('background-color', 'rgb(0, 85, 255)')
   // On paper, too.
   await expect(page.locator('td')).toHaveCSS('print-color-adjust', 'exact')
   const colors = await page.evaluate(() => {
     const canvas = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
     return [...document.querySelectorAll('.viewer span')].map((word) => {
-      canvas.fillStyle = getComputedStyle(word).color
-      canvas.fillRect(0, 0, 1, 1)
+      for (const color of ['white', getComputedStyle(word).color]) {
+        canvas.fillStyle = color
+        canvas.fillRect(0, 0, 1, 1)
+      }
       return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)].join()
     })
   })
-  const [black, white] = ['0,0,0', '255,255,255']
-  expect(colors).toEqual([black, black, black, '255,255,0', white, white, white])
+  const [black, grey, white] = ['0,0,0', '102,102,102', '255,255,255']
+  expect(colors).toEqual([black, black, black, '255,255,0', grey, white, white, white])
 })
 
 test('lines that a page gave too little height lie under each other', async ({ preview, page }) => {
