@@ -17,9 +17,10 @@ export class AwaitedPicks {
   private readonly picks: Promise<PickUnderWay[]>
 
   constructor(
-    { userDataFolder, secrets }: HostContext,
+    { userDataFolder, secrets, onReset }: HostContext,
     private readonly copy: (sources: string[], filesCount: number) => Promise<PickedFilesResult>,
   ) {
+    onReset(() => this.forgetAll())
     // Beside the copies, which go with the entry.
     const name = join('draftFiles', 'editor', 'awaited.bin')
     this.file = new SealedFile(userDataFolder, name, secrets.encryptionKey)
