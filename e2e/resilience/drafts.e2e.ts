@@ -114,7 +114,7 @@ test('files that were being copied into an entry at a crash are copied again, or
   const before = await writtenAt('entry.bin')
   await app.answerDialog(...paths)
   await editor.addMedia('Select from File')
-  for (const name of ['entry.bin', 'editor/awaited.bin']) {
+  for (const name of ['entry.bin', 'awaited.bin']) {
     await expect.poll(() => writtenAt(name), { intervals: [10] }).toBeGreaterThan(before)
   }
   await app.quit('SIGKILL')

@@ -21,8 +21,7 @@ export class AwaitedPicks {
     private readonly copy: (sources: string[], filesCount: number) => Promise<PickedFilesResult>,
   ) {
     onReset(() => this.forgetAll())
-    // Beside the copies, which go with the entry.
-    const name = join('draftFiles', 'editor', 'awaited.bin')
+    const name = join('draftFiles', 'awaited.bin')
     this.file = new SealedFile(userDataFolder, name, secrets.encryptionKey)
     this.picks = this.read()
   }

@@ -55,13 +55,24 @@ test('copies the chosen files in order, and removes one or all', async () => {
   expect(host.files()).toEqual([])
 })
 
+test('the next entry keeps what it is given while the files of the last one are deleted', async () => {
+  const host = await startFilesHost()
+  await drop(host, [temporaryFile('last.png')])
+  const cleared = host.invoke('clearPickedFiles')
+  await drop(host, [temporaryFile('next.png', 'next')])
+  await cleared
+  const [next = '', ...others] = host.files('draftFiles')
+  expect([await host.textAt(next), others]).toEqual(['next', []])
+})
+
 test('copies again what was being copied when the host went down, and names what has gone', async () => {
   const host = await startFilesHost()
   const sources = ['a.png', 'b.png'].map((name) => temporaryFile(name, name))
   await drop(host, [temporaryFile('held.png')])
-  vi.spyOn(MediaStore.prototype, 'write').mockReturnValueOnce(new Promise(() => {}))
+  const write = vi.spyOn(MediaStore.prototype, 'write')
+  write.mockClear().mockReturnValueOnce(new Promise(() => {}))
   void drop(host, sources)
-  await vi.waitUntil(() => host.files('draftFiles').includes('editor/awaited.bin'))
+  await vi.waitUntil(() => write.mock.calls.length > 0)
   rmSync(String(sources[0]))
 
   const next = { ...host.context, channels: new Channels() }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { existsSync, readdirSync } from 'node:fs'
 import { access, constants, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { Readable } from 'node:stream'
@@ -135,8 +136,14 @@ export function registerPickingChannels(context: HostContext, store: MediaStore)
     'renderer->main:clearPickedFiles',
     { argument: z.unknown(), failure: undefined },
     async () => {
-      await awaited.forgetAll()
-      await store.removeTrees(['draftFiles', 'cachedFiles', 'thumbnailFiles'], ['editor'])
+      const folder = store.path('draftFiles', ['editor'])
+      // Those of this moment: the next entry may be given files before they are gone.
+      const names = existsSync(folder) ? readdirSync(folder) : []
+      await Promise.all([
+        awaited.forgetAll(),
+        store.removeTrees(['cachedFiles', 'thumbnailFiles'], ['editor']),
+        ...names.map((name) => store.removeTrees(['draftFiles'], ['editor', name])),
+      ])
     },
   )
 
