@@ -79,7 +79,7 @@ test('a style leaves alone the line that the selection only reaches', async ({ o
   }
 })
 
-test('a list is made of each selected line, and given up by each', async ({ openWord, page }) => {
+test('a style is given to each selected line, and taken from each', async ({ openWord, page }) => {
   const word = await openWord()
   const surface = page.locator('.text2')
   const tree = (list: string) =>
@@ -88,7 +88,7 @@ test('a list is made of each selected line, and given up by each', async ({ open
   const mixed = `<h2>a</h2>${tree('ul')}${quote}${p('g')}`
   const tasks = `${p('a')}<ul class="task"><li data-checked="true">b</li></ul><hr>${p('g')}`
   const lines = (text: string) => [...text].map(p).join('')
-  const cases: [before: string, last: string, list: string, on: string, off: string][] = [
+  const cases: [before: string, last: string, style: string, on: string, off: string][] = [
     [
       mixed,
       'g',
@@ -111,8 +111,16 @@ test('a list is made of each selected line, and given up by each', async ({ open
       `${lines('ab')}<hr>${p('g')}`,
     ],
     [tree('ul'), 'd', 'ol', tree('ol'), lines('bcd')],
+    [mixed, 'g', 'h1', lines('abcdefg').replace(/p dir="auto"|p(?=>)/g, 'h1'), lines('abcdefg')],
+    [
+      tasks,
+      'g',
+      'blockquote',
+      `<blockquote>${lines('ab')}</blockquote><hr><blockquote>${p('g')}</blockquote>`,
+      `${lines('ab')}<hr>${p('g')}`,
+    ],
   ]
-  for (const [before, last, list, on, off] of cases) {
+  for (const [before, last, style, on, off] of cases) {
     await word.call('setupText', before, 'html')
     await surface.evaluate((element, last) => {
       const { commands, state } = (element as TiptapEditorHTMLElement).editor!
@@ -122,14 +130,20 @@ test('a list is made of each selected line, and given up by each', async ({ open
       })
       commands.setTextSelection({ from: 0, to })
     }, last)
-    await word.call('toggle', list)
-    expect.soft(await stored(word), list).toBe(on)
-    await word.call('toggle', list)
-    expect.soft(await stored(word), `${list} again`).toBe(off)
+    await word.call('toggle', style)
+    expect.soft(await stored(word), style).toBe(on)
+    await word.call('toggle', style)
+    expect.soft(await stored(word), `${style} again`).toBe(off)
     await word.call('history', 'undo')
     await word.call('history', 'undo')
-    expect.soft(await stored(word), `${list} undone`).toBe(before)
+    expect.soft(await stored(word), `${style} undone`).toBe(before)
   }
+  await word.call('setupText', tree('ul'), 'html')
+  await select(word, 'c')
+  await page.keyboard.press('Shift+ArrowDown')
+  await page.keyboard.press('Shift+End')
+  await word.call('toggle', 'h2')
+  expect(await stored(word)).toBe(`<ul><li>b</li></ul><h2>c</h2><h2>d</h2>`)
 })
 
 test('typing goes on after a page break', async ({ openWord, page }) => {

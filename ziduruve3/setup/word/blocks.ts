@@ -5,6 +5,7 @@ import { Image } from '@tiptap/extension-image'
 import { componentView } from '../shared/componentView'
 import { chosen } from '../base/chosenDefaults'
 import { textAttribute } from '../shared/attributes'
+import { toggleQuotes } from './everyLine'
 import CodeBlockView from './views/CodeBlockView.vue'
 import ImageView from './views/ImageView.vue'
 
@@ -16,10 +17,10 @@ export const blockquote = chosen(Blockquote).extend({
       ...this.parent?.(),
       toggleBlockquote:
         () =>
-        ({ can, chain }) => {
-          const isText = can().toggleWrap(this.name)
-          return (isText ? chain() : chain().clearNodes()).toggleWrap(this.name).run()
-        },
+        ({ can, commands }) =>
+          can().toggleWrap(this.name)
+            ? commands.toggleWrap(this.name)
+            : commands.command(toggleQuotes(this.type)),
     }
   },
   addInputRules() {

@@ -1,6 +1,7 @@
 import { commands as core, Extension } from '@tiptap/core'
 import { liftListItem } from '@tiptap/pm/schema-list'
 import { EditorState, type Transaction } from '@tiptap/pm/state'
+import { onEachLine } from './everyLine'
 
 /** In a state of its own: the lift takes all steps of its transaction for its own ones. */
 function liftItem(tr: Transaction): boolean {
@@ -18,7 +19,11 @@ export const leavingLists = Extension.create({
 
   addCommands: () => ({
     clearNodes: () => (props) => {
-      while (props.dispatch && liftItem(props.tr));
+      if (props.dispatch) {
+        onEachLine(props.tr, () => {
+          while (liftItem(props.tr));
+        })
+      }
       return core.clearNodes()(props)
     },
   }),
