@@ -66,7 +66,7 @@ function matcher(criteria: SearchCriteria, tagIds: number[]): (entry: Entry) => 
 const asksOnlyForTags = ({ text, favourite, activities, sentiments }: SearchCriteria) =>
   !text && !favourite && activities.length + sentiments.length === 0
 
-interface SearchOptions {
+export interface SearchOptions {
   /** Gets the matches so far, which are the head of the whole answer, each time that they have doubled. */
   onFound?: (ids: EntryId[]) => unknown
   signal?: AbortSignal

@@ -1,12 +1,12 @@
 import { promiseTimeout, until } from '@vueuse/core'
 import type { EntryId } from '@window/journal/entries'
-import { withTouched, type TouchedEntries } from '@window/journal/touchedEntries'
 import { useEntryChanges } from '@window/journal/useEntryChanges'
 import { AppEvent, bus } from '@window/services/bus'
 import { useMainStore } from '@window/services/mainStore'
 import { useReturning } from '@window/views/list/readerPlaces'
 import { onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
-import { searchAgain, searchEntries, type SearchCriteria } from './searchEntries'
+import { answerSearch } from './searchAnswers'
+import type { SearchCriteria } from './searchEntries'
 
 /** The longest that the search waits for the list to read the first matches. */
 const HEAD_START_MS = 1000
@@ -27,8 +27,6 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
   const listed = ref(false)
   let running: AbortController | undefined
   let isOutdated = false
-  /** Since the shown answer was asked for; null also without a whole one. */
-  let touched: TouchedEntries = null
 
   async function showHead(head: EntryId[], signal: AbortSignal): Promise<void> {
     if (signal.aborted) return
@@ -45,24 +43,17 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     running = new AbortController()
     const { signal } = running
     isOutdated = false
-    const [journal, before, changed] = [store.selectedLinkedAccountId, ids.value, touched]
-    touched = new Set()
-    searching.value ||= !before
+    const isFirst = !ids.value
+    searching.value ||= isFirst
     // The reader's place may lie below the first matches, and a whole answer gives way only to the next.
-    const isWaitedFor = !before && !isReturning()
-    const searchAll = () =>
-      searchEntries(journal, criteria.value, {
+    const isWaitedFor = isFirst && !isReturning()
+    try {
+      const found = await answerSearch(store.selectedLinkedAccountId, criteria.value, {
         onFound: isWaitedFor ? (head) => showHead(head, signal) : undefined,
         signal,
       })
-    try {
-      const found =
-        before && changed
-          ? await searchAgain(journal, criteria.value, before, [...changed])
-          : await searchAll()
       if (!signal.aborted) ids.value = found
     } catch (error) {
-      touched = null
       console.error('Search:', error)
       bus.emit(AppEvent.SHOW_APP_WHISPER, { messageKey: 'error.errorMessageDefault' })
     }
@@ -75,8 +66,7 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
   }
 
   /** A search is left to finish, or none would while a sync keeps writing. */
-  useEntryChanges((changed) => {
-    touched = withTouched(touched, changed)
+  useEntryChanges(() => {
     if (running) isOutdated = true
     else void search()
   })
@@ -85,10 +75,8 @@ export function useSearchResults(criteria: Readonly<Ref<SearchCriteria>>) {
     [criteria, () => store.selectedLinkedAccountId],
     (wanted, previous) => {
       // Enter and the pause after typing both launch the same search, which must not start over.
-      if (JSON.stringify(wanted) !== JSON.stringify(previous)) {
-        ids.value = undefined
-        touched = null
-      } else if (running) return
+      if (JSON.stringify(wanted) !== JSON.stringify(previous)) ids.value = undefined
+      else if (running) return
       void search()
     },
     { immediate: true },

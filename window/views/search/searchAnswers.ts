@@ -1,0 +1,46 @@
+import type { EntryId } from '@window/journal/entries'
+import { withTouched, type TouchedEntries } from '@window/journal/touchedEntries'
+import { Dexie } from 'dexie'
+import { searchAgain, searchEntries } from './searchEntries'
+import type { SearchCriteria, SearchOptions } from './searchEntries'
+
+const MOST_ANSWERS = 10
+
+interface Answer {
+  /** Missing until the whole journal has been searched. */
+  ids?: readonly EntryId[]
+  /** What has been written since the search began. */
+  touched: TouchedEntries
+}
+
+const answers = new Map<string, Answer>()
+
+// Dexie tells of every write, also of the sync worker's.
+Dexie.on.storagemutated.subscribe((changed) => {
+  for (const answer of answers.values()) answer.touched = withTouched(answer.touched, changed)
+})
+
+/**
+ * As `searchEntries`. One of the latest searches, to which a reader comes back, only looks through the
+ * entries that have been written since.
+ */
+export async function answerSearch(
+  journal: string,
+  criteria: SearchCriteria,
+  options: SearchOptions = {},
+): Promise<readonly EntryId[]> {
+  const name = JSON.stringify([journal, criteria])
+  const before = answers.get(name)
+  const answer: Answer = { touched: new Set() }
+  answers.delete(name)
+  answers.set(name, answer)
+  const [oldest] = answers.keys()
+  if (answers.size > MOST_ANSWERS) answers.delete(oldest!)
+
+  const ids =
+    before?.ids && before.touched
+      ? await searchAgain(journal, criteria, before.ids, [...before.touched])
+      : await searchEntries(journal, criteria, options)
+  if (!options.signal?.aborted) answer.ids = ids
+  return ids
+}
