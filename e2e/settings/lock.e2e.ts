@@ -60,6 +60,17 @@ async function countEntries(): Promise<number> {
   return count
 }
 
+/** As the thumbnails of many photos sent to the companion do. */
+function fillSessionStorage(): void {
+  for (let length = 2 ** 23; length >= 1; length /= 2) {
+    try {
+      sessionStorage.setItem(`${length}`, ' '.repeat(length))
+    } catch {
+      // There is room for a smaller one.
+    }
+  }
+}
+
 /** A Word file whose pages never load, at this address. */
 async function startEndlessExport(app: App) {
   const target = join(app.files, 'journal.docx')
@@ -288,6 +299,7 @@ test.describe('with a passcode', () => {
     await enterPasscode(page, '1234')
     const editor = await startEntry(app)
     await editor.type('Half a thought')
+    await page.evaluate(fillSessionStorage)
     await untilLocked(app)
     expect(await contentOf(page)).not.toContain('Half')
     await page.keyboard.press('Control+s')

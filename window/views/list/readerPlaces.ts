@@ -22,7 +22,11 @@ function places(): Map<string, unknown> {
 
 /** For the page that shows the journal again after a lock. */
 export function keepPlaces(): void {
-  sessionStorage.setItem(KEPT_PLACES, JSON.stringify([...places()]))
+  try {
+    sessionStorage.setItem(KEPT_PLACES, JSON.stringify([...places()]))
+  } catch {
+    // The storage is full, which must not end the lock half-way.
+  }
 }
 
 function remember(page: string, place: unknown): void {
