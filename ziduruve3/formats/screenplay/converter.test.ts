@@ -19,7 +19,8 @@ test.each([
 })
 
 test.each([
-  ['  x _***y***_', '<p>\u00a0 x\u00a0<strong><em><u>y</u></em></strong></p>'],
+  ['  x _***y***_', '<p>\u00a0 x <strong><em><u>y</u></em></strong></p>'],
+  ['a *b* c  _ d_ ', '<p>a <em>b</em> c \u00a0<u>\u00a0d</u>\u00a0</p>'],
   ['INT. A [[n]]', '<p data-type="scene-heading" data-scene-no="">INT. A\u00a0</p>'],
   ['= a', '<p data-type="synopsis" data-ignore-render="docx">a</p>'],
   ['Print format: stageplay-us\n\n\n', ''],

@@ -9,11 +9,11 @@ export const CENTRED = 'text-align: center'
 /** Renders the editor form. The view and print forms override it where they differ. */
 export class EditVisitor implements Tree.FountainNodeVisitor<ElementContent> {
   protected inline(runs: Tree.InlineNode[]): ElementContent[] {
-    return mergeRuns(runs).map((run) => run.accept<ElementContent>(this))
+    return protectBlanks(mergeRuns(runs)).map((run) => run.accept<ElementContent>(this))
   }
 
   visitText(node: Tree.TextNode | Tree.TitlePageLineBreakNode): ElementContent {
-    let content: ElementContent = { type: 'text', value: protectBlanks(node.value) }
+    let content: ElementContent = { type: 'text', value: node.value }
     if (node.type !== 'text') return content
     if (node.isUnderline) content = h('u', [content])
     if (node.isItalic) content = h('em', [content])
