@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { createMediaStore } from '@shared/journal/mediaStore'
 import { saveEntryV1 } from '@shared/journal/v1/entries'
 import { db } from '@window/services/database'
+import { Dexie } from 'dexie'
 import { expect, test, vi } from 'vitest'
 import { answerSearch } from './searchAnswers'
 import { parseCriteria } from './searchEntries'
@@ -20,8 +21,16 @@ test('an earlier search looks only at what was written since, unless it was give
   expect(await answerSearch('', tea)).toEqual([first])
 
   await answerSearch('', parseCriteria({ query: 'rum' }))
-  const last = await save(3, 'Green tea')
   const read = vi.spyOn(db.entriesV1, 'bulkGet')
-  expect(await answerSearch('', tea)).toEqual([last, first])
+  // As the page does, which hears of the write before anyone else.
+  const answer = new Promise((resolve) => {
+    const searchOnce = () => {
+      Dexie.on.storagemutated.unsubscribe(searchOnce)
+      resolve(answerSearch('', tea))
+    }
+    Dexie.on.storagemutated.subscribe(searchOnce)
+  })
+  const last = await save(3, 'Green tea')
+  expect(await answer).toEqual([last, first])
   expect(read.mock.calls.flat(2)).not.toContain(first)
 })

@@ -30,6 +30,8 @@ export async function answerSearch(
   options: SearchOptions = {},
 ): Promise<readonly EntryId[]> {
   const name = JSON.stringify([journal, criteria])
+  // Of a write that has led to this search, the subscription above may hear a little later.
+  await Promise.resolve()
   const before = answers.get(name)
   const answer: Answer = { touched: new Set() }
   answers.delete(name)
@@ -37,10 +39,11 @@ export async function answerSearch(
   const [oldest] = answers.keys()
   if (answers.size > MOST_ANSWERS) answers.delete(oldest!)
 
-  const ids =
-    before?.ids && before.touched
-      ? await searchAgain(journal, criteria, before.ids, [...before.touched])
-      : await searchEntries(journal, criteria, options)
-  if (!options.signal?.aborted) answer.ids = ids
-  return ids
+  if (before?.ids && before.touched) {
+    answer.ids = await searchAgain(journal, criteria, before.ids, [...before.touched])
+    return answer.ids
+  }
+  const found = await searchEntries(journal, criteria, options)
+  if (!options.signal?.aborted) answer.ids = found
+  return found
 }
