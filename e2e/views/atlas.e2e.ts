@@ -46,6 +46,12 @@ test('without a graphics card, a pin opens as many entries as it counts', async 
   }
 })
 
+test('an entry that was written at a pole has its pin on the map', async ({ page }) => {
+  await seedEntries(page, [{ date: '2024-03-01', text: '', location: { lat: -90, lng: 0 } }])
+  await openView(page, 'Atlas')
+  await expect(pins(page)).toBeInViewport({ ratio: 1 })
+})
+
 test('where nothing can draw the map, the atlas says what is missing', async ({ launch }) => {
   const { page } = await launch({ env: { RIDEVA_BROWSER_ARGS: '--disable-3d-apis' } })
   await openView(page, 'Atlas')

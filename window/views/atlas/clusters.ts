@@ -12,8 +12,11 @@ interface Point<P> {
   place: P
 }
 
-/** Beyond it the flat map has no end. */
-const LAST_LATITUDE = 85
+/** The flat map ends soon after it, and never reaches the poles. A pin there is seen whole. */
+const LAST_LATITUDE = 84
+
+export const latitudeOnMap = (latitude: number) =>
+  Math.max(-LAST_LATITUDE, Math.min(latitude, LAST_LATITUDE))
 
 type Axis = 'x' | 'y'
 
@@ -26,7 +29,7 @@ interface Span {
 const STRIPS = 24
 
 function toPoint<P extends Position>(place: P): Point<P> {
-  const latitude = Math.max(-LAST_LATITUDE, Math.min(place.lat, LAST_LATITUDE))
+  const latitude = latitudeOnMap(place.lat)
   const y = Math.log(Math.tan(Math.PI / 4 + (latitude * Math.PI) / 360)) / (2 * Math.PI)
   return { x: place.lng / 360, y, place }
 }

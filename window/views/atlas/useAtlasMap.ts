@@ -7,7 +7,7 @@ import workerAddress from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
 import 'maplibre-gl/dist/maplibre-gl.css'
 import { computed, onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
 import { useTheme } from 'vuetify'
-import { areaAround, clusterPlaces } from './clusters'
+import { areaAround, clusterPlaces, latitudeOnMap } from './clusters'
 import { loadMapStyle } from './mapStyle'
 
 /** One entry or a cluster of them, at its position on the screen. */
@@ -52,7 +52,8 @@ export function useAtlasMap(
     const size = CLUSTER_PIXELS / (WORLD_PIXELS * 2 ** zoom.value)
     return clusterPlaces(places.value ?? [], size).map((cluster) => {
       const area = areaAround(cluster)
-      const center: [number, number] = [(area.west + area.east) / 2, (area.south + area.north) / 2]
+      const latitude = latitudeOnMap((area.south + area.north) / 2)
+      const center: [number, number] = [(area.west + area.east) / 2, latitude]
       return { area, center, ids: cluster.map(({ id }) => id) }
     })
   })
@@ -82,7 +83,8 @@ export function useAtlasMap(
     if (camera) map.value.jumpTo(camera)
     else if (places.value.length > 0) {
       const { south, west, north, east } = areaAround(places.value)
-      const bounds: [number, number, number, number] = [west, south, east, north]
+      const [bottom, top] = [latitudeOnMap(south), latitudeOnMap(north)]
+      const bounds: [number, number, number, number] = [west, bottom, east, top]
       map.value.fitBounds(bounds, { padding: 110, maxZoom: 5, animate: false })
     }
     isFramed.value = true
