@@ -63,6 +63,13 @@ test('what is typed after a press on the buttons beside the chat is the next mes
   await expect(composer(page)).toHaveValue('And one more thing, or two')
   await expect(button(page, 'Mute Zuzo voice')).toBeVisible()
 
+  for (const key of ['Control+a', 'Control+x']) await page.keyboard.press(key)
+  await goTo(page, 'Timeline')
+  await goTo(page, 'Zuzo')
+  await expect(button(page, 'Mute Zuzo voice')).toBeEnabled(OPENING)
+  await page.keyboard.press('Control+v')
+  await expect(composer(page)).toHaveValue('And one more thing, or two')
+
   await button(page, 'Chat options').click()
   const choices = page.getByRole('menu')
   await expect(choices).toBeVisible()

@@ -69,13 +69,12 @@ function rest(holder?: HTMLElement): void {
   holder.focus({ preventScroll: true })
 }
 
-/** Typed in no field. A blank presses what has the focus. */
+/** Typed or pasted in no field. A blank presses what has the focus. */
 export const isWord = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   key.length === 1 &&
   key !== ' ' &&
-  !ctrlKey &&
   !altKey &&
-  !metaKey &&
+  (!(ctrlKey || metaKey) || key.toLowerCase() === 'v') &&
   !(target as Element).matches(TEXT)
 
 /** Past everything that comes before it. */
@@ -174,7 +173,7 @@ export function useHarmlessFocus(): void {
     if (writing) recover(beneath, writing)
   })
 
-  // Words typed on a button, on what is read, or nowhere are meant for the message. A press by key keeps the
+  // Words typed or pasted on a button, on what is read, or nowhere are meant for the message. A press by key keeps the
   // focus on its button until then, for the next one.
   useEventListener(document, 'keydown', (event) => {
     // The page that comes has its own message.
