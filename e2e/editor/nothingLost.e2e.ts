@@ -229,6 +229,20 @@ test('F6 and Tab lead to a tool before a stored text has loaded, and early words
   await expect(editor.button('Media')).toBeFocused()
 })
 
+test('Tab leads to a tool also where the text has come since F6', async ({ app, page }) => {
+  const release = await holdEditor(page)
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  const editor = new EntryEditor(app)
+  await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  await page.keyboard.type('Early')
+  await page.keyboard.press('F6')
+  release()
+  await expect(editor.text).toBeFocused()
+  await page.keyboard.press('Tab')
+  await expect(editor.button('Media')).toBeFocused()
+  await expect(editor.text).toHaveText('Early')
+})
+
 test('keys that delete and move reach a stored text before it has loaded', async ({
   app,
   page,
