@@ -7,6 +7,7 @@ import { convert as read } from './markdownToEditorHtml'
 const p = (content = '') => `<p>${content}</p>`
 const li = (...blocks: string[]) => `<li>${blocks.join('')}</li>`
 const ul = (...items: string[]) => `<ul>${items.join('')}</ul>`
+const quote = (text: string) => `<blockquote>${p(text)}</blockquote>`
 const tasks = (...items: string[]) => `<ul data-type="taskList">${items.join('')}</ul>`
 const task = (done: boolean, ...blocks: string[]) =>
   `<li${done ? ' data-checked="true" data-type="taskItem"' : ' data-type="taskItem" data-checked="false"'}>` +
@@ -47,6 +48,7 @@ test.each([
     '> a\n>\n> b\n> > c',
     `<blockquote>${p('a')}${p()}${p('b')}<blockquote>${p('c')}</blockquote></blockquote>`,
   ],
+  ['> a\n\n> b\n\n\n> c', quote('a') + quote('b') + p() + quote('c')],
   ['```js x=1\na\\\n```', '<pre meta="x=1"><code class="language-js">a\\</code></pre>'],
   ['$$\na \\\\ \nb\n$$', '<div data-type="block-tex" tex="a \\\\\nb"></div>'],
   ['$ x^2 $ and $$ a\\$ $$', p(`${tex('x^2')} and ${tex('a\\$')}`)],

@@ -26,6 +26,8 @@ export function lineBreaksBetween(earlier: Nodes, later: Nodes): 1 | 2 {
   if (earlier.type === 'list' && later.type === 'list' && !earlier.ordered === !later.ordered) {
     return 2
   }
+  // A quotation right below another would continue it.
+  if (earlier.type === 'blockquote' && later.type === 'blockquote') return 2
   if (earlier.type === 'html') {
     if (apartFromPageBreak.has(later.type)) return 2
     if (isEmptyParagraph(later)) return 1

@@ -12,7 +12,7 @@ export function cleanTree(root: Root): Root {
 }
 
 function cleanBlocks<Block extends RootContent>(blocks: Block[]): (Block | Paragraph)[] {
-  return mergeQuotations(blocks).flatMap((block): (Block | Paragraph)[] => {
+  return blocks.flatMap((block): (Block | Paragraph)[] => {
     switch (block.type) {
       case 'paragraph':
         return splitLines(block.children).map((line) => ({
@@ -52,19 +52,6 @@ function withBreakTags(nodes: PhrasingContent[]): PhrasingContent[] {
   return shown.flatMap((line, index) =>
     index === 0 ? line : [{ type: 'html', value: '<br>' }, ...line],
   )
-}
-
-function mergeQuotations<Block extends RootContent>(blocks: Block[]): Block[] {
-  const merged: Block[] = []
-  for (const block of blocks) {
-    const last = merged.at(-1)
-    if (last?.type === 'blockquote' && block.type === 'blockquote') {
-      last.children.push(...block.children)
-    } else {
-      merged.push(block)
-    }
-  }
-  return merged
 }
 
 function cleanItem(item: ListItem): ListItem {
