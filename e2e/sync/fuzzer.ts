@@ -353,6 +353,13 @@ export class Fuzzer {
     if (isNew) ledger.setOnly(id, 'star', 'false')
   }
 
+  /** The text tells of its photos before they arrive. */
+  private listedPhotos(entry: Entry): string[] {
+    const names = (isEntryV1(entry) && entry.photos) || []
+    const files = this.journal.folder?.files() ?? []
+    return files.filter(({ name }) => names.includes(name)).map(({ bytes }) => String(bytes))
+  }
+
   private async delete(device: Device, listed: Entry): Promise<void> {
     const { ledger } = this
     const photos = (await device.filesOf(listed)).map((file) => device.photoOf(file))
@@ -364,6 +371,7 @@ export class Fuzzer {
     photos.push(...deletedPhotos)
     ledger.delete(textOf(entry))
     ledger.remove([...tags, ...ledger.addedWith('tags', line), ...photos])
+    ledger.remove(this.listedPhotos(entry))
     // Should somebody bring it back, it is as that device had it.
     ledger.unsettle(idOf(entry))
     const mayComeBack =

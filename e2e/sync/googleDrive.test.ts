@@ -380,14 +380,17 @@ test('a deletion that could not be sent does not take what has come since', asyn
   const { here, there, folder, faults, stored } = await googleDrive()
   await there.write('first', { added: ['unseen.jpg'] })
   await syncInTurn(there)
+  const [file] = folder.files()
+  if (!file) throw new Error('No file')
+  // Its sender did not have the photo.
+  const bytes = Buffer.from(JSON.stringify({ ...JSON.parse(String(file.bytes)), photos: [] }))
+  folder.replace(file.id, bytes)
   const isPhoto = ({ path }: Received) => path.includes('/thumbnails/') || path.endsWith('gfile2')
   faults.drop(isPhoto, { times: 9 })
   await here.sync()
   await here.delete(await here.only())
   // Another device has settled on a second file of that name.
-  const [file] = folder.files()
-  if (!file?.bytes) throw new Error('No file')
-  folder.create(file.name, file.mimeType, file.bytes)
+  folder.create(file.name, file.mimeType, bytes)
   folder.replace(file.id, null)
   faults.clear()
   faults.drop(({ url }) => Boolean(url.searchParams.get('q')))
@@ -515,4 +518,19 @@ test('what fits into a nearly full drive is sent, and the rest is not offered ea
   folder.freeSpace = Infinity
   await syncInTurn(here)
   expect(folder.files()).toHaveLength(15 + 23)
+})
+
+test('an entry that is deleted before its photos have arrived stays deleted', async () => {
+  const { here, there, folder, faults } = await googleDrive()
+  await there.write('first', { added: ['a.jpg', 'b.jpg'] })
+  await syncInTurn(there)
+  const photo = faults.stall(/=s1080$/)
+  const run = here.sync()
+  await photo.reached
+  await here.delete(await here.only())
+  photo.release()
+  await run
+  await syncInTurn(here, there, here)
+  expect([folder.files(), await here.texts(), await there.texts()]).toEqual([[], [], []])
+  expect(await here.db.filesToDownloadV1.count()).toBe(0)
 })

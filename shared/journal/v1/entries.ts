@@ -2,7 +2,7 @@ import type { JournalDatabase } from '../database'
 import { savedFields } from '../entryFields'
 import { SyncState } from '../enums'
 import { ABSENT_V1 } from '../generation'
-import { newEntryV1Id } from '../ids'
+import { newEntryV1Id, parseMediaFileV1Name } from '../ids'
 import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, MediaFileV1 } from '../records'
 import { changedHere, lastSeen, mayBeOnServer, NEVER_SEEN, NEW_HERE } from '../standing'
@@ -152,6 +152,22 @@ export async function setFavouriteV1(
   })
 }
 
+/**
+ * What the server has of the entry and this device has not fetched yet. What the entry does not list was
+ * added elsewhere since, and brings it back. The list comes from outside, and may name another's photos.
+ */
+async function awaitedPhotos(
+  { filesToDownloadV1 }: JournalDatabase,
+  { linkedAccountId, jId, photos = [] }: EntryV1,
+) {
+  const own = new Set(photos.filter((name) => parseMediaFileV1Name(name).jId === jId))
+  if (own.size === 0) return []
+  return filesToDownloadV1
+    .where({ linkedAccountId })
+    .and(({ name }) => own.has(name))
+    .toArray()
+}
+
 /** Its rows go all at once: whoever quits meanwhile does not find the entry again, without its photos. */
 export async function deleteEntryV1(
   db: JournalDatabase,
@@ -160,7 +176,8 @@ export async function deleteEntryV1(
   files: MediaStore,
   { trash, media }: DeleteOptions = {},
 ): Promise<void> {
-  const tables = [db.entriesV1, db.tagWordsV1, db.trashesV1, db.mediaFilesV1]
+  const { entriesV1, tagWordsV1, trashesV1, mediaFilesV1, filesToDownloadV1 } = db
+  const tables = [entriesV1, tagWordsV1, trashesV1, mediaFilesV1, filesToDownloadV1]
   const deleted = await db.transaction('rw', tables, async () => {
     const entry = await db.entriesV1.get({ linkedAccountId, jId })
     if (!entry) return []
@@ -170,6 +187,9 @@ export async function deleteEntryV1(
       const { googleFId } = entry
       const base = lastSeen(entry, await tagTitlesV1(db, entry))
       await db.trashesV1.add({ ...base, jId, linkedAccountId, googleFId, name: `${jId}.json` })
+      for (const { googleFId, name } of await awaitedPhotos(db, entry)) {
+        await db.trashesV1.add({ jId: '', linkedAccountId, googleFId, name })
+      }
     }
     await db.entriesV1.delete(jId)
     await deleteUnusedTags(db, 'V1', entry.tagWordIds)
