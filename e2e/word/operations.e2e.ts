@@ -113,6 +113,13 @@ test('a style is given to each selected line, and taken from each', async ({ ope
     [tree('ul'), 'd', 'ol', tree('ol'), lines('bcd')],
     [mixed, 'g', 'h1', lines('abcdefg').replace(/p dir="auto"|p(?=>)/g, 'h1'), lines('abcdefg')],
     [
+      `<ul><li>a<pre><code>b</code></pre></li></ul>`,
+      'b',
+      'blockquote',
+      `<blockquote>${lines('ab')}</blockquote>`,
+      lines('ab'),
+    ],
+    [
       tasks,
       'g',
       'blockquote',

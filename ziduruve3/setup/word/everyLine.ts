@@ -5,32 +5,37 @@ import { onTouchedLines } from '../base/touchedLines'
 
 const isList = ({ type }: Node) => type.isInGroup('list')
 
-/** The starts of the selected lines. Those of a table or a footnote take no style of the lines around them. */
-function selectedLines({ doc, selection: { from, to } }: Transaction): ResolvedPos[] {
-  const lines: ResolvedPos[] = []
+/** Where lines start. Those of a table or a footnote take no style of the lines around them. */
+function lineStarts(doc: Node, from = 0, to = doc.content.size): number[] {
+  const starts: number[] = []
   doc.nodesBetween(from, to, (node, position) => {
-    if (node.isTextblock) lines.push(doc.resolve(position + 1))
+    if (node.isTextblock) starts.push(position + 1)
     return !node.isTextblock && !node.type.spec.isolating
   })
-  return lines
+  return starts
 }
+
+const selectedLines = ({ doc, selection: { from, to } }: Transaction): ResolvedPos[] =>
+  lineStarts(doc, from, to).map((start) => doc.resolve(start))
 
 /** Acts with the caret in one selected line after the other. */
 export function onEachLine(tr: Transaction, act: (isLast: boolean) => void): void {
-  const lines = selectedLines(tr)
+  const lines = lineStarts(tr.doc, tr.selection.from, tr.selection.to)
   if (lines.length < 2) return act(true)
   const { from, to } = TextSelection.between(tr.selection.$from, tr.selection.$to)
-  let afterEnd = 0
-  // From the last line to the first: none moves those above it.
-  for (const $line of lines.toReversed()) {
-    const isLast = $line === lines.at(-1)
-    const caret = isLast ? Math.min(to, tr.doc.resolve($line.pos).end()) : Math.max($line.pos, from)
-    tr.setSelection(TextSelection.create(tr.doc, caret))
-    act(isLast)
-    if (isLast) afterEnd = tr.doc.content.size - tr.selection.to
+  const first = lineStarts(tr.doc).indexOf(lines[0]!)
+  const last = first + lines.length - 1
+  // A line may take others of its item along, but their order stays.
+  const placeIn = (line: number, offset = 0) => {
+    const start = lineStarts(tr.doc)[line]!
+    return Math.min(start + Math.max(offset, 0), tr.doc.resolve(start).end())
   }
-  const end = tr.doc.content.size - afterEnd
-  tr.setSelection(TextSelection.create(tr.doc, tr.selection.from, end))
+  for (let line = last; line >= first; line--) {
+    tr.setSelection(TextSelection.create(tr.doc, placeIn(line)))
+    act(line === last)
+  }
+  const start = placeIn(first, from - lines[0]!)
+  tr.setSelection(TextSelection.create(tr.doc, start, placeIn(last, to - lines.at(-1)!)))
 }
 
 /** Quotes all selected lines, around what a quotation cannot hold, or none where all are quoted. */
