@@ -50,8 +50,8 @@ export interface EditorFrameCommands {
   wrapText(prefix: string, suffix: string): void
   /** Types the text at the caret: "# " makes a heading, and a tab indents. */
   typeText(text: string): void
-  /** Moves the caret or deletes a letter, as the key does. */
-  pressKey(key: TextKey): void
+  /** Moves the caret or deletes a letter, as the key does. After F6, the next Tab leaves the text. */
+  pressKey(key: TextKey | 'F6'): void
   /** Pastes what a clipboard held, by its types. */
   paste(data: Record<string, string>): void
   history(action: 'undo' | 'redo'): void

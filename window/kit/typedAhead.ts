@@ -7,6 +7,9 @@ export const typedAhead = ref('')
 /** How much of it stands behind the caret, which an arrow may have led back. */
 export const behindCaret = ref(0)
 
+/** F6 came last, so the next Tab leads out of the text, whichever field or frame takes it. */
+export const leavingText = ref(false)
+
 /** Until the editor's screen has a field for it, the page has one. */
 export const screenAwaited = ref(false)
 
@@ -29,6 +32,7 @@ let keys: TextKey[] = []
 export function awaitEditor(typed = '', pressed: TextKey[] = []): void {
   typedAhead.value = typed
   behindCaret.value = 0
+  leavingText.value = false
   screenAwaited.value = true
   pastes = []
   files = []

@@ -90,9 +90,10 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
   }
 
   /** The browser takes such keys only from the user. */
-  pressKey(key: TextKey): void {
+  pressKey(key: TextKey | 'F6'): void {
     const { view } = this.editor
     const event = new KeyboardEvent('keydown', { key })
+    if (key === 'F6') return void view.dom.dispatchEvent(event)
     if (view.someProp('handleKeyDown', (handle) => handle(view, event))) return
     const { doc, tr, selection: from } = view.state
     const { node, offset } = view.domAtPos(from.head)

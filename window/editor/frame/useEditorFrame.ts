@@ -11,6 +11,7 @@ import { isCovered } from '@window/kit/dialogs/isCovered'
 import { SEEN_AFTER_MS, TWICE_WITHIN_MS, useSecondPress } from '@window/kit/secondPress'
 import {
   behindCaret,
+  leavingText,
   screenAwaited,
   splitAtPastes,
   takeKeys,
@@ -213,6 +214,8 @@ export function useEditorFrame(
       commands.value?.requestFocusAt(place ?? 'end')
     }
     early.value = ''
+    if (leavingText.value) commands.value?.pressKey('F6')
+    leavingText.value = false
   }
 
   function focus(): void {
