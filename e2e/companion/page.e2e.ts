@@ -127,6 +127,22 @@ test('the page leads from signing in, past an encrypted drive, to the chat', asy
   await expect(composer(page)).toBeFocused()
 })
 
+test('with large type, the mascot and its buttons wait until the chat is closed', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await openCompanion(app, standIns)
+  const microphone = button(page, 'Start audio recording')
+  await expect(microphone).toBeVisible()
+  // As at a zoom of 125 % in the smallest window.
+  await page.setViewportSize({ width: 720, height: 544 })
+  await expect(microphone).toBeHidden()
+  await button(page, 'Close chat').click()
+  for (const name of ['Open Totems', 'View gem activity'])
+    await expect(button(page, name)).toBeInViewport({ ratio: 1 })
+})
+
 test('a file dropped on the closed chat opens it and is attached', async ({
   app,
   page,
