@@ -32,6 +32,7 @@ const CLEANED = {
   '<p style="position:fixed;color:red;background:url(//a.test)">a</p>':
     '<p style="color:red">a</p>',
   '<p style="background:\\75rl(//a.test)">a</p>': '<p>a</p>',
+  '<p style="text-shadow:0 0 200px red;text-indent:1em">a</p>': '<p style="text-indent:1em">a</p>',
   '<p style="margin-top:9999px;padding:1e9px;height:calc(9px*999*999);color:#1e9000">a</p>':
     '<p style="color:#1e9000">a</p>',
   '<table height="99999"></table>': '<table></table>',

@@ -21,10 +21,13 @@ const MEDIA_ADDRESS = /^(?:https?:|blob:|data:image\/|(?:rideva-files|rideva-ass
 /** Pages leave the scheme out where it is their own. */
 const withScheme = (address: string) => address.replace(/^\/\/(?=\w)/, 'https://')
 
-/** Looks only: nothing that takes an element out of the flow, where it could pose as the app. */
+/**
+ * Looks only: nothing that takes an element out of the flow, where it could pose as the app, and no shadows, of
+ * which a short text can have so many that it is never drawn.
+ */
 const STYLE_PROPERTY = new RegExp(
   `^(?:${words(`
-    color background background-color font font-.+ text-.+ line-height letter-spacing
+    color background background-color font font-.+ text-(?!shadow).+ line-height letter-spacing
     white-space(?:-collapse)? vertical-align direction list-style-type (?:min-|max-)?(?:width|height)
     (?:margin|padding|border)(?:-.+)? (?:page-)?break-.+ display float clear`).join('|')})$`,
 )
