@@ -45,6 +45,8 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
     ['<a href="/a"><b><code>b</code></b></a>', p('<a href="/a"><code>b</code></a>')],
     ['<pre data-meta="m">a</pre>', '<pre meta="m"><code>a</code></pre>'],
     ['<picture><img src="/a.png"></picture>', p('<img src="/a.png">')],
+    // To draw thousands of accents on one letter takes minutes.
+    [`u${'\u0308'.repeat(9000)}b`, p(`u${'\u0308'.repeat(20)}b`)],
     [
       '<blockquote>\n<h2>a</h2>\n<p>b</p><blockquote><p></p><ul><li>c</li></ul></blockquote>d</blockquote>',
       `<h2>a</h2>${quote('b')}<ul><li>c</li></ul>${quote('d')}`,

@@ -4,6 +4,7 @@ import {
   type EditorFrameCommands,
   type TextKey,
 } from '@shared/frames/editor'
+import { limitAccents } from '@shared/text/limitAccents'
 import { resolveFocusPosition, type Editor } from '@tiptap/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { DOMParser as SchemaParser, type Fragment, Node } from '@tiptap/pm/model'
@@ -351,7 +352,7 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
 
   /** The elements belong to an inert document: nothing in them runs or loads. */
   protected parseHtml(html: string): HTMLElement {
-    return new DOMParser().parseFromString(`<body>${html}`, 'text/html').body
+    return new DOMParser().parseFromString(`<body>${limitAccents(html)}`, 'text/html').body
   }
 
   /** Undoing an earlier deletion would bring text of the previous document into this one. */

@@ -1,5 +1,6 @@
 import type { EntryType } from '@shared/journal/records'
 import { cutOut } from '@shared/text/cutOut'
+import { limitAccents } from '@shared/text/limitAccents'
 import { TILDE_FENCE } from '@shared/text/tildeLines'
 import { decodeHTML } from 'entities'
 
@@ -36,9 +37,6 @@ const HAS_VARIANTS =
 /** Accents, Hebrew points and Arabic vowel signs, and the stroke that only lengthens a word. */
 const ACCENTS = /[\u0300-\u036f\u0591-\u05bd\u05bf-\u05c7\u0640\u064b-\u065f\u0670]/g
 
-/** No letter has as many, and the time that it takes to put marks in order grows with their square. */
-const MARKS_IN_A_ROW = /(\p{M}{20})\p{M}+/gu
-
 /** Soft hyphens, joiners and marks of direction, which come with texts from web pages. */
 const INVISIBLE = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g
 
@@ -66,7 +64,7 @@ const HAS_PLAIN_LETTERS = new RegExp(`[${Object.keys(PLAIN_LETTERS).join('')}]`,
 
 /** One form for what a reader takes for the same: few type the accents and the curved quotation marks. */
 function uniform(text: string): string {
-  const parts = text.replace(MARKS_IN_A_ROW, '$1').normalize('NFD')
+  const parts = limitAccents(text).normalize('NFD')
   return parts
     .replace(ACCENTS, '')
     .replace(INVISIBLE, '')
