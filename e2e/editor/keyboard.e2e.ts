@@ -593,6 +593,26 @@ test('a click on the next tool works while the menu of the last one is open', as
   await expect(editor.button('Location: Vienna')).toBeVisible()
 })
 
+test('a menu takes the click of someone who knows it before it has quite shown', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  const style = page.getByTitle('Paragraph style')
+  const heading = page.locator('.v-menu.v-overlay--active').getByText('Header 1')
+  await style.click()
+  // It waits until the menu stands still.
+  await heading.click()
+  await editor.type('First')
+  await page.keyboard.press('Enter')
+
+  await style.click()
+  const { x, y, width, height } = (await heading.boundingBox())!
+  await page.mouse.click(x + width / 2, y + height / 2)
+  await editor.type('12 eggs')
+  await expect(editor.text.locator('h1')).toHaveText(['First', '12 eggs'])
+})
+
 test('each menu has its own keys where tasks wait while they come', async ({ app, page }) => {
   const editor = await startEntry(app)
   const { keyboard } = page

@@ -32,7 +32,8 @@ export const kitDefaults = {
   VDialog: { captureFocus: false, VCard: { color: null }, VMenu: { retainFocus: true } },
   VFileInput: field,
   VList: { bgColor: 'transparent', color: 'primary' },
-  VMenu: { offset: 4, VList: { density: 'compact', slim: true } },
+  // By default, a menu that still grows lets a click through to what lies behind it.
+  VMenu: { offset: 4, transition: 'fade-transition', VList: { density: 'compact', slim: true } },
   VNumberInput: field,
   VProgressCircular: { color: 'primary' },
   VProgressLinear: { color: 'primary', rounded: true },
