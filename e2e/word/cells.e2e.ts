@@ -52,12 +52,13 @@ test('cells that were cut can be pasted back', async ({ openWord, page }) => {
   const word = await openWord(`${tableOf('a b c / d e f')}<p>end</p>`)
   await caretAfter(word, 'a')
   await page.keyboard.press('Shift+ArrowRight')
-  const html = await page.locator('.text2').evaluate((surface) => {
+  const [html = '', text] = await page.locator('.text2').evaluate((surface) => {
     const clipboardData = new DataTransfer()
     surface.dispatchEvent(new ClipboardEvent('cut', { clipboardData }))
-    return clipboardData.getData('text/html')
+    return ['text/html', 'text/plain'].map((type) => clipboardData.getData(type))
   })
   expect(await cellsOn(word)).toBe('_ _ c / d e f')
+  expect(text).toBe('a\tb')
   await paste(word, { 'text/html': html })
   expect(await cellsOn(word)).toBe('a b c / d e f')
 })

@@ -33,8 +33,9 @@ function readCells(text: string, schema: Schema, marks: readonly Mark[]): Slice 
 
 function writeText(content: Fragment): string {
   const [only] = content.content
-  // A piece of one item is no list.
-  if (content.childCount === 1 && only && !only.isTextblock && !only.isLeaf) {
+  // A piece of one item is no list. The cells of one row stay side by side.
+  const isRow = only?.type.name === 'tableRow' && only.childCount > 1
+  if (content.childCount === 1 && only && !only.isTextblock && !only.isLeaf && !isRow) {
     return writeText(only.content)
   }
   return content.content.flatMap(linesOf).join('\n')
