@@ -13,6 +13,8 @@ const PREFERENCES: Preferences = {
   translate: { enabled: false },
   safebrowsing: { enabled: false },
   signin: { allowed: false },
+  // The menu's enhanced spell check, which sends what is typed to Google. Whoever wants it is asked anew.
+  spellcheck: { use_spelling_service: false },
   // They would name a frame's title and the loopback address on every printed page.
   printing: { print_header_footer: false },
   // On a nearly full disk the browser deletes the databases of every site but these.
