@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
+import { crc32 } from 'node:zlib'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { LOCAL, startMediaHost, writeFileAt } from './testing/mediaHost'
@@ -203,8 +204,13 @@ test('a tile gets an upright, reduced photo, of which nothing outlasts the photo
   expect([reduced.width, reduced.height]).toEqual([320, 640])
   expect(await (await tile('damaged.jpg')).text()).toBe('no picture')
   await host.attach('damaged.gif', 'GIF89a')
-  const damaged = [await tile('damaged.gif'), await tile('damaged.gif')]
-  expect(damaged.map(({ status }) => status)).toEqual([404, 404])
+  const huge = await samplePicture().png().toBuffer()
+  for (const side of [16, 20]) huge.writeUInt32BE(16_000, side)
+  huge.writeUInt32BE(crc32(huge.subarray(12, 29)), 29)
+  await host.attach('huge.png', huge)
+  for (const name of ['damaged.gif', 'damaged.gif', 'huge.png', 'huge.png']) {
+    expect((await tile(name)).status, name).toBe(404)
+  }
 
   await host.pick('picked.jpg', await turned.jpeg().toBuffer())
   const picked = await sharp(

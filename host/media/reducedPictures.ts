@@ -12,7 +12,10 @@ const REDUCIBLE = /\.(jpe?g|png|gif|webp)$/i
 /** In its first bytes, since the name may lie. */
 const MAY_MOVE = /^(?:GIF8|RIFF[^]{4}WEBP)/
 
-/** The window, which draws a moving picture again and again, is not to try what even the library cannot draw. */
+/** A photo with more takes the window seconds, and each tile draws it anew. */
+const MAX_TILE_PIXELS = 100_000_000
+
+/** The window is not to try what even the library cannot draw, if it moves or is huge. */
 export class UndrawablePicture extends Error {}
 
 /** Reduced copies of photos for the window. Each is made once and kept in the store until its photo goes. */
@@ -42,9 +45,11 @@ export class ReducedPictures {
       }
       const mayMove = MAY_MOVE.test(bytes.toString('latin1', 0, 12))
       const drawn = drawPicture('reduced', bytes, REDUCED_SIDES[size])
-      const picture = await drawn.catch((error: unknown) => {
-        this.unreduced.set(photo, mayMove ? 'hidden' : 'shown')
-        throw mayMove ? new UndrawablePicture(photo, { cause: error }) : error
+      const picture = await drawn.catch(async (error: unknown) => {
+        const pixels = await drawPicture('pixels', bytes).catch(() => 0)
+        const isHidden = mayMove || pixels > MAX_TILE_PIXELS
+        this.unreduced.set(photo, isHidden ? 'hidden' : 'shown')
+        throw isHidden ? new UndrawablePicture(photo, { cause: error }) : error
       })
       if (!picture) {
         this.unreduced.set(photo, 'shown')

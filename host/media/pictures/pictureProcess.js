@@ -26,6 +26,12 @@ const drawings = {
     return (hasAlpha ? picture.png() : picture.jpeg({ quality })).toBuffer()
   },
 
+  /** @param {Buffer} bytes */
+  async pixels(bytes) {
+    const { width, height } = await sharp(bytes, { limitInputPixels: false }).metadata()
+    return width * height
+  },
+
   /**
    * An upright copy whose long side is `side` at most.
    * @param {Buffer} bytes
