@@ -270,6 +270,7 @@ test('malformed arguments change nothing outside and leave the host running', as
     'retrieveDraft',
     'saveToStore',
     'setDatabasesAside',
+    'takeUpPicks',
     'writeCopy',
     'zuzoRequest',
   ])
