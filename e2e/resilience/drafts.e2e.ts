@@ -1,5 +1,15 @@
 import { existsSync } from 'node:fs'
-import { cp, readFile, rename, rm, stat, symlink, truncate, writeFile } from 'node:fs/promises'
+import {
+  cp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  truncate,
+  writeFile,
+} from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import {
@@ -92,7 +102,7 @@ for (const end of ['SIGTERM', 'SIGKILL'] as const) {
     await expect(reopened.tiles).toHaveCount(1)
     await reopened.done()
     expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
-    expect(existsSync(join(app.userData, 'draftFiles/editor'))).toBe(false)
+    await expect.poll(() => readdir(join(app.userData, 'draftFiles/editor'))).toEqual([])
   })
 }
 
