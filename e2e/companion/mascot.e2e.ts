@@ -118,3 +118,22 @@ test('another mascot and two books are chosen, and kept', async ({ app, page, st
     /On Enough/,
   ])
 })
+
+test('a new mascot starts afresh, also when the page is left while it is being saved', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { conversation } = await openCompanion(app, standIns)
+  conversation.answer('An old remark')
+  await expect(messageList(page)).toContainText('An old remark')
+  const saving = standIns.faults.stall('/zuzo/update')
+  await button(page, 'Customize Zuzo').click()
+  await button(page, 'Mirel').click()
+  await button(page, 'Reset').click()
+  await saving.reached
+  await page.keyboard.press('Escape')
+  await goTo(page, 'Timeline')
+  saving.release()
+  await expect.poll(() => conversation.messages).toEqual({})
+})

@@ -43,8 +43,15 @@ export function useConversation(dependencies: Dependencies) {
       : undefined,
   )
 
-  function request<Op extends ZuzoConversationOp>(name: Op, body: ConversationBodies[Op]) {
-    return sendConversationRequest(drive, selectedDriveId.value, name, body)
+  /** What has to wait for `earlier` still goes to the drive for which it was meant. */
+  async function request<Op extends ZuzoConversationOp>(
+    name: Op,
+    body: ConversationBodies[Op],
+    earlier?: Promise<unknown>,
+  ) {
+    const [driveThen, driveId] = [{ ...drive }, selectedDriveId.value]
+    await earlier
+    return sendConversationRequest(driveThen, driveId, name, body)
   }
 
   function rememberContext(fields: object) {

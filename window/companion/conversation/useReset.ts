@@ -25,7 +25,11 @@ export function useReset({ scope, events, conversation, live, previews }: Depend
   const reportDialogOpen = ref(false)
   let replyToReport: ZuzoMessage | undefined
 
-  async function resetConversation(notice: MessageKey = 'zuzo.notices.sessionReset') {
+  /** Waits for `earlier`, and then goes to this conversation, whichever page or journal is open by then. */
+  async function resetConversation(
+    notice: MessageKey = 'zuzo.notices.sessionReset',
+    earlier?: Promise<unknown>,
+  ) {
     const { conversationId } = conversation
     if (resetting.value) return
     if (!conversationId) return abandon()
@@ -35,7 +39,7 @@ export function useReset({ scope, events, conversation, live, previews }: Depend
     resetting.value = true
     try {
       const context = conversation.buildContext()
-      await conversation.request('reset', { conversationId, context })
+      await conversation.request('reset', { conversationId, context }, earlier)
       if (!isCurrent()) return
       conversation.rememberContext(context)
       previews.clearSentPreviews()
@@ -93,3 +97,5 @@ export function useReset({ scope, events, conversation, live, previews }: Depend
     abandon,
   })
 }
+
+export type Reset = ReturnType<typeof useReset>

@@ -1,9 +1,11 @@
 import { until } from '@vueuse/core'
 import { clearZuzoHelloPlayed } from '@window/accounts/identity/zuzoFlags'
+import { finishWhenLocked } from '@window/services/lock'
 import { computed, reactive, ref } from 'vue'
 import type { Books } from '../books/useBooks'
 import type { Conversation } from '../conversation/useConversation'
 import type { ZuzoLiveSession } from '../conversation/useLiveSession'
+import type { Reset } from '../conversation/useReset'
 import type { Scope } from '../core/scope'
 import type { Drive } from '../core/useDrive'
 import type { Preferences } from '../preferences/usePreferences'
@@ -17,7 +19,7 @@ interface Dependencies {
   mascots: Mascots
   books: Books
   greeting: { resetGreeting(): void }
-  reset: { resetting: boolean; resetConversation(): Promise<void> }
+  reset: Reset
   preferences: Preferences
 }
 
@@ -70,12 +72,12 @@ export function useMascotPicker(dependencies: Dependencies) {
     const isSameDrive = scope.drive.capture()
     clearZuzoHelloPlayed(drive.uid)
     mascots.activateMascot(id)
-    await preferences.saveZuzoPreference()
+    const saved = preferences.saveZuzoPreference()
     await until(() => conversation.loadingConversation).toBe(false)
     // The conversation of a journal that was selected meanwhile is not this choice's to erase.
-    if (!isSameDrive() || mascots.active?.id !== id) return
+    if (!isSameDrive()) return
     greeting.resetGreeting()
-    await reset.resetConversation()
+    await finishWhenLocked(reset.resetConversation(undefined, saved))
   }
 
   return reactive({
