@@ -115,6 +115,21 @@ test.each([
   expect(sending.deliveryUncertain).toBe(false)
 })
 
+test('a message that the allowance does not cover is shown once, until it is sent again', async () => {
+  const { live, send } = setUp()
+  const shown = () => live.visibleMessages.map(({ id }) => id)
+  for (const text of ['Hello', 'Hello there']) {
+    const call = await send(text)
+    expect(shown()).toEqual([])
+    await call.end(refused(TOKEN_LIMIT))
+    expect(live.visibleMessages).toMatchObject([{ text, error: TOKEN_LIMIT }])
+  }
+  const call = await send('Hello')
+  call.arrive()
+  await call.end({ messageId: `user_1_${call.body.clientId}` })
+  expect(shown()).toEqual([`user_1_${call.body.clientId}`])
+})
+
 test.each([
   ['succeeds', { messageId: 'id' }, 'Second'],
   ['is refused', refused('conversation_busy'), 'First\nSecond'],

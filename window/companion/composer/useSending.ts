@@ -144,9 +144,7 @@ export function useSending(dependencies: Dependencies) {
 
   /** The list forgets it with the page, so the composer keeps it for tomorrow. */
   function showOverLimit(send: Outgoing) {
-    const id = `local_${send.sessionVersion ?? 'session'}_${send.payload.clientId}`
-    const message = messageOf(id, send, { status: 'error', error: TOKEN_LIMIT })
-    if (message) live.addLocalMessage(message)
+    live.refusedMessage = messageOf('refused', send, { status: 'error', error: TOKEN_LIMIT })
     events.emit('scrollToEnd')
   }
 
@@ -245,6 +243,7 @@ export function useSending(dependencies: Dependencies) {
     if (repeated && draft.withdraw(content)) draft.restore(content)
     sendSound.prime()
     phase.value = { name: 'preparing', before, content }
+    live.refusedMessage = undefined
     events.emit('scrollToEnd')
     try {
       if (!conversation.conversationId) await conversation.initiate(isCurrent)

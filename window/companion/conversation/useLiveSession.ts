@@ -37,6 +37,8 @@ export function useLiveSession(
   const liveMessages = shallowRef<ZuzoMessage[]>([])
   /** Shown by this page alone: failures on the daily allowance, and what a silent connection owes. */
   const localMessages = shallowRef<ZuzoMessage[]>([])
+  /** Not taken for lack of allowance. The composer keeps it, and the next attempt takes its place here. */
+  const refusedMessage = shallowRef<ZuzoMessage>()
   const liveReactions = shallowRef<ZuzoReaction[]>([])
   const conversationMetadata = shallowRef<ZuzoConversationMetadata>()
   const messagesReady = ref(false)
@@ -59,7 +61,12 @@ export function useLiveSession(
   const working = computed(() => companionBusy.value || !!pendingReplyId.value)
   const visibleMessages = computed(() =>
     visibleItems(
-      [...liveMessages.value, ...unlistedMessages(), ...liveReactions.value],
+      [
+        ...liveMessages.value,
+        ...unlistedMessages(),
+        ...(refusedMessage.value ? [refusedMessage.value] : []),
+        ...liveReactions.value,
+      ],
       sessionVersion.value,
     ),
   )
@@ -132,6 +139,7 @@ export function useLiveSession(
   function forgetMessages() {
     liveMessages.value = []
     localMessages.value = []
+    refusedMessage.value = undefined
     liveReactions.value = []
     pendingReplyId.value = ''
     arrivals.forget()
@@ -242,6 +250,7 @@ export function useLiveSession(
   return reactive({
     liveMessages,
     visibleMessages,
+    refusedMessage,
     reportableReply,
     conversationMetadata,
     sessionVersion,
