@@ -61,7 +61,8 @@ test('what is typed after a press on the buttons beside the chat is the next mes
   await button(page, 'Unmute Zuzo voice').press('Enter')
   await page.keyboard.type(', or two')
   await expect(composer(page)).toHaveValue('And one more thing, or two')
-  await expect(button(page, 'Mute Zuzo voice')).toBeVisible()
+  await button(page, 'Mute Zuzo voice').press('Backspace')
+  await page.keyboard.type('o')
 
   for (const key of ['Control+a', 'Control+x']) await page.keyboard.press(key)
   await goTo(page, 'Timeline')

@@ -69,9 +69,9 @@ function rest(holder?: HTMLElement): void {
   holder.focus({ preventScroll: true })
 }
 
-/** Typed or pasted in no field. A blank presses what has the focus. */
+/** Typed, pasted or deleted in no field. A blank presses what has the focus. */
 export const isWord = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
-  key.length === 1 &&
+  (key.length === 1 || key === 'Backspace') &&
   key !== ' ' &&
   !altKey &&
   (!(ctrlKey || metaKey) || key.toLowerCase() === 'v') &&
@@ -173,8 +173,8 @@ export function useHarmlessFocus(): void {
     if (writing) recover(beneath, writing)
   })
 
-  // Words typed or pasted on a button, on what is read, or nowhere are meant for the message. A press by key keeps the
-  // focus on its button until then, for the next one.
+  // Words typed, pasted or deleted on a button, on what is read, or nowhere are meant for the message. A press by
+  // key keeps the focus on its button until then, for the next one.
   useEventListener(document, 'keydown', (event) => {
     // The page that comes has its own message.
     if (!isWord(event) || screenAwaited.value) return
