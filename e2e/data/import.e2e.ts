@@ -5,7 +5,8 @@ import { drive, encryptBlock } from '@host/media/testing/encryptedDrive'
 import type { Page } from '@playwright/test'
 import { fetchableAddress, mediaAddress } from '@shared/fileAddresses'
 import type { EntryV1, EntryV2, MediaFileV1 } from '@shared/journal/records'
-import { signInWithDrive } from '../accounts/signedIn'
+import { selectedJournal } from '../accounts/accountScreens'
+import { signIn, signInWithDrive } from '../accounts/signedIn'
 import { ORIGIN } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { expect, test } from '../standins'
@@ -48,6 +49,23 @@ test('an encrypted archive asks for its passphrase, and goes into a sync drive',
   expect(await rowsOf<EntryV2>(page, 'entriesV2')).toMatchObject([
     { linkedAccountId, text: 'Secret', favourite: true },
   ])
+})
+
+test('an import names the journal on the screen, and goes into it', async ({ app, standIns }) => {
+  const { page } = app
+  const user = standIns.users.add()
+  standIns.sync.addDrive(user, 'First')
+  const { id } = standIns.sync.addDrive(user, 'Second')
+  await signIn(page, user)
+  await selectedJournal(page, 'First').click()
+  await page.getByRole('menuitemradio', { name: 'Second' }).click()
+
+  const { dialog, confirm } = await chooseImport(app, 'moods.csv', moodRows(1))
+  await expect(dialog.getByText('Second')).toBeVisible()
+  await confirm.click()
+  await expect(dialog).toBeHidden()
+  const linkedAccountId = `sync-${id}`
+  expect(await rowsOf<EntryV2>(page, 'entriesV2')).toMatchObject([{ linkedAccountId }])
 })
 
 test('what the window cannot show is shown as a file, and can be saved', async ({ app, page }) => {
