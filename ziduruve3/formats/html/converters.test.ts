@@ -237,6 +237,12 @@ test.each(['<div>a ', '<b><p>a ', '<ul><li>a ', '<blockquote>a ', '<table><tr><t
   },
 )
 
+/** To lay them out, a browser would take ten seconds. */
+test('keeps none of some thousand nested marks in which nothing stands', async () => {
+  const { value } = await present(`${'<b><i><u><a>'.repeat(3000)}a`, 'view')
+  expect(value.match(/<u>/g)?.length).toBeLessThan(100)
+})
+
 /** To search them twice at each level would take years. */
 test.each(['blockquote', 'h1><div', 'ul', 'table><tr><td', 'li><h2', 'template', 'pre><picture'])(
   'ends with many nested <%s> in which nothing stands',

@@ -7,6 +7,9 @@ const blockTags = new Set(
   'p h1 h2 h3 h4 h5 h6 blockquote ul ol pre hr div table figure section article dl'.split(' '),
 )
 
+/** Without words they show nothing, and a parser opens them anew wherever they were not closed. */
+const marks = new Set('a b big code em font i nobr s small strike strong tt u'.split(' '))
+
 type ParsedParent = DefaultTreeAdapterTypes.ParentNode
 type ParsedNode = DefaultTreeAdapterTypes.ChildNode
 
@@ -51,12 +54,12 @@ function isDeeperThan(depth: number, parent: ParsedParent): boolean {
   return level.length > 0
 }
 
-/** Every descendant in order, each element empty and before what it held. */
+/** Every descendant but marks in order, each element empty and before what it held. */
 function flattened(parent: ParsedParent): ParsedNode[] {
   const flat: ParsedNode[] = []
   const waiting = parent.childNodes.toReversed()
   for (let node = waiting.pop(); node; node = waiting.pop()) {
-    flat.push(node)
+    if (!marks.has(node.nodeName)) flat.push(node)
     for (const child of childNodesOf(node).toReversed()) waiting.push(child)
     if ('childNodes' in node) node.childNodes = []
   }
