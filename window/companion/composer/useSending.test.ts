@@ -115,19 +115,17 @@ test.each([
   expect(sending.deliveryUncertain).toBe(false)
 })
 
-test('a message that the allowance does not cover is shown once, until it is sent again', async () => {
-  const { live, send } = setUp()
-  const shown = () => live.visibleMessages.map(({ id }) => id)
+test('a message that the allowance does not cover ends the talk, until it is sent again', async () => {
+  const { live, send, write } = setUp()
+  // The service's clock may be ahead.
+  const reply = { role: 'assistant', text: 'Hi', createdAt: Date.now() + 60_000 }
+  write('messages', { reply })
   for (const text of ['Hello', 'Hello there']) {
     const call = await send(text)
-    expect(shown()).toEqual([])
+    expect(live.visibleMessages).toMatchObject([reply])
     await call.end(refused(TOKEN_LIMIT))
-    expect(live.visibleMessages).toMatchObject([{ text, error: TOKEN_LIMIT }])
+    expect(live.visibleMessages).toMatchObject([reply, { text, error: TOKEN_LIMIT }])
   }
-  const call = await send('Hello')
-  call.arrive()
-  await call.end({ messageId: `user_1_${call.body.clientId}` })
-  expect(shown()).toEqual([`user_1_${call.body.clientId}`])
 })
 
 test.each([

@@ -2,7 +2,7 @@ import { t } from '@window/services/i18n'
 import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue'
 import type { ZuzoReplyRequest } from '../conversation/requests'
 import { describeServiceError, responseOf, TOKEN_LIMIT } from '../conversation/errorTexts'
-import { userMessageId } from '../conversation/messageOrder'
+import { timeOf, userMessageId } from '../conversation/messageOrder'
 import type { SentPreviews } from '../conversation/sentPreviews'
 import type { Conversation } from '../conversation/useConversation'
 import type { ZuzoLiveSession } from '../conversation/useLiveSession'
@@ -36,13 +36,6 @@ interface Outgoing {
   sessionVersion: SessionVersion | undefined
   content: DraftContent
   place: UploadPlace
-}
-
-/** The message as the service will write it, to be shown before it has. */
-function messageOf(id: string, { payload, sessionVersion }: Outgoing, fields?: object) {
-  const { message: text, attachmentCount, attachmentMetadata } = payload
-  const record = { role: 'user', text, attachmentCount, attachmentMetadata, sessionVersion }
-  return normalizeZuzoMessage(id, { ...record, createdAt: Date.now(), ...fields })
 }
 
 /**
@@ -99,6 +92,15 @@ export function useSending(dependencies: Dependencies) {
     const id = live.pendingReplyId
     return accepted.value?.id === id && !live.hasMessage(id) ? accepted.value : undefined
   })
+
+  /** The message as the service will write it, to be shown before it has. The clocks may differ. */
+  function messageOf(id: string, { payload, sessionVersion }: Outgoing, fields?: object) {
+    const { message: text, attachmentCount, attachmentMetadata } = payload
+    const latest = live.visibleMessages.at(-1)
+    const createdAt = Math.max(Date.now(), latest ? timeOf(latest) + 1 : 0)
+    const record = { role: 'user', text, attachmentCount, attachmentMetadata, sessionVersion }
+    return normalizeZuzoMessage(id, { ...record, createdAt, ...fields })
+  }
 
   /** A connection can die in silence. The words are then neither in the composer nor in the list. */
   function keepInSight(id: string) {
