@@ -110,6 +110,22 @@ test('an odd field costs an entry no more than itself', async () => {
   expect(await here.texts()).toEqual(['2024', 'mine'])
 })
 
+test('an entry without a readable date keeps the one it had, or stands at its last change', async () => {
+  const { here, drive } = await syncDrive()
+  await here.write('known')
+  await syncInTurn(here)
+  const { dateOfJournal } = await here.only()
+  for (const entry of drive.entries.all()) {
+    drive.updateEntry(entry.id, entry.version, { ...entry, tags: [], dateOfJournal: 'yesterday' })
+  }
+  const dates = ['yesterday', '+275760-09-13T00:00:00.000Z', null]
+  const undated = dates.map((date) => Object.assign(drive.add({}), { dateOfJournal: date }))
+  await syncInTurn(here)
+  const rows = await here.db.entriesV2.toArray()
+  const expected = [dateOfJournal, ...undated.map(({ updatedAt }) => updatedAt)]
+  expect(rows.map((row) => row.dateOfJournal)).toEqual(expected)
+})
+
 test('a full drive still takes edits, and the rest waits', async () => {
   const { here, drive, stored } = await syncDrive()
   await here.write('first')

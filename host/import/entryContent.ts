@@ -1,4 +1,5 @@
 import type { ImportEntryContent } from '@shared/channels/import'
+import { isEntryDate } from '@shared/journal/dates'
 import { escapeHtml } from '@shared/html/escapeHtml'
 import { z } from 'zod'
 import type { EntryDraft } from './entryDraft'
@@ -13,7 +14,7 @@ export const ownZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
 /** Fills in what a source does not carry. Refuses an entry that has no valid date. */
 export function entryContent(fields: Essentials & Partial<ImportEntryContent>): ImportEntryContent {
-  if (Number.isNaN(fields.entryDate.getTime())) throw new Error('The entry has no valid date')
+  if (!isEntryDate(fields.entryDate)) throw new Error('The entry has no valid date')
   return {
     timezone: ownZone(),
     address: '',

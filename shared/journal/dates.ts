@@ -2,6 +2,12 @@ import { DateTime, IANAZone } from 'luxon'
 import { logError } from '../runtime'
 import type { DateTokens } from './records'
 
+const LAST_YEAR = 275_000
+
+/** Whether every clock can show it, and a calendar the days around it. */
+export const isEntryDate = (date: Date | number | string) =>
+  Math.abs(new Date(date).getTime()) < Date.UTC(LAST_YEAR, 0)
+
 /**
  * A zone that is missing or unknown counts as UTC, and a date that no clock shows as the first of all:
  * without numbers here, the entry would be missing from the journal's order, and so from every view.

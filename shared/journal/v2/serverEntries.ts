@@ -1,7 +1,7 @@
 import { diffLists } from '../../values'
 import { boundedLine } from '../boundedLine'
 import type { JournalDatabase } from '../database'
-import { entryDateTokens } from '../dates'
+import { entryDateTokens, isEntryDate } from '../dates'
 import { boundedPreview, previewOf } from '../entryFields'
 import { SyncState } from '../enums'
 import type { EntryInput, EntryV2 } from '../records'
@@ -42,7 +42,12 @@ export interface ServerEntry extends ServerIds, Omit<EntryInput, 'entryDate' | '
   files?: ServerFile[] | null
 }
 
+/** Other programs write entries too. One without a readable date stands at its last change. */
+const dateOf = ({ dateOfJournal, updatedAt }: ServerEntry) =>
+  [dateOfJournal, updatedAt].find(isEntryDate) ?? new Date(0).toISOString()
+
 function fieldsOf(server: ServerEntry) {
+  const dateOfJournal = dateOf(server)
   const text = server.text ?? null
   const type = server.type ?? ''
   return {
@@ -51,7 +56,7 @@ function fieldsOf(server: ServerEntry) {
     type,
     timezone: server.timezone ?? '',
     dateModified: server.updatedAt,
-    dateOfJournal: server.dateOfJournal,
+    dateOfJournal,
     synced: text === null ? SyncState.PARTIALLY_SYNCED : SyncState.SYNCED,
     version: server.version || 0,
     lastUploadId: server.uploadIds?.at(-1),
@@ -69,7 +74,7 @@ function fieldsOf(server: ServerEntry) {
     sentiment: server.sentiment || 0,
     favourite: Boolean(server.favourite),
     alias: server.alias ?? null,
-    ...entryDateTokens(server.dateOfJournal, server.timezone),
+    ...entryDateTokens(dateOfJournal, server.timezone),
   } satisfies Partial<EntryV2>
 }
 
@@ -168,7 +173,9 @@ async function updateEntry(
   server: ServerEntry,
   idKey: IdKey,
 ): Promise<void> {
-  const [fields] = await rowsOf(db, stored.linkedAccountId, [server], idKey)
+  const { dateOfJournal } = isEntryDate(server.dateOfJournal) ? server : stored
+  const dated = { ...server, dateOfJournal }
+  const [fields] = await rowsOf(db, stored.linkedAccountId, [dated], idKey)
   const updated = { ...stored, ...IN_STEP, ...fields }
   await db.entriesV2.put(updated)
   await deleteDroppedTags(db, stored.tagWordIds, updated.tagWordIds)

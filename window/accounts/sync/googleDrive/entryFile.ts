@@ -1,12 +1,10 @@
 import { boundedLine } from '@shared/journal/boundedLine'
-import { entryDateTokens } from '@shared/journal/dates'
+import { entryDateTokens, isEntryDate } from '@shared/journal/dates'
 import { previewOf } from '@shared/journal/entryFields'
 import { ABSENT_V1 } from '@shared/journal/generation'
 import type { EntryV1 } from '@shared/journal/records'
 import { z } from '@shared/zodWithoutEval'
 import type { GoogleDriveClient } from '../../clients/googleDrive'
-
-const LAST_INSTANT = 8.64e15
 
 // The files come from the product's other clients too, which leave values out.
 const text = z.string().catch('')
@@ -21,7 +19,7 @@ const weather = z.object({
 })
 
 const entryFile = z.object({
-  date_journal: z.number().min(-LAST_INSTANT).max(LAST_INSTANT),
+  date_journal: z.number().refine(isEntryDate),
   date_modified: number(0),
   timezone: text,
   text,

@@ -85,9 +85,7 @@ async function addUnknownEntries(run: JournalRun, page: RemoteEntry[]): Promise<
 }
 
 export function readEntry({ cipher }: Connection, entry: RemoteEntry): Promise<RemoteEntry> {
-  if (!entry.id || Number.isNaN(Date.parse(entry.dateOfJournal))) {
-    throw new Error(`The entry ${entry.id} has no id or no date`)
-  }
+  if (!entry.id) throw new Error('The entry has no id')
   return decryptEntry(entry, cipher)
 }
 
