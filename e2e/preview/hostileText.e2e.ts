@@ -210,6 +210,7 @@ for (const [kind, formula] of [
   ['600 levels', fractions(600)],
   ['3000 levels', fractions(3000)],
   ['100,000 signs', `${'x + '.repeat(25_000)}x`],
+  ['many pages', '\\rule{1em}{99999em}'],
 ] as const) {
   test(`a formula of ${kind} stands there as its source`, async ({ openFrame, page }) => {
     const preview = await openFrame<PreviewFrameCommands>('preview/index.html')

@@ -15,14 +15,22 @@ function isTooDeep(drawn: Element): boolean {
   return level.length > 0
 }
 
-/** A faulty formula shows its error in place, and one that is too long or too deep its source. */
+/** Than a line for each of its signs, in ems: what follows would be out of reach. */
+function isTooTall(drawn: Element, tex: string): boolean {
+  const struts = [...drawn.querySelectorAll<HTMLElement>('.katex-strut')]
+  const height = struts.reduce((sum, { style }) => sum + parseFloat(style.height), 0)
+  return height > 100 + tex.length
+}
+
+/** A faulty formula shows its error in place, and one that is too long, too deep or too tall its source. */
 export function typesetTex(tex: string, target: HTMLElement, displayMode = false): void {
   target.textContent = tex
   if (tex.length > LONGEST_FORMULA) return
   const drawn = document.createElement('span')
   try {
     katex.render(tex, drawn, { displayMode, throwOnError: false, strict: false })
-    if (!isTooDeep(drawn)) return target.replaceChildren(...drawn.childNodes)
+    if (isTooDeep(drawn) || isTooTall(drawn, tex)) return
+    target.replaceChildren(...drawn.childNodes)
   } catch {
     // It was nested too deeply for the typesetter itself.
   }
