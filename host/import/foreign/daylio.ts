@@ -1,5 +1,6 @@
 import type { ImportEntryContent } from '@shared/channels/import'
 import { escapeHtml } from '@shared/html/escapeHtml'
+import { DateTime } from 'luxon'
 import { entryContent, titleHeading } from '../entryContent'
 import type { ImportRun } from '../importRun'
 import { readCsvRows } from './csvRows'
@@ -34,9 +35,32 @@ function westernDigits(text = ''): string {
   return text.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
 }
 
+/**
+ * Spreadsheets write a date as their country does: 9/8/2021 may be in August or September. The short
+ * date beside it, as in "8-Sep", or the weekday tells which.
+ */
+function isoDay(date: string, { date: shortDate, weekday }: Row): string {
+  const numbers = /^\s*(\d+)[-/. ]+(\d+)[-/. ]+(\d+)\W*$/.exec(date)?.slice(1).map(Number)
+  if (!numbers) return date.replace('-', ' ')
+  const [first = 0, second = 0, third = 0] = numbers
+  const year = third < 100 ? 2000 + third : third
+  const possible = [
+    { year: first, month: second, day: third },
+    { year, month: second, day: first },
+    { year, month: first, day: second },
+  ].flatMap((parts) => {
+    const day = DateTime.fromObject(parts, { locale: 'en-US' })
+    return parts.year >= 1000 && day.isValid ? [day] : []
+  })
+  const isTold = (day: DateTime) =>
+    day.weekdayLong === weekday || westernDigits(shortDate).match(/\d+/g)?.join() === `${day.day}`
+  const day = possible.length > 1 ? possible.find(isTold) : possible[0]
+  return day?.toISODate() ?? ''
+}
+
 /** Older exports have the year in a column of its own. Without a readable time, the day remains. */
 function dateOf(row: Row): Date | null {
-  const day = westernDigits(row.full_date || [row.date, row.year].join(' '))
+  const day = isoDay(westernDigits(row.full_date || [row.date, row.year].join(' ')), row)
   const time = westernDigits(row.time)
   return readEnglishDate([day, englishTime(time)].join(' ')) ?? readEnglishDate(day)
 }
@@ -97,7 +121,8 @@ export async function importDaylio(file: string, run: ImportRun): Promise<void> 
     }
     const row = Object.fromEntries(columns.map((column, at) => [column, fields[at]]))
     await run.importEntry('Daylio', index, () => {
-      if (fields.length < columns!.length) throw new Error('The row is cut off')
+      // Spreadsheets leave out the empty fields at the end of some rows.
+      if (columns!.indexOf('mood') >= fields.length) throw new Error('The row is cut off')
       return mapDaylioRow(row)
     })
   }

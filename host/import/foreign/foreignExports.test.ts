@@ -263,6 +263,20 @@ test.each([
   expect(entries).toMatchObject([{ entryDate: new Date(2022, 9, 30, hour, 5) }])
 })
 
+test.each([
+  ['full_date,date,weekday', '9/8/2021,8-Sep,Wednesday'],
+  ['full_date,date,weekday', '08/09/2021,8-Sep,Mittwoch'],
+  ['full_date,date,weekday', '9/8/21,9/8/26,Wednesday'],
+  ['full_date,date,weekday', '08.09.2021,8. Sep,Mittwoch'],
+  ['full_date,date,weekday', '2021/9/8,9月8日,水曜日'],
+  ['year,date,weekday', '2021,8-Sep,Wednesday'],
+])('reads the date of a mood that a spreadsheet saved as %s %s', async (columns, date) => {
+  const rows = `${columns},time,mood,activities,note\n${date},10:05:00 PM,rad`
+  const { errors, entries } = await imported('moods.csv', rows)
+  expect(errors).toEqual([])
+  expect(entries).toMatchObject([{ entryDate: new Date(2021, 8, 8, 22, 5), sentiment: 1.75 }])
+})
+
 const GREETING = 'Grüße – aus <Köln>'
 const western = Buffer.from(GREETING.replace('–', '\x96'), 'latin1')
 const semicolons = Buffer.from('date;note\r\n2022-10-30;')
