@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { zipOf, type ZipContents } from '@host/files/testing/zips'
 import { drive, encryptBlock } from '@host/media/testing/encryptedDrive'
+import { sampleRecording } from '@host/media/testing/samples'
 import type { Page } from '@playwright/test'
 import { fetchableAddress, mediaAddress } from '@shared/fileAddresses'
 import type { EntryV1, EntryV2, MediaFileV1 } from '@shared/journal/records'
@@ -91,6 +92,18 @@ test('what the window cannot show is shown as a file, and can be saved', async (
     await viewer(page).getByRole('button', { name: 'Download Original Quality' }).click()
     await expect.poll(() => readFile(target).catch(() => null)).toEqual(bytes)
   }
+})
+
+test('a recording of another program is played', async ({ app, page }) => {
+  const sound = sampleRecording('sine=sample_rate=8000:duration=9', '-f', 'wav').toString('base64')
+  const resource = `<resource><data>${sound}</data><mime>audio/wav</mime></resource>`
+  const notes = `<en-export><note><title>Memo</title>${resource}</note></en-export>`
+  const { dialog, confirm } = await chooseImport(app, 'notes.enex', notes)
+  await confirm.click()
+  await expect(dialog).toBeHidden()
+  await page.goto(ORIGIN)
+  await item(page, 'Memo').click()
+  await expect(viewer(page).locator('audio')).toHaveJSProperty('duration', 9)
 })
 
 test('entries that cannot be saved are reported, and are no success', async ({ app, page }) => {

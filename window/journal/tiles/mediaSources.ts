@@ -22,10 +22,15 @@ export function isMediaFileV1(file: MediaFile | ShownMediaFileV2): file is Media
   return 'mId' in file
 }
 
+const OTHER_SOUNDS = /^\.(?:aac|flac|m4a|og[ag]|opus|wav)$/
+
+/** Imports also bring in sounds in formats that are stored without a type of their own. */
+export const mediaKind = ({ mimeType, ext }: Pick<MediaFile, 'mimeType' | 'ext'>) =>
+  OTHER_SOUNDS.test(ext) ? 'audio' : mimeType.split('/')[0]!
+
 /** Imports bring in files of any kind, which can only be saved elsewhere and opened there. */
-export function isPlainFile({ mimeType }: Pick<MediaFile, 'mimeType'>): boolean {
-  return !/^(?:image|video|audio)\//.test(mimeType)
-}
+export const isPlainFile = (file: Pick<MediaFile, 'mimeType' | 'ext'>) =>
+  !['image', 'video', 'audio'].includes(mediaKind(file))
 
 /** Where the file lies on this computer, unless it is one that the server holds. */
 export function storedMedia(file: MediaFileV1 | ShownMediaFileV2): StoredMedia {
