@@ -55,6 +55,17 @@ test('cells that span far more than any table has span only themselves', async (
   expect(await page.evaluate((it) => sanitizer.sanitizeHtml(it), vast)).toBe(table(''))
 })
 
+test('below a row of thousands of cells, a long table goes on in lines', async ({ page }) => {
+  await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
+  const wide = `<table><tbody><tr>${'<td>a</td>'.repeat(3000)}</tr>`
+  const rows = '<tr><td>b</td></tr>'.repeat(99)
+  const text = `${wide}${rows}<tr><td>c</td></tr></tbody></table>`
+  const line = '<tr style="display: block"><td style="display: block">c</td></tr>'
+  expect(await page.evaluate((it) => sanitizer.sanitizeHtml(it), text)).toBe(
+    `${wide}${rows}${line}</tbody></table>`,
+  )
+})
+
 test('an element of far more attributes than any has keeps its first ones and its words', async ({
   page,
 }) => {

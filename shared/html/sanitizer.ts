@@ -133,6 +133,21 @@ function spannedPlaces(cell: SanitizedElement): number {
   return (columns ?? 1) * (rows ?? 1)
 }
 
+/** In a whole text: all rows, times the columns of the widest. A browser reserves each, empty or not. */
+const MOST_TABLE_PLACES = 300_000
+
+/** Tells of each row and cell, in their order, whether the tables would be too large with it. */
+function measureTables(): (element: SanitizedElement) => boolean {
+  let [rows, columns, widest] = [0, 0, 0]
+  return (element) => {
+    if (element.nodeName === 'TR') [rows, columns] = [rows + 1, 0]
+    else columns += Math.min(Number.parseInt(element.getAttribute('colspan') ?? '', 10) || 1, 1000)
+    const isTooLarge = rows * Math.max(widest, columns) > MOST_TABLE_PLACES
+    if (!isTooLarge) widest = Math.max(widest, columns)
+    return isTooLarge
+  }
+}
+
 /**
  * Makes the function through which all untrusted HTML passes before it is shown. It takes over
  * the purifier, so give it an instance of its own: `createSanitizer(DOMPurify())`.
@@ -154,8 +169,15 @@ export function createSanitizer(purifier: Purifier): (html: string) => string {
     element.removeAttribute('rowspan')
     element.removeAttribute('colspan')
   })
+  let isTooLarge = measureTables()
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    if (!['TR', 'TD', 'TH'].includes(element.nodeName) || !isTooLarge(element)) return
+    element.removeAttribute('colspan')
+    element.setAttribute('style', 'display: block')
+  })
   return (html) => {
     spanned = 0
+    isTooLarge = measureTables()
     return purifier.sanitize(limitAttributes(html))
   }
 }

@@ -227,6 +227,13 @@ test('cells that all reach to the end of a long table stay in columns', async ()
   expect(value.match(/<td/g)).toHaveLength(600)
 })
 
+test('a row of thousands of cells does not fill up the short ones', async () => {
+  const wide = `<tr>${'<td>a</td>'.repeat(2000)}</tr>`
+  const { value } = await present(`<table>${wide}${'<tr><td>b'.repeat(1000)}</table>`, 'edit')
+  expect(value.match(/(?<=>)[ab](?=<)/g)?.join('')).toBe('a'.repeat(2000) + 'b'.repeat(1000))
+  expect(value.match(/<td/g)!.length).toBeLessThan(5000)
+})
+
 test.each(['<div>a ', '<b><p>a ', '<ul><li>a ', '<blockquote>a ', '<table><tr><td>a '])(
   'gives the text of 3000 unclosed %s',
   async (markup) => {

@@ -43,18 +43,33 @@ export function fitGrid(sections: Element[][]): Element[] {
   const gaps = coveredColumns(fitted, keptRows.length).map(
     (covered) => columnsBefore(width) - covered,
   )
+  const isSparse = gaps.reduce((sum, gap) => sum + gap, 0) > MAX_GAPS_PER_CELL * places.length
   // Where each row's cells reach below the next row's, most of the grid is empty.
-  const isStaircase = gaps.reduce((sum, gap) => sum + gap, 0) > MAX_GAPS_PER_CELL * places.length
-  if (isStaircase && places.some((place) => place.rows > 1)) {
+  if (isSparse && places.some((place) => place.rows > 1)) {
     for (const { cell } of places) cell.properties.rowSpan = undefined
     return fitGrid(sections)
+  }
+  if (isSparse && columnsBefore(width) > MAX_SOUND_WIDTH) {
+    for (const { cell } of places) cell.properties.colSpan = undefined
+    return fitGrid(sections.map((section) => section.flatMap(inSoundWidth)))
   }
 
   fitted.forEach(writeSpans)
   gaps.forEach((gap, row) => {
-    for (; gap > 0; gap--) keptRows[row]?.children.push(element('td', {}, [element('p')]))
+    const colSpan = isSparse ? gap : undefined
+    for (; gap > 0; gap -= colSpan ?? 1) {
+      keptRows[row]?.children.push(element('td', { colSpan }, [element('p')]))
+    }
   })
   return keptRows
+}
+
+/** One row of thousands of cells would have all the others filled up to its length. */
+function inSoundWidth(row: Element): Element[] {
+  const rows = Array.from({ length: Math.ceil(row.children.length / MAX_SOUND_WIDTH) }, (_, at) =>
+    row.children.slice(at * MAX_SOUND_WIDTH, (at + 1) * MAX_SOUND_WIDTH),
+  )
+  return rows.map((children) => ({ ...row, children }))
 }
 
 /** For formats whose cells reach over one row only: an empty cell stands where one from above did. */
