@@ -40,26 +40,30 @@ test('a watered plant grows, earns gems, and has had enough for the day', async 
   expect(app.errors).toEqual([])
 })
 
-test('a plant keeps its growth when a slow update of the room arrives after its watering', async ({
+test('plants and pets grow while a slow update of the room is under way', async ({
   app,
   page,
   standIns,
 }) => {
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   const user = await openRoom(app, standIns, { sunflower: 0.3 })
   const update = standIns.faults.stall('/zuzo/update')
-  await openEditor(page, 'Furniture')
-  await button(page, 'Add "Armchair"').click()
+  await openEditor(page, 'Plants and pets')
+  await button(page, 'Add "Goldfish"').click()
   await closeEditor(page)
   await update.reached
+  const growth = () => savedRoom(standIns, user)?.instances.map((totem) => totem.growthStage)
   await onStage(page, 'sunflower').click()
   await button(page, 'Water "Sunflower"').click()
-  const growth = () => savedRoom(standIns, user)?.instances[0]?.growthStage
-  await expect.poll(growth).toBe(1)
+  await expect.poll(growth).toEqual([1])
+  await expect(onStage(page, 'sunflower')).not.toHaveClass(/selected/)
+  // Only the update tells the service of it.
+  await onStage(page, 'goldfish').click()
+  await button(page, 'Feed "Goldfish"').click()
 
   await goTo(page, 'Timeline')
   update.release()
-  await expect.poll(() => savedTotems(standIns, user)).toContain('armchair')
-  await expect.poll(growth).toBe(1)
+  await expect.poll(growth).toEqual([1, 1])
 })
 
 test('a feeding that fails says so, and can be tried again', async ({ app, page, standIns }) => {

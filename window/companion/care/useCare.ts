@@ -10,6 +10,7 @@ import { usePause } from '../core/usePause'
 import { useSound } from '../core/useSound'
 import type { Celebration } from '../gems/useCelebration'
 import { noteGrowth } from '../preferences/lateUpdates'
+import { unsentRooms } from '../preferences/unsentRooms'
 import type { Preferences } from '../preferences/usePreferences'
 import type { DrawnTotem } from '../room/roomRecords'
 import type { Room } from '../room/useRoom'
@@ -78,6 +79,9 @@ export function useCare(dependencies: Dependencies) {
     const { uid } = drive
     const { path, failure } = CALLS[totem.grow ?? 'water']
     try {
+      // The service does not know yet what has just been placed.
+      const isNew = unsentRooms.of(uid)?.placed.some((placed) => placed.id === id)
+      if (isNew) await unsentRooms.flush(uid)
       const address = `/user/preferences/zuzo/totem/${path}`
       const reply = await callAsUser(address, replyWith({}), {
         body: { instanceId: id },
