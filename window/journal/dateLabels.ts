@@ -28,9 +28,14 @@ export function parseDayKey(key: string): Day | null {
   return isReal && year ? { year, month, day } : null
 }
 
-export function dayLabel({ year, month, day }: Day, style: Intl.DateTimeFormatOptions): string {
-  const noon = Date.UTC(year, month - 1, day, 12)
-  return formatEntryDate(currentLocale.value, noon, { style: { ...style, timeZone: 'UTC' } })
+/** Its beginning, as if in UTC. `Date.UTC` would take the year 1 for 1901. */
+export const startOfDay = ({ year, month, day }: Day): number =>
+  new Date(0).setUTCFullYear(year, month - 1, day)
+
+export function dayLabel(day: Day, style: Intl.DateTimeFormatOptions): string {
+  return formatEntryDate(currentLocale.value, startOfDay(day), {
+    style: { ...style, timeZone: 'UTC' },
+  })
 }
 
 /**
@@ -38,8 +43,7 @@ export function dayLabel({ year, month, day }: Day, style: Intl.DateTimeFormatOp
  * order within them go by this, and not by the instant: that is what the writer calls the day.
  */
 export function writtenAt(tokens: DateTokens): number {
-  const { yearToken, monthToken, dayToken, hourToken, minuteToken } = tokens
-  return Date.UTC(yearToken, monthToken - 1, dayToken, hourToken, minuteToken)
+  return startOfDay(dayOf(tokens)) + (tokens.hourToken * 60 + tokens.minuteToken) * 60_000
 }
 
 /** What those clocks showed, and their zone unless it is our own. */

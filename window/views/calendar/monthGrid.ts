@@ -1,4 +1,4 @@
-import { dayKey, dayOf, type Day } from '@window/journal/dateLabels'
+import { dayKey, dayOf, startOfDay, type Day } from '@window/journal/dateLabels'
 import { coverOf, mediaOfEntry, type Entry } from '@window/journal/entries'
 import { entriesOfMonth } from '@window/journal/queries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
@@ -11,15 +11,15 @@ export interface DaySummary {
 }
 
 export function addDays({ year, month, day }: Day, days: number): Day {
-  const date = new Date(Date.UTC(year, month - 1, day + days))
+  const date = new Date(startOfDay({ year, month, day: day + days }))
   return { year: date.getUTCFullYear(), month: date.getUTCMonth() + 1, day: date.getUTCDate() }
 }
 
 /** The whole weeks that cover a month, each from the locale's first weekday. */
 export function weeksOfMonth(year: number, month: number, locale: string): Day[][] {
-  const weekdayOfFirst = new Date(Date.UTC(year, month - 1, 1)).getUTCDay()
+  const weekdayOfFirst = new Date(startOfDay({ year, month, day: 1 })).getUTCDay()
   const leading = (weekdayOfFirst - Info.getStartOfWeek({ locale }) + 7) % 7
-  const length = new Date(Date.UTC(year, month, 0)).getUTCDate()
+  const length = new Date(startOfDay({ year, month: month + 1, day: 0 })).getUTCDate()
   return Array.from({ length: Math.ceil((leading + length) / 7) }, (_, week) =>
     Array.from({ length: 7 }, (_, at) => addDays({ year, month, day: 1 }, week * 7 + at - leading)),
   )
