@@ -4,20 +4,35 @@ import { useJournalQuery } from '@window/journal/useJournalQuery'
 import { computed } from 'vue'
 import { galleryFiles, mediaByEntry, type GalleryFile } from './galleryFiles'
 
-/** All files of the selected journal, once they are wanted and have been read. */
-export function useGalleryFiles(areWanted: () => boolean = () => true) {
-  const media = useJournalQuery(
-    async (journal) =>
-      areWanted() ? { journal, byEntry: await mediaByEntry(journal) } : undefined,
+interface MediaOfJournal {
+  journal: string
+  byEntry: Awaited<ReturnType<typeof mediaByEntry>>
+}
+
+let lastRead: MediaOfJournal | undefined
+
+async function readMedia(journal: string): Promise<MediaOfJournal> {
+  lastRead = { journal, byEntry: await mediaByEntry(journal) }
+  return lastRead
+}
+
+/**
+ * All files of the selected journal, once they are wanted and have been read. Whoever returns to a place
+ * among them sees at first those that were read last.
+ */
+export function useGalleryFiles(areWanted: () => boolean = () => true, isReturning = false) {
+  const latest = useJournalQuery(
+    async (journal) => (areWanted() ? readMedia(journal) : undefined),
     [areWanted],
   )
   const entries = useEntriesAnswer(
     async (journal) => (areWanted() ? { journal, days: await entryDays.ask(journal) } : undefined),
     [areWanted],
   )
-  return computed<GalleryFile[] | undefined>((before) =>
-    media.value && media.value.journal === entries.value?.journal
-      ? galleryFiles(entries.value.days, media.value.byEntry)
-      : before,
-  )
+  return computed<GalleryFile[] | undefined>((before) => {
+    const media = latest.value ?? (isReturning ? lastRead : undefined)
+    return media && media.journal === entries.value?.journal
+      ? galleryFiles(entries.value.days, media.byEntry)
+      : before
+  })
 }
