@@ -32,7 +32,7 @@ test.each([
   // Whoever wakes the computer may close a print preview before the next check.
   setFocused(true)
   expect(lockings()).toHaveLength(locks ? 1 : 0)
-  expect(window.printEnded).toBe(locks)
+  expect(window.surfacesClosed).toBe(locks)
 
   bridge.send('locked', true)
   setFocused(false)

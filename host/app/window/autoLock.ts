@@ -22,7 +22,7 @@ export function startAutoLock(store: SettingsStore, mainWindow: MainWindow, lock
     const limit = Number(store.get('timeout') ?? -1)
     if (focused || lock.isLocked) lastUse = now
     if (lock.isLocked || !store.get('passcode') || limit < 0 || minutesAway < limit) return
-    mainWindow.current?.endPrint()
+    mainWindow.current?.closeSurfaces()
     mainWindow.post('main->renderer:lock', undefined)
   }
 

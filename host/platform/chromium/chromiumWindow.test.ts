@@ -49,10 +49,26 @@ test('a window that comes back has the keys again, but takes them from no other'
 test('a window whose print preview the lock has closed has the keys again', async () => {
   const { window, session, post, sent } = await openWindow()
   session.openPreview = () => ({ focused: false, cancel() {}, closed: Promise.resolve() })
-  window.endPrint()
+  window.closeSurfaces()
   await expect.poll(() => sent('Browser.setWindowBounds')).toHaveLength(1)
   // The page that is going does not tell that it is hidden.
   await post({ type: 'visibility', visible: true }, null as never)
+  expect(sent('Page.bringToFront')).toHaveLength(1)
+})
+
+test("the lock closes the browser's menu, and leaves a window without one where it is", async () => {
+  const { window, post, sent } = await openWindow()
+  for (const [hasMenu, states] of [
+    [false, []],
+    [true, ['minimized', 'normal']],
+  ] as const) {
+    const call = vi.fn(async (method: string) => method === 'hasBrowserMenu' && hasMenu)
+    await post({ type: 'loaded' }, { call } as never)
+    window.closeSurfaces()
+    await expect.poll(() => call.mock.settledResults.map(({ value }) => value)).toContain(hasMenu)
+    const bounds = sent('Browser.setWindowBounds').map(([, change]) => change)
+    expect(bounds).toMatchObject(states.map((windowState) => ({ bounds: { windowState } })))
+  }
   expect(sent('Page.bringToFront')).toHaveLength(1)
 })
 

@@ -209,6 +209,14 @@ export class ChromiumWindow implements AppWindow {
     this.minimized = true
   }
 
+  /** It shows the words that were selected, and outlasts their page, but not the window's focus. */
+  private async closeMenu(): Promise<void> {
+    if (!(await this.document?.call('hasBrowserMenu'))) return
+    this.minimize()
+    this.restore()
+    this.focus()
+  }
+
   toggleDevTools = () => void this.session?.toggleDevTools().catch(console.error)
   focus = () => this.command(this.session?.page.send('Page.bringToFront'))
   minimize = () => this.setBounds({ windowState: 'minimized' })
@@ -220,7 +228,10 @@ export class ChromiumWindow implements AppWindow {
   isDocumentEdited = () => this.edited
   setDocumentEdited = (edited: boolean) => void (this.edited = edited)
   show(): void {}
-  endPrint = () => void this.closePreview()
+  closeSurfaces = () => {
+    void this.closePreview()
+    void this.closeMenu()
+  }
   clearSelection = () => void this.selectBlank()
   flashFrame(): void {}
   replaceMisspelling(): void {}

@@ -41,6 +41,8 @@ export interface PageAgent {
   update(state: PageState): void
   pointer(): Point | null
   inputHandled(): Promise<void>
+  /** Whether the browser shows its own menu over the page. */
+  hasBrowserMenu(): boolean
   selectBlankAtNextKey(): void
   /** The `File` of a "pathForFile" request. */
   fileOf(id: number): unknown

@@ -81,7 +81,7 @@ export function driveWindow(window: BrowserWindow, options: WindowOptions): AppW
     replaceMisspelling: (word) => webContents.replaceMisspelling(word),
     toggleDevTools: () => webContents.toggleDevTools(),
     // The system's print dialog shows nothing of the page.
-    endPrint() {},
+    closeSurfaces() {},
     clearSelection: () => clipboard.selection.clear(),
   }
 }

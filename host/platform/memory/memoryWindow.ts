@@ -11,7 +11,7 @@ export class MemoryWindow implements AppWindow {
   edited = false
   flashing = false
   devToolsOpen = false
-  printEnded = false
+  surfacesClosed = false
   selectionsCleared = 0
   overlay: TitleBarOverlay | null = null
   pointer: Point | null = null
@@ -36,7 +36,7 @@ export class MemoryWindow implements AppWindow {
   setTitleBarOverlay = (overlay: TitleBarOverlay) => void (this.overlay = overlay)
   cursorPoint = async () => this.pointer
   replaceMisspelling = (word: string) => void this.replacements.push(word)
-  endPrint = () => void (this.printEnded = true)
+  closeSurfaces = () => void (this.surfacesClosed = true)
   clearSelection = () => void this.selectionsCleared++
   toggleDevTools = () => void (this.devToolsOpen = !this.devToolsOpen)
 

@@ -6,6 +6,7 @@ export interface FrameObserver {
   onPointer(point: Point): void
   onFocusChange(): void
   onPrinted(): void
+  onBrowserMenu(isOpen: boolean): void
   onDocument(document: Document): void
   /** A link that leads out of the application was followed. */
   onLink(url: string): void
@@ -74,7 +75,16 @@ export function watchFrame(observer: FrameObserver): void {
     target instanceof HTMLElement &&
     target.spellcheck &&
     target.matches(':read-write:not([type=password])')
-  addEventListener('contextmenu', (e) => wantsSpelling(e) && e.stopImmediatePropagation(), true)
+  const leaveToBrowser = (event: MouseEvent) => {
+    if (!wantsSpelling(event)) return
+    event.stopImmediatePropagation()
+    observer.onBrowserMenu(true)
+  }
+  addEventListener('contextmenu', leaveToBrowser, true)
+  // It takes all that is pressed while it is open.
+  for (const type of ['pointerdown', 'keydown']) {
+    addEventListener(type, () => observer.onBrowserMenu(false), true)
+  }
   // Otherwise the press would select all from the caret to the mouse, which hides the suggestions and
   // gives that text to the next key.
   addEventListener(

@@ -27,6 +27,7 @@ function startTopPage(): void {
     update: windowState.update,
     pointer: windowState.pointer,
     inputHandled,
+    hasBrowserMenu: windowState.hasBrowserMenu,
     selectBlankAtNextKey,
     showMenu: menu.show,
     chooseFiles: async (accept, multiple) =>

@@ -49,6 +49,7 @@ export function createWindowState(onFocusLost: () => void) {
   let state: PageState = { spellcheck: true, shortcuts: [], titleBarColor: null }
   let pointer: Point | null = null
   let focused: boolean | null = null
+  let hasBrowserMenu = false
   const themeColor = Object.assign(document.createElement('meta'), { name: 'theme-color' })
 
   function onFocusChange(): void {
@@ -56,7 +57,10 @@ export function createWindowState(onFocusLost: () => void) {
     setTimeout(() => {
       if (document.hasFocus() === focused) return
       focused = document.hasFocus()
-      if (!focused) onFocusLost()
+      if (!focused) {
+        hasBrowserMenu = false
+        onFocusLost()
+      }
       void post({ type: 'focus', focused })
     })
   }
@@ -103,10 +107,12 @@ export function createWindowState(onFocusLost: () => void) {
     update,
     takeShortcut,
     pointer: () => pointer,
+    hasBrowserMenu: () => hasBrowserMenu,
     observer: {
       onFocusChange,
       onPrinted,
       onDocument,
+      onBrowserMenu: (isOpen: boolean) => void (hasBrowserMenu = isOpen),
       onLink: (url: string) => void post({ type: 'openLink', url }),
       onPointer: (point: Point) => void (pointer = point),
     },
