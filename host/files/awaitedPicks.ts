@@ -11,6 +11,9 @@ interface PickUnderWay {
   filePaths?: string[]
 }
 
+/** A file's source, and its copy once that is there. Earlier releases kept the source alone. */
+type StoredPick = string | [source: string, copy?: string | null]
+
 /** What was picked for the open entry, until its draft has that. The sources are known also after a crash. */
 export class AwaitedPicks {
   private readonly file: SealedFile
@@ -55,8 +58,10 @@ export class AwaitedPicks {
   }
 
   private resultOf(pick: PickUnderWay, filesCount: number): Promise<PickedFilesResult> {
-    pick.result ??= this.copy(pick.sources, filesCount).then((result) => {
+    pick.result ??= this.copy(pick.sources, filesCount).then(async (result) => {
       pick.filePaths = result.filePaths
+      // Before the draft can have them: copied again after a crash, they would be in the entry twice.
+      await this.write(await this.picks)
       return result
     })
     return pick.result
@@ -71,14 +76,21 @@ export class AwaitedPicks {
   /** Each file by itself: another may have gone since. */
   private async read(): Promise<PickUnderWay[]> {
     const text = await this.file.read().catch(console.error)
-    const sources = text ? (JSON.parse(text) as string[]) : []
-    return sources.map((source) => ({ sources: [source] }))
+    const files = text ? (JSON.parse(text) as StoredPick[]) : []
+    return files.map((file) => {
+      const [source, copy] = typeof file === 'string' ? [file] : file
+      if (!copy) return { sources: [source] }
+      const filePaths = [copy]
+      const result = { status: true, errorCode: null, metadata: null, filePaths }
+      return { sources: [source], filePaths, result: Promise.resolve(result) }
+    })
   }
 
   /** Where the list cannot be written, the files may still be copied. */
   private async write(picks: PickUnderWay[]): Promise<void> {
-    const text = () =>
-      picks.length > 0 ? JSON.stringify(picks.flatMap(({ sources }) => sources)) : null
+    const stored = ({ sources, filePaths }: PickUnderWay) =>
+      sources.map((source, index): StoredPick => [source, filePaths?.[index]])
+    const text = () => (picks.length > 0 ? JSON.stringify(picks.flatMap(stored)) : null)
     await this.file.write(text).catch(console.error)
   }
 }

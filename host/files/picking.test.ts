@@ -87,6 +87,22 @@ test('copies again what was being copied when the host went down, and names what
   expect(await takeUp()).toMatchObject(picks)
 })
 
+test('does not copy again what was copied before the host went down', async () => {
+  const host = await startFilesHost()
+  const filePaths = ['a.png', 'b.png'].map((name) => temporaryFile(name, name))
+  const picked = (await host.invoke('pickedFiles', {
+    filePaths,
+    filesCount: 0,
+  })) as PickedFilesResult
+
+  const next = { ...host.context, channels: new Channels() }
+  startFiles(next)
+  // With them, the draft has as many as an entry takes.
+  const picks = await next.channels.invoke('renderer->main:takeUpPicks', { filesCount: 20 })
+  expect(picks).toMatchObject(picked.filePaths.map((path) => ({ status: true, filePaths: [path] })))
+  expect(host.files('draftFiles/editor')).toHaveLength(2)
+})
+
 test('names a photo as what it is', async () => {
   const host = await startFilesHost()
   const sources = ['photo', 'photo.2024', 'photo.jpg'].map((name) => temporaryFile(name, 'GIF89a'))
