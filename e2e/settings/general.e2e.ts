@@ -1,5 +1,6 @@
 import { expect, test } from '../harness'
 import { accessibilityFaults, standsStill } from '../harness/accessibility'
+import { walkTo } from '../harness/keys'
 import { button, choose, openSettings } from './settingsPage'
 
 test('theme, accent and language apply at once and survive a restart', async ({ app, page }) => {
@@ -41,6 +42,18 @@ test('Tab leads at once into the tab that was chosen, not into the one that slid
     for (const key of ['Enter', 'Tab']) await page.keyboard.press(key)
     await expect(button(page, first!)).toBeFocused()
   }
+})
+
+test('fields, switches and sliders show that they have the focus', async ({ page }) => {
+  await openSettings(page)
+  const ringed = (control: string) => page.locator(control).filter({ has: page.locator(':focus') })
+  await walkTo(page.getByRole('combobox', { name: 'Theme' }))
+  await expect(ringed('.v-field')).toHaveCSS('outline-style', 'solid')
+  await walkTo(page.getByRole('slider', { name: 'Line Height' }))
+  await expect(page.locator(':focus')).toHaveCSS('outline-style', 'solid')
+  await button(page, 'Spell Check').click()
+  await walkTo(page.getByRole('checkbox', { name: 'Enable Spell Check' }))
+  await expect(ringed('.v-selection-control__input')).toHaveCSS('outline-style', 'solid')
 })
 
 test('in a low window, a tab begins at its top, however far the one before was scrolled', async ({
