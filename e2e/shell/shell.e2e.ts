@@ -2,7 +2,7 @@ import { BINDING } from '@host/platform/chromium/protocol'
 import type { Locator, Page } from '@playwright/test'
 import { expect, ORIGIN, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
-import { walkTo } from '../harness/keys'
+import { enterThrice, walkTo } from '../harness/keys'
 
 const drawer = (page: Page) => page.locator('.appNavigationDrawer')
 const searchField = (page: Page) => drawer(page).getByRole('textbox', { name: 'Search' })
@@ -42,6 +42,16 @@ test('the drawer leads to every page by keyboard, and back climbs out of a sub-p
   await page.reload()
   await backButton(page).click()
   await expect(page).toHaveURL(`${ORIGIN}/calendar`)
+})
+
+test('of three Enters on the button that leads back, only the first acts', async ({ page }) => {
+  for (const name of ['Media', 'Calendar']) {
+    await drawer(page).getByRole('link', { name }).press('Enter')
+  }
+  await page.locator('.calendarDay').first().press('Enter')
+  await enterThrice(backButton(page))
+  await expect(backButton(page)).toHaveCount(0)
+  await expect(page).toHaveURL(/calendar/)
 })
 
 test('in a low window, what takes the focus in the drawer is in view', async ({ page }) => {
