@@ -258,3 +258,21 @@ test('the room moves by dragging and by the arrow keys', async ({ app, page, sta
   await page.keyboard.press('ArrowLeft')
   await expect.poll(left).toBeGreaterThan(dragged + 50)
 })
+
+test('the arrow keys turn the stage, but not behind a question', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await openRoom(app, standIns)
+  await openEditor(page, 'Furniture')
+  await button(page, 'Add "Armchair"').click()
+  await button(page, 'Remove "Armchair"').click()
+  const question = page.getByRole('dialog', { name: 'Remove this Totem?' })
+  await question.press('ArrowRight')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(question).toHaveCount(0)
+  await page.keyboard.press('ArrowRight')
+  await expect(page.getByRole('group', { name: 'Stage section 4 of 5' })).toBeVisible()
+})
