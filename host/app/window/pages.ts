@@ -70,7 +70,12 @@ async function fromFolder(folder: string, pathname: string, isPage: boolean): Pr
     return new Response(await readFile(file), { headers })
   } catch {
     console.log(`Assets not found: ${join(folder, pathname)}`)
-    return new Response('not_found', { status: 404 })
+    // A lock that falls while an update replaces the pages would leave the window without any.
+    const isWindow = isPage && !pathname.startsWith(FRAMES_PATH)
+    return new Response('not_found', {
+      status: 404,
+      ...(isWindow && { headers: { refresh: '1' } }),
+    })
   }
 }
 

@@ -35,6 +35,18 @@ test('a missing file is not answered by a page', async () => {
   expect(await get('assets/none.js', { accept: '*/*' })).toBe('not_found')
 })
 
+test('the window asks again for pages that an update is replacing', async () => {
+  const config = resolveConfig({}, { version: '1', build: 'linux' })
+  const serve = servePages(temporaryFolder(), config)
+  const refresh = async (path: string, accept: string) => {
+    const request = new Request(`rideva-assets://frontend/${path}`, { headers: { accept } })
+    return (await serve(request)).headers.get('refresh')
+  }
+  expect(await refresh('', 'text/html,*/*')).toBe('1')
+  expect(await refresh('ziduruve3/word/index.html', 'text/html,*/*')).toBeNull()
+  expect(await refresh('assets/none.js', '*/*')).toBeNull()
+})
+
 test('a setting cannot break out of the embedded configuration', async () => {
   const html = await get('', { settings: { RIDEVA_BUILD: "</script>$'" } })
   const [, json = ''] = /json">(.*?)<\/script>/.exec(html) ?? []
