@@ -74,6 +74,28 @@ test('a cut from a cell on into the text below it is pasted back whole', async (
   expect(await page.locator('.text2').innerText()).toMatch(/Monday\s+was fine/)
 })
 
+test('a selection by key takes in a table on its way, or ends with the one it began in', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const cases: [caret: string, key: string, times: number, then: string][] = [
+    ['one', 'ArrowDown', 2, 'one!six'],
+    ['one', 'ArrowDown', 3, 'one!'],
+    ['six', 'ArrowUp', 2, 'one!'],
+    ['two', 'ArrowRight', 1, 'one two!six'],
+    ['b', 'ArrowDown', 3, 'one two a _ c ! six'],
+  ]
+  for (const [caret, key, times, then] of cases) {
+    await word.call('setupText', `<p>one</p><p>two</p>${tableOf('a b / c d')}<p>six</p>`, 'html')
+    await caretAfter(word, caret)
+    for (let press = 0; press < times; press++) await page.keyboard.press(`Shift+${key}`)
+    await page.keyboard.type('!')
+    const lines = await page.locator('.text2 p').allInnerTexts()
+    expect.soft(lines.map((line) => line.trim() || '_').join(' '), `${caret} ${key}`).toBe(then)
+  }
+})
+
 test('the next letter stays in a pasted table, whatever follows it', async ({ openWord, page }) => {
   const word = await openWord()
   const inList = '<ul><li>a</li><li>b</li></ul>'

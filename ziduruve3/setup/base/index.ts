@@ -15,6 +15,7 @@ import { linesInCode } from './linesInCode'
 import { longWords } from './longWords'
 import { middleClick } from './middleClick'
 import { pastNodes } from './pastNodes'
+import { pastTables } from './pastTables'
 import { placeholder } from './placeholder'
 import { pulledSelection } from './pulledSelection'
 import { search } from './search'
@@ -45,6 +46,7 @@ export const baseExtensions: AnyExtension[] = [
   longWords,
   middleClick,
   pastNodes,
+  pastTables,
   pulledSelection,
   search,
   ...tabKeys,
