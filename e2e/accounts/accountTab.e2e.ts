@@ -5,6 +5,7 @@ import { storedRows } from '../editor/storedRows'
 import { fillForm } from '../harness/fillForm'
 import { walkTo } from '../harness/keys'
 import { expect, test } from '../standins'
+import { seedEntries } from '../views/seed'
 import { button, openAccountTab } from './accountScreens'
 import { signInWithDrive } from './signedIn'
 
@@ -98,11 +99,13 @@ test('the companion’s memory and the cache are cleared', async ({ app, page, s
 test('deleting the account leaves nothing on the computer', async ({ app, page, standIns }) => {
   await signInWithDrive(app, standIns)
   await writeEntry(app, 'Soon gone')
+  await seedEntries(page, [{ date: Date.now(), text: 'Nowhere else' }])
   await openAccountTab(page)
   await button(page, 'Delete Account').click()
   const dialog = page.getByRole('dialog', { name: 'Delete Account' })
   const confirm = dialog.getByRole('button', { name: 'Delete Account' })
   await expect(confirm).toBeDisabled()
+  await expect(dialog).toContainText('1 entries: Delete forever?')
   await dialog.getByLabel('I have read').check()
   await Promise.all([page.waitForEvent('load', { timeout: 60_000 }), confirm.click()])
 
