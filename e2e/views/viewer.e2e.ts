@@ -145,3 +145,13 @@ test('a photo too large to be drawn at once is shown reduced', async ({ app, pag
   await expect(shown.first()).toHaveJSProperty('naturalWidth', 320)
   await expect(shown.last()).toHaveJSProperty('naturalWidth', 2160)
 })
+
+test('a huge photo that is damaged can be saved', async ({ app, page }) => {
+  const photo = join(app.files, 'phone.png')
+  const whole = hugePicture(12_000)
+  await writeFile(photo, whole.subarray(0, whole.length / 2))
+  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Summit</p>', media: [photo] }])
+  await item(page, 'Summit').click()
+  const download = viewer(page).getByRole('button', { name: 'Download Original Quality' })
+  await expect(download).toBeVisible()
+})
