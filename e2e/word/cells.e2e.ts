@@ -96,6 +96,19 @@ test('a selection by key takes in a table on its way, or ends with the one it be
   }
 })
 
+test('the menu of a table hides no words of its next row', async ({ openWord, page }) => {
+  const word = await openWord(`${tableOf('a b / c d')}<p>end</p>`)
+  for (const [written, next] of ['ac', 'bd']) {
+    await caretAfter(word, written!)
+    await expect(page.getByRole('toolbar', { name: 'Table options' })).toBeVisible()
+    const box = (await page.getByText(next!, { exact: true }).boundingBox())!
+    await page.mouse.click(box.x + 2, box.y + box.height / 2)
+    await page.keyboard.press('End')
+    await page.keyboard.type('!')
+  }
+  expect(await cellsOn(word)).toBe('a b / c! d!')
+})
+
 test('the next letter stays in a pasted table, whatever follows it', async ({ openWord, page }) => {
   const word = await openWord()
   const inList = '<ul><li>a</li><li>b</li></ul>'
