@@ -237,6 +237,16 @@ test.describe('with a passcode', () => {
     await expect(journal(page)).toBeVisible()
   })
 
+  test('a half-typed passcode is not left to whoever comes next', async ({ page }) => {
+    await page.clock.install()
+    await passcodeField(page).fill('1243')
+    await button(page, 'View').click()
+    await expect(passcodeField(page)).toHaveAttribute('type', 'text')
+    await page.clock.fastForward(30_000)
+    await expect(passcodeField(page)).toHaveValue('')
+    await expect(passcodeField(page)).toHaveAttribute('type', 'password')
+  })
+
   test('a minute out of focus takes the journal away, until the passcode brings it back', async ({
     app,
     page,
