@@ -206,3 +206,33 @@ test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
     expect(await editor.saved()).toBe(`MARY\nHello\n\n${more}`)
   }
 })
+
+test('a part of a speech that is moved or copied stays spoken', async ({ editor, page }) => {
+  const script = 'She waits.\n\nBEN\nIs it late?\n\nThey leave.\n\nANNA\nYes.\n\nMore.'
+  const [down, right] = ['{Shift+ArrowDown}', '{Control+Shift+ArrowRight}']
+  const cases: [from: string, select: string, to: string, then: string][] = [
+    [
+      'Is it late?',
+      `${down.repeat(3)}{Control+x}`,
+      'She waits.',
+      '@\nIs it late?\n\nThey leave.\n\nANNA\nYes.\n\n!She waits.\n\nBEN\n  \n\nMore.',
+    ],
+    [
+      'She waits.',
+      `${down}${right.repeat(3)}{Control+c}`,
+      'More.',
+      `${script.slice(0, -5)}She waits.\n\nBEN\nIs!More.`,
+    ],
+  ]
+  for (const [from, select, to, then] of cases) {
+    await editor.load(script)
+    await page.getByText(from, { exact: true }).click()
+    await editor.type(`{Home}${select}`)
+    await page.getByText(to, { exact: true }).click()
+    await editor.type('{Home}{Control+v}!')
+    const saved = await editor.saved()
+    expect.soft(saved).toBe(then)
+    await editor.load(saved)
+    expect.soft(await editor.saved()).toBe(saved)
+  }
+})

@@ -9,6 +9,12 @@ function withoutLastLine(content: Fragment, depth: number): Fragment {
   return content.cut(0, content.size - last.nodeSize)
 }
 
+/** A speech without its name or its words is none, and the core repairs only what a piece leaves open. */
+function isSound(block: Node, edge: 'firstChild' | 'lastChild'): boolean {
+  const inner = block[edge]
+  return block.type.validContent(block.content) && (!inner || isSound(inner, edge))
+}
+
 /**
  * What follows the pasted lines in theirs stays what it is, and does not become the item, heading or code that
  * they end with. Shift+Down selects up to the start of the next line, which is then the last of them.
@@ -31,6 +37,7 @@ export function withLastLine(
   const isWhole = line.content.size > 0 && (line.type.spec.code || list?.type.spec.tableRole)
   const lines = isWhole ? content : withoutLastLine(content, openEnd)
   if (isPlain || isAmongItsOwn || lines.size === 0) return slice
+  if (!isSound(lines.lastChild!, 'lastChild')) return slice
   const rest = own.type.create(own.attrs, isWhole ? null : line.content)
   return new Slice(lines.addToEnd(rest), openStart, 1)
 }
@@ -44,7 +51,8 @@ export function insertAbove(tr: Transaction, { content, openEnd }: Slice): boole
   if (!areWhole || !$from.parent.isTextblock || $from.parentOffset > 0) return false
   const lines = withoutLastLine(content, 1)
   const index = $from.index(-1)
-  if (!$from.node(-1).canReplace(index, index, lines)) return false
+  const fits = $from.node(-1).canReplace(index, index, lines)
+  if (!fits || !isSound(lines.firstChild!, 'firstChild')) return false
   tr.insert($from.before(), lines)
   return true
 }
