@@ -17,7 +17,10 @@ test('entries appear under the days of their own zones, and previews are harmles
 
   await seedEntries(page, [
     { date: '2024-03-01T23:30Z', timezone: 'Asia/Tokyo', text: '<p>Breakfast</p>', tags: ['Trip'] },
-    { date: '2024-03-01T23:50Z', text: '<dl><dt>Later</dt><dd>the day before</dd></dl>Yet' },
+    {
+      date: '2024-03-01T23:50Z',
+      text: '<dl><dt>Later</dt><dd>the day<img src="http://127.0.0.1:9/tracker">before</dd></dl>Yet',
+    },
     { date: '2024-03-01T10:00Z', type: 'markdown', text: '# Plans\nA **bold** one' },
     {
       date: '2024-03-01T09:00Z',

@@ -3,7 +3,8 @@ import type { EntryType } from '@shared/journal/records'
 import { sanitizeHtml } from '@window/services/sanitizeHtml'
 import { shallowRef } from 'vue'
 
-const BLOCKS = `p, div, br, ul, ol, li, dl, dt, dd, h1, h2, h3, h4, h5, h6, blockquote, pre, td, th,
+/** What parts words for their reader. */
+const PARTING = `p, div, br, img, ul, ol, li, dl, dt, dd, h1, h2, h3, h4, h5, h6, blockquote, pre, td, th,
   caption, figcaption, summary, center, section, article, aside, header, footer`
 
 /** The Markdown parser is large, and many journals never need it. */
@@ -45,7 +46,7 @@ export function excerptOf({ previewText, type, text: whole }: Previewed) {
     type === 'html' &&
     whole?.trim() !== previewText &&
     [...(content.textContent ?? '')].length >= PREVIEW_LENGTH
-  for (const block of content.querySelectorAll(BLOCKS)) {
+  for (const block of content.querySelectorAll(PARTING)) {
     block.before(' ')
     block.after(' ')
   }
