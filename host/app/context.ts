@@ -34,8 +34,8 @@ export interface HostContext {
   onPageLoad(listener: () => void): void
   /** Posts to the main window of the moment; to nobody when there is none. */
   post<C extends MessageChannel>(channel: C, payload: Messages[C]): void
-  /** The hook runs, and is awaited, before the process ends. */
-  onQuit(hook: () => Promise<void>): void
+  /** The hook runs, and is awaited, before the process ends, be it by a fault. */
+  onQuit(hook: (hasFailed: boolean) => Promise<void>): void
   /** The hook runs at the sign-out's "reset"; it rejects when something stays behind. */
   onReset(hook: () => Promise<void>): void
 }

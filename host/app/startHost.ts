@@ -27,7 +27,7 @@ import { servePages } from './window/pages'
 import { createSignalHandler } from './window/signals'
 import { WindowLock } from './windowLock'
 
-type Hook = () => Promise<void>
+type Hook = (hasFailed: boolean) => Promise<void>
 
 interface HostOptions {
   platform: DesktopPlatform
@@ -37,10 +37,10 @@ interface HostOptions {
 }
 
 /** Runs every hook, whichever fail, and answers whether all succeeded. */
-async function runHooks(hooks: Hook[], failureLabel: string): Promise<boolean> {
+async function runHooks(hooks: Hook[], failureLabel: string, hasFailed = false): Promise<boolean> {
   let succeeded = true
   for (const hook of hooks) {
-    await hook().catch((error) => {
+    await hook(hasFailed).catch((error) => {
       console.error(failureLabel, error)
       succeeded = false
     })
@@ -100,7 +100,9 @@ export async function startHost({ platform, config, settings, features }: HostOp
     onReset: (hook) => void resetHooks.push(hook),
   }
   context.onQuit(() => store.settled())
-  app.beforeQuit(async () => void (await runHooks(quitHooks, 'error when quitting')))
+  app.beforeQuit(async (hasFailed) => {
+    await runHooks(quitHooks, 'error when quitting', hasFailed)
+  })
   listenForLaunches(context, mainWindow)
 
   const { registerAccelerators, unregisterAccelerators } = createAccelerators(context, mainWindow)

@@ -60,8 +60,8 @@ export interface Application {
    * closes the window, that is gone at once.
    */
   beforeClose(hook: () => Promise<void>): void
-  /** The process ends only after `cleanUp` has settled. */
-  beforeQuit(cleanUp: () => Promise<void>): void
+  /** The process ends only after `cleanUp` has settled. It is told whether a fault is what ends it. */
+  beforeQuit(cleanUp: (hasFailed: boolean) => Promise<void>): void
   quit(): void
   /** Tells the user why the application cannot start, and ends the process. */
   abort(message: string): Promise<void>

@@ -58,7 +58,11 @@ test('a draft that ends the window each time is put aside with its files, but no
   await keep('Dear diary')
   mkdirSync(dirname(photo))
   writeFileSync(photo, '')
-  const rounds = { opens: open, 'is killed at once': async () => {} }
+  const rounds = {
+    opens: open,
+    'is killed at once': async () => {},
+    'is left at once': () => context.quit(),
+  }
   for (const end of Object.values(rounds)) {
     for (let round = 0; round < 4; round++) {
       expect(await retrieve()).toBe('Dear diary')
@@ -69,7 +73,7 @@ test('a draft that ends the window each time is put aside with its files, but no
     expect(await retrieve()).toBe('Dear diary')
     // What is typed meanwhile does not show that it opens.
     await keep('Dear diary')
-    await context.quit()
+    await context.quit(true)
   }
   await expect(retrieve()).rejects.toThrow()
   expect(await retrieve()).toBeNull()

@@ -43,7 +43,8 @@ export function registerDraftChannels(context: HostContext): void {
     for (const file of files.values()) await file.write(() => null)
   })
   context.onQuit(settled)
-  context.onQuit(countOpening)
+  // Whoever quits just then has not been held up by it.
+  context.onQuit(async (hasFailed) => (hasFailed ? countOpening() : stopWaiting()))
 
   async function startOpening(): Promise<void> {
     const { length } = await readFile(openings, 'utf8').catch(() => '')

@@ -12,7 +12,7 @@ import { WindowLock } from '../windowLock'
 export function createTestContext(settings: Settings = {}) {
   const userDataFolder = temporaryFolder()
   const posted: [channel: string, payload: unknown][] = []
-  const quitHooks: (() => Promise<void>)[] = []
+  const quitHooks: ((hasFailed: boolean) => Promise<void>)[] = []
   const resetHooks: (() => Promise<void>)[] = []
   const pageListeners: (() => void)[] = []
   const window = new MemoryWindow({} as WindowOptions, () => {})
@@ -44,7 +44,7 @@ export function createTestContext(settings: Settings = {}) {
     ...context,
     posted,
     loadPage: () => pageListeners.forEach((listener) => listener()),
-    quit: () => Promise.all(quitHooks.map((hook) => hook())),
+    quit: (hasFailed = false) => Promise.all(quitHooks.map((hook) => hook(hasFailed))),
     reset: () => Promise.all(resetHooks.map((hook) => hook())),
   }
 }

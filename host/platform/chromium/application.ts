@@ -31,13 +31,13 @@ export function createApplication(options: ApplicationOptions): Application {
 
   const args = process.argv.slice(2)
   let beforeClose = async () => {}
-  let cleanUp = async () => {}
+  let cleanUp = async (_hasFailed: boolean) => {}
   let ending: Promise<void> | undefined
   let theme: ThemeSource = 'system'
 
   async function end(exitCode: number): Promise<void> {
     await closeBrowser().catch(console.error)
-    await cleanUp().catch(console.error)
+    await cleanUp(exitCode !== 0).catch(console.error)
     process.exit(exitCode)
   }
 

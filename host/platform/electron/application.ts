@@ -83,7 +83,7 @@ export function createApplication(settings: Settings): Application {
     beforeQuit(cleanUp) {
       app.once('will-quit', (event) => {
         event.preventDefault()
-        void cleanUp().finally(() => setImmediate(() => app.quit()))
+        void cleanUp(false).finally(() => setImmediate(() => app.quit()))
       })
     },
     quit: () => app.quit(),

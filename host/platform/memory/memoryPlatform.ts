@@ -41,7 +41,7 @@ export class MemoryPlatform implements Platform.DesktopPlatform {
   readonly app: Platform.Application
 
   constructor({ userDataFolder, os = 'linux', isPackaged = false, args = [] }: MemoryOptions) {
-    let cleanUp = async () => {}
+    let cleanUp = async (_hasFailed: boolean) => {}
     this.app = {
       os,
       isPackaged,
@@ -59,7 +59,7 @@ export class MemoryPlatform implements Platform.DesktopPlatform {
       whenReady: async () => {},
       beforeClose: () => {},
       beforeQuit: (hook) => void (cleanUp = hook),
-      quit: () => void (this.quitting ??= cleanUp()),
+      quit: () => void (this.quitting ??= cleanUp(false)),
       abort: async (message) => void (this.abortMessage = message),
       setTheme: (source) => void (this.theme = source),
       usesDarkColors: () => this.theme === 'dark',
