@@ -215,13 +215,13 @@ test('a part of a speech that is moved or copied stays spoken', async ({ editor,
       'Is it late?',
       `${down.repeat(3)}{Control+x}`,
       'She waits.',
-      '@\nIs it late?\n\nThey leave.\n\nANNA\nYes.\n\n!She waits.\n\nBEN\n  \n\nMore.',
+      '@\nIs it late?\n\nThey leave.\n\nANNA\n  \n\n!She waits.\n\nBEN\nYes.\n\nMore.',
     ],
     [
       'She waits.',
       `${down}${right.repeat(3)}{Control+c}`,
       'More.',
-      `${script.slice(0, -5)}She waits.\n\nBEN\nIs!More.`,
+      `${script.slice(0, -5)}She waits.\n\nBEN\nIs\n\n!More.`,
     ],
   ]
   for (const [from, select, to, then] of cases) {

@@ -6,12 +6,21 @@ import type { EditorView } from '@tiptap/pm/view'
 import { beginsRightToLeft } from '../../formats/textDirection'
 
 type Side = 'up' | 'down' | 'left' | 'right'
+type Box = ReturnType<EditorView['coordsAtPos']>
 
 function tableAround($pos: ResolvedPos): { from: number; to: number } | undefined {
   for (let depth = 1; depth <= $pos.depth; depth++) {
     const { tableRole } = $pos.node(depth).type.spec
     if (tableRole === 'table') return { from: $pos.before(depth), to: $pos.after(depth) }
   }
+}
+
+/** Whether the next step leads out of the paragraph. */
+function isAtEdge(view: EditorView, $head: ResolvedPos, side: Side, direction: number): boolean {
+  const edge = direction < 0 ? $head.start() : $head.end()
+  if (side === 'left' || side === 'right') return $head.pos === edge
+  const [own, last] = [$head.pos, edge].map((position) => view.coordsAtPos(position)) as [Box, Box]
+  return direction < 0 ? own.top < last.bottom : own.bottom > last.top
 }
 
 function extend(view: EditorView, side: Side): boolean {
@@ -25,14 +34,15 @@ function extend(view: EditorView, side: Side): boolean {
   if (!(selection instanceof TextSelection)) return false
 
   const { $anchor, $head } = selection
-  const caret = view.state.apply(tr.setSelection(TextSelection.create(doc, $head.pos)))
-  if (!view.endOfTextblock(side, caret)) return false
-  const beyond = (from: number) => Selection.findFrom(doc.resolve(from), direction)?.$head ?? $head
-  const next = beyond(direction < 0 ? $head.before() : $head.after())
+  const outside = doc.resolve(direction < 0 ? $head.before() : $head.after())
+  const next = Selection.findFrom(outside, direction)?.$head ?? $head
   const table = tableAround($head) ?? tableAround(next)
   if (!table || ($anchor.pos > table.from && $anchor.pos < table.to)) return false
-  const head = beyond(direction < 0 ? table.from : table.to)
-  view.dispatch(view.state.tr.setSelection(TextSelection.between($anchor, head)).scrollIntoView())
+  if (!isAtEdge(view, $head, side, direction)) return false
+  const end = doc.resolve(direction < 0 ? table.from : table.to)
+  // Where the document begins or ends with the table, so does the selection.
+  const beyond = Selection.findFrom(end, direction, true) ?? Selection.near(end, -direction)
+  view.dispatch(tr.setSelection(TextSelection.between($anchor, beyond.$head)).scrollIntoView())
   return true
 }
 

@@ -33,11 +33,13 @@ export function withLastLine(
 
   const isPlain = !list && line.hasMarkup(own.type, own.attrs)
   const isAmongItsOwn = content.childCount === 1 && list?.type === holder?.type
-  // Code and tables stay whole, and words that follow go on below.
-  const isWhole = line.content.size > 0 && (line.type.spec.code || list?.type.spec.tableRole)
-  const lines = isWhole ? content : withoutLastLine(content, openEnd)
+  const above = withoutLastLine(content, openEnd)
+  // Code, tables and speeches stay whole, and words that follow go on below.
+  const isWhole =
+    (line.content.size > 0 && (line.type.spec.code || list?.type.spec.tableRole)) ||
+    (above.lastChild && !isSound(above.lastChild, 'lastChild'))
+  const lines = isWhole ? content : above
   if (isPlain || isAmongItsOwn || lines.size === 0) return slice
-  if (!isSound(lines.lastChild!, 'lastChild')) return slice
   const rest = own.type.create(own.attrs, isWhole ? null : line.content)
   return new Slice(lines.addToEnd(rest), openStart, 1)
 }
