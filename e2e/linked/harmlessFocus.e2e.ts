@@ -90,6 +90,33 @@ test('the keys that follow at once are for the dialog, and not for what lies beh
   expect(drive.legacy).toEqual(legacy)
 })
 
+test('a name that is typed while its form still loads is written there, up to the Tab behind it', async ({
+  page,
+  standIns,
+}) => {
+  const { user } = userWithDrive(standIns)
+  await openDataTab(page, user)
+  const field = page.locator('.v-dialog form input:focus')
+  for (const [code, ...openers] of [
+    ['RenameDriveDialog', /^Rename/],
+    ['CreateRidevaSyncDriveDialog', /^Add Cloud/, /^Rideva Sync Drive/],
+    ['JoinSharedRidevaSyncDriveDialog', /^Add Cloud/, /^Shared Journal/],
+  ] as const) {
+    let release = () => {}
+    const released = new Promise<void>((resolve) => (release = resolve))
+    await page.route(`**/${code}-*.js`, (route) => released.then(() => route.continue()))
+    for (const name of openers) await page.getByRole('button', { name }).last().click()
+    await page.keyboard.type('My ses')
+    for (const key of ['Backspace', 'a', 'Tab', 'b']) await page.keyboard.press(key)
+    release()
+    await expect(field).toHaveValue('My sea')
+    await page.keyboard.type('side')
+    await expect(field).toHaveValue('My seaside')
+    await page.keyboard.press('Escape')
+    await expect(field).toHaveCount(0)
+  }
+})
+
 test('neither a second Enter nor a held one makes a journal of the name that the form proposes', async ({
   page,
   standIns,
