@@ -557,6 +557,32 @@ test('words typed on a tool that keeps the focus are written, and press nothing'
   }
 })
 
+test('words typed on any button around the text are written, and their blanks press nothing', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await page.keyboard.press('F6')
+  await page.keyboard.press('Tab')
+  const template = page.frameLocator('#editor').getByRole('button', { name: 'Template' })
+  await expect(template).toBeFocused()
+  let text = 'from the template'
+  await page.keyboard.type(text)
+  for (const name of ['Media', 'Tags', 'Sentiment', 'Activity', 'Location', 'Done', 'Close']) {
+    await editor.button(name).focus()
+    await page.keyboard.type(`, on ${name} too`)
+    text += `, on ${name} too`
+    await expect(editor.text).toHaveText(text)
+    await expect(editor.text).toBeFocused()
+  }
+  for (const title of ['Paragraph Style', 'Change Date & Time']) {
+    await editor.dialog.getByTitle(title).focus()
+    await page.keyboard.type('. And on')
+    text += '. And on'
+    await expect(editor.text).toHaveText(text)
+  }
+})
+
 test('the text has the keys again after a click past an open menu', async ({ app, page }) => {
   const editor = await startEntry(app)
   const frame = await page.locator('#editor').boundingBox()

@@ -1,15 +1,16 @@
 import type { EditorFrame } from './useEditorFrame'
 
-const OPENER = '[aria-haspopup]'
+/** A menu's own field, or the one that holds what is typed before the text is there. */
+const TAKES_WORDS = '[aria-expanded="true"], :read-write'
 /** What a menu of pictures holds. Nothing is pressed on it. */
 export const CHOOSER = '.v-menu [role="group"]'
 
 /**
- * Listeners for what lies around the text. A control that may be pressed again, such as Undo, keeps the
- * focus, and one that is removed leaves it to its list. Words typed there are meant for the text. Enter is
- * a press, and so is a blank, which begins words only after Enter.
+ * Listeners for what lies around the text. A control keeps the focus when it was reached by Tab or may be pressed
+ * again, such as Undo, and one that is removed leaves it to its list. Words typed there are meant for the text. Enter
+ * is a press, and so is a blank, which begins words only after Enter.
  */
-export function typingBeside(frame: EditorFrame, isTaken = () => false) {
+export function typingBeside(frame: EditorFrame, isTaken: () => boolean) {
   let entered = false
 
   function writeOn(event: KeyboardEvent): void {
@@ -18,7 +19,7 @@ export function typingBeside(frame: EditorFrame, isTaken = () => false) {
     const isPress = key === ' ' && !entered && !target.matches(CHOOSER)
     entered ||= key === 'Enter'
     if (key.length > 1 || isPress || ctrlKey || altKey || metaKey) return
-    if (isTaken() || target.matches(OPENER)) return
+    if (!frame.loaded.value || isTaken() || target.matches(TAKES_WORDS)) return
     // A key stays in the document where it was pressed.
     event.preventDefault()
     frame.focus()
