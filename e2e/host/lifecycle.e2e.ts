@@ -57,6 +57,14 @@ test('a launch while the last run is still ending waits for it, and opens', asyn
   expect(await next.stop('SIGTERM')).toBe(0)
 })
 
+test('a log-out that ends the browser along with the host is not held up', async ({ app }) => {
+  const begun = performance.now()
+  process.kill(-(await browserPid(app)), 'SIGTERM')
+  expect(await app.host.stop('SIGTERM')).toBe(0)
+  // The host would wait so long for the last changes of a window.
+  expect(performance.now() - begun).toBeLessThan(5000)
+})
+
 test('the browser goes with a killed host, and the next start works', async ({ app }) => {
   await app.quit('SIGKILL')
   await app.start()

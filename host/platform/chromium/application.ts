@@ -1,4 +1,4 @@
-import type { EventEmitter } from 'node:events'
+import { once, type EventEmitter } from 'node:events'
 import { mkdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -41,7 +41,10 @@ export function createApplication(options: ApplicationOptions): Application {
     process.exit(exitCode)
   }
 
-  const quit = () => void (ending ??= beforeClose().then(() => end(0)))
+  // What the window still has to send need not be waited for once it is gone.
+  const windowClosed = once(events, 'windowClosed')
+  const quit = () =>
+    void (ending ??= Promise.race([beforeClose(), windowClosed]).then(() => end(0)))
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, quit)
 
   return {

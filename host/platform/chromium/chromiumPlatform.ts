@@ -48,6 +48,7 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
       if (window !== opened) return
       window = null
       options.onClosed()
+      events.emit('windowClosed')
       app.quit()
     }
 
