@@ -1,15 +1,16 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { Channels } from '../channels'
 import { createTestContext } from '../testing/testContext'
 import { registerDraftChannels } from './drafts'
 
-function setUp() {
-  const context = createTestContext()
+function setUp(context = createTestContext()) {
   registerDraftChannels(context)
   const folder = join(context.userDataFolder, 'draftFiles')
   return {
     context,
+    restart: () => setUp({ ...context, channels: new Channels() }),
     files: () => readdirSync(folder),
     path: join(folder, 'entry.bin'),
     keep: (text: string | null) =>
@@ -50,10 +51,11 @@ test('a damaged draft is put aside, where no other replaces it', async () => {
   expect(files()).toEqual(['entry.bin', expect.stringMatching(/^entry.bin.\d+.damaged$/)])
 })
 
-test('a draft that ends the window each time is put aside with its files, but no other', async () => {
+test('a draft that ends the window each time is tried again after a start without it, then put aside', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { context, keep, retrieve, open, path, files } = setUp()
+  const first = setUp()
+  const { context, keep, retrieve, open, path, files } = first
   const photo = join(path, '../editor/photo.jpg')
   await keep('Dear diary')
   mkdirSync(dirname(photo))
@@ -69,15 +71,27 @@ test('a draft that ends the window each time is put aside with its files, but no
       await end()
     }
   }
-  for (let round = 0; round < 3; round++) {
-    expect(await retrieve()).toBe('Dear diary')
-    // What is typed meanwhile does not show that it opens.
-    await keep('Dear diary')
-    await context.quit(true)
+  async function holdUp({ retrieve, keep }: ReturnType<typeof setUp>, times: number) {
+    for (let round = 0; round < times; round++) {
+      expect(await retrieve()).toBe('Dear diary')
+      // What is typed meanwhile does not show that it opens.
+      await keep('Dear diary')
+      await context.quit(true)
+    }
+    await expect(retrieve()).rejects.toThrow()
+    expect(await retrieve()).toBeNull()
   }
-  await expect(retrieve()).rejects.toThrow()
-  expect(await retrieve()).toBeNull()
-  await keep(null)
+  await holdUp(first, 3)
+  await keep('Another')
+  const second = first.restart()
+  expect(await second.retrieve()).toBe('Another')
+  await second.keep(null)
+
+  // The computer may have been at fault.
+  const third = second.restart()
+  expect(files()).toContain('editor')
+  await holdUp(third, 1)
+  expect(await third.restart().retrieve()).toBeNull()
   expect(files()).toEqual([
     expect.stringMatching(/^editor.\d+.damaged$/),
     expect.stringMatching(/^entry.bin.\d+.damaged$/),

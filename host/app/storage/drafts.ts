@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { appendFile, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { DRAFT_NAMES, type DraftName } from '@shared/channels/app'
@@ -10,8 +10,17 @@ import { SealedFile } from './sealedFile'
 /** Also holds the new files of the open entry. */
 const DRAFT_FOLDER = 'draftFiles'
 
-/** How often an entry may hold up the window as it opens again. */
+/** Ends the names of what the next start brings back. */
+const WAITING = '.waiting'
+
+/** How often an entry may hold up the window as it opens again, until one start goes without it. */
 const MOST_OPENINGS = 3
+
+/** The start after that tries it once more: only if it fails as well is the entry at fault. */
+const LAST_OPENING = MOST_OPENINGS + 1
+
+/** For one opening. */
+const MARK = '|'
 
 /** What ends the window sooner came from outside. */
 const OPENING_MS = 2000
@@ -19,6 +28,9 @@ const OPENING_MS = 2000
 /** Keeps what is being written, whatever happens to the window. */
 export function registerDraftChannels(context: HostContext): void {
   const { channels, secrets, userDataFolder } = context
+  const pathOf = (file: string) => join(userDataFolder, DRAFT_FOLDER, file)
+  const entryParts = [pathOf('entry.bin'), pathOf('editor')] as const
+  const isWaiting = () => existsSync(entryParts[0] + WAITING)
   const files = new Map(
     DRAFT_NAMES.map((name) => {
       const path = join(DRAFT_FOLDER, `${name}.bin`)
@@ -28,7 +40,8 @@ export function registerDraftChannels(context: HostContext): void {
   /** What the window gave last. It outlasts the window also while the disk is full. */
   const latest = new Map<DraftName, string | null>()
   /** One mark for each time that the entry held up the window. */
-  const openings = join(userDataFolder, DRAFT_FOLDER, 'entry.openings')
+  const openings = pathOf('entry.openings')
+  const countOpenings = async () => (await readFile(openings, 'utf8').catch(() => '')).length
   let opening: NodeJS.Timeout | undefined
   const settled = async () => {
     for (const file of files.values()) await file.settled()
@@ -47,14 +60,16 @@ export function registerDraftChannels(context: HostContext): void {
   context.onQuit(async (hasFailed) => (hasFailed ? countOpening() : stopWaiting()))
 
   async function startOpening(): Promise<void> {
-    const { length } = await readFile(openings, 'utf8').catch(() => '')
-    if (length >= MOST_OPENINGS) throw new Error('The window has ended each time it was opened')
+    const count = await countOpenings()
+    if (count === MOST_OPENINGS || count > LAST_OPENING) {
+      throw new Error('The window has ended each time it was opened')
+    }
     stopWaiting()
     opening = setTimeout(() => void countOpening().catch(console.error), OPENING_MS)
   }
 
   async function countOpening(): Promise<void> {
-    if (opening) await appendFile(openings, '|')
+    if (opening) await appendFile(openings, MARK)
     stopWaiting()
   }
 
@@ -71,13 +86,30 @@ export function registerDraftChannels(context: HostContext): void {
   /** The next draft must not replace what someone may still be able to read, nor delete its files. */
   async function putAside(name: DraftName): Promise<void> {
     latest.delete(name)
-    if (name === 'entry') await forgetOpenings()
-    const ending = `${Date.now()}.damaged`
-    const kept = name === 'entry' ? [`${name}.bin`, 'editor'] : [`${name}.bin`]
-    for (const part of kept) {
-      const path = join(userDataFolder, DRAFT_FOLDER, part)
-      if (existsSync(path)) await rename(path, `${path}.${ending}`)
+    const isEntry = name === 'entry'
+    const comesBack = isEntry && !isWaiting() && (await countOpenings()) === MOST_OPENINGS
+    if (isEntry) await forgetOpenings()
+    const ending = comesBack ? WAITING : `.${Date.now()}.damaged`
+    for (const path of isEntry ? entryParts : [pathOf(`${name}.bin`)]) {
+      if (existsSync(path)) await rename(path, path + ending)
     }
+  }
+
+  function bringBack(): void {
+    if (!isWaiting() || existsSync(entryParts[0])) return
+    // The text comes last: without it, an end in between would leave its files behind.
+    for (const path of entryParts.toReversed()) {
+      if (!existsSync(path + WAITING)) continue
+      rmSync(path, { recursive: true, force: true })
+      renameSync(path + WAITING, path)
+    }
+    writeFileSync(openings, MARK.repeat(LAST_OPENING))
+  }
+
+  try {
+    bringBack()
+  } catch (error) {
+    console.error('The entry that held up the window could not be brought back:', error)
   }
 
   const name = z.enum(DRAFT_NAMES)
