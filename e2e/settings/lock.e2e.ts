@@ -16,7 +16,8 @@ import { accessibilityFaults } from '../harness/accessibility'
 import { canOpenDisplay, openDisplay } from '../harness/display'
 import { startStandIns } from '../standins/standIns'
 import { seedEntries } from '../views/seed'
-import { viewerText } from '../views/viewsPage'
+import { longJournal } from '../views/seed/longJournal'
+import { item, items, viewerText } from '../views/viewsPage'
 import { button, choose, openSettings } from './settingsPage'
 
 // Made apart from the application, so that a change of the stored form shows here.
@@ -300,6 +301,27 @@ test.describe('with a passcode', () => {
     await field.press('End')
     await page.keyboard.type('gold\n')
     await expect(page).toHaveURL(/query=marigold/)
+  })
+
+  test('a list shows what was read in it before the rest of a long journal is known', async ({
+    app,
+    page,
+  }) => {
+    await enterPasscode(page, '1234')
+    await seedEntries(page, longJournal(60, 50))
+    await expect(items(page).first()).toHaveAttribute('aria-setsize', '60')
+    await page.getByRole('listbox').press('End')
+    await expect(item(page, 'Entry 60')).toBeInViewport()
+    await page.addInitScript(() => {
+      const read = IDBIndex.prototype.getAllKeys
+      IDBIndex.prototype.getAllKeys = function (...range) {
+        read.apply(this, range)
+        return {} as IDBRequest
+      }
+    })
+    await untilLocked(app)
+    await enterPasscode(page, '1234')
+    await expect(item(page, 'Entry 60')).toBeInViewport()
   })
 
   test('the entry that was being written comes back after the lock, and after a restart', async ({

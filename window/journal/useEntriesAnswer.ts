@@ -11,8 +11,8 @@ const PAUSE_PER_ANSWER = 4
 const LONGEST_PAUSE_MS = 1000
 
 /**
- * The latest answer of the selected journal, which is asked again after each change of an entry. For long
- * answers, of which a live query would remember every row.
+ * The latest answer of the selected journal, undefined until there is one. It is asked again after each
+ * change of an entry. For long answers, of which a live query would remember every row.
  */
 export function useEntriesAnswer<T>(
   ask: (journal: string) => Promise<T>,
@@ -52,6 +52,11 @@ export function useEntriesAnswer<T>(
     pause = follow().then(pauseAfterAnswer)
   }
 
+  // Another journal's entries must not stand under this one's name.
+  watch(
+    () => store.selectedLinkedAccountId,
+    () => (latest.value = undefined),
+  )
   watch([() => store.selectedLinkedAccountId, ...sources], follow, { immediate: true })
   useEntryChanges(() => void followChange())
   onScopeDispose(() => (isOver = true))

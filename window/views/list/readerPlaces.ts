@@ -7,7 +7,7 @@ const KEPT_PLACES = 'rideva_reader_places'
 const MOST_PLACES = 100
 
 /** What a page shows of the reader's place. */
-type Part = 'list' | 'entry' | 'month'
+type Part = 'list' | 'rows' | 'entry' | 'month'
 type Address = Pick<RouteLocation, 'path' | 'query'>
 
 let known: Map<string, unknown> | undefined
@@ -51,7 +51,7 @@ function usePageName(part: Part) {
 
 /** For a search that is typed anew: its newest matches come first, and it is no way back. */
 export function forgetPlaces(address: Address): void {
-  for (const part of ['list', 'entry'] as const) places().delete(pageName(part, address))
+  for (const part of ['list', 'rows', 'entry'] as const) places().delete(pageName(part, address))
 }
 
 /** Tells whether the reader comes back to a place on the page. */

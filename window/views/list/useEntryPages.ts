@@ -3,6 +3,7 @@ import type { DetailedEntry, EntryId } from '@window/journal/entries'
 import { db } from '@window/services/database'
 import { useLiveQuery } from '@window/services/useLiveQuery'
 import { computed, ref, shallowRef, watch } from 'vue'
+import { useReaderPlace } from './readerPlaces'
 
 const PAGE_SIZE = 12
 
@@ -15,13 +16,20 @@ function readEntries(ids: EntryId[]): Promise<Map<EntryId, DetailedEntry | null>
 
 /**
  * Keeps the pages of a long list that are near the screen, and only those, read and live. `keys` is the
- * list as it is to be drawn.
+ * list as it is to be drawn. Until the list is known, that is the part of it which the reader last saw.
  */
-export function useEntryPages(ids: () => readonly EntryId[]) {
+export function useEntryPages(ids: () => readonly EntryId[] | undefined) {
   const range = ref({ first: 0, last: 0 })
-  const keys = shallowRef(ids())
+  const lastSeen = shallowRef<readonly EntryId[]>([])
+  useReaderPlace<readonly EntryId[]>(
+    'rows',
+    () => (ids() ? keys.value.slice(range.value.first, range.value.last + 1) : lastSeen.value),
+    (rows = []) => (lastSeen.value = rows),
+  )
+  const listed = () => ids() ?? lastSeen.value
+  const keys = shallowRef(listed())
   /** What `keys` will be once its rows are read. */
-  const next = shallowRef(ids())
+  const next = shallowRef(keys.value)
 
   function nearScreen(list: readonly EntryId[]): readonly EntryId[] {
     const ahead = PAGE_SIZE / 2
@@ -39,11 +47,11 @@ export function useEntryPages(ids: () => readonly EntryId[]) {
 
   // A sync in order of date pushes all drawn rows out of sight several times a second. They stay until
   // those in their place are read, or the list would be blank half of the time.
-  watch([ids, entries], ([latest, read]) => {
+  watch([listed, entries], ([latest, read]) => {
     const { first, last } = range.value
     const isRead = (list: readonly EntryId[]) =>
       list.slice(first, last + 1).every((id) => read?.has(id))
-    const isAnotherList = !latest.includes(keys.value[0] ?? '')
+    const isAnotherList = keys.value === lastSeen.value || !latest.includes(keys.value[0] ?? '')
     if (isAnotherList || isRead(latest)) keys.value = next.value = latest
     else if (isRead(next.value)) [keys.value, next.value] = [next.value, latest]
   })
