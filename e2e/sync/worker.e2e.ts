@@ -127,12 +127,29 @@ test('a run that finds no room on the disk says so', async ({ page, standIns }) 
   await expect(page.getByText('It may be full or read-only.')).toBeVisible()
 })
 
+test('a journal that waits for its first sync is not said to be empty', async ({
+  page,
+  standIns,
+}) => {
+  const journal = addJournal(standIns, 'sync')
+  standIns.sync.addDrive(journal.user, 'Second')
+  const pull = standIns.faults.stall(journal.calls.changes)
+  await signIn(page, journal.user)
+  await pull.reached
+  await page.getByRole('banner').locator('button[aria-haspopup=menu]').first().click()
+  await page.getByRole('menuitemradio', { name: 'Second' }).click()
+  const list = page.getByRole('main')
+  await expect(list.getByText('Syncing')).toBeVisible()
+  pull.release()
+  await expect(list.getByText('No entries to display')).toBeVisible()
+})
+
 test('a run that waits for its server leaves the window its time', async ({ page, standIns }) => {
   const journal = addJournal(standIns, 'sync')
   const pull = standIns.faults.stall(journal.calls.changes)
   await signIn(page, journal.user)
   await pull.reached
-  await expect(page.getByText('Syncing')).toBeVisible()
+  await expect(page.getByRole('navigation').getByText('Syncing')).toBeVisible()
 
   const session = await page.context().newCDPSession(page)
   await session.send('Performance.enable')
