@@ -19,8 +19,9 @@ test('the owner invites and removes members', async ({ page, standIns }) => {
 
   await button(dialog, /^Invite/).click()
   await expectSnackbar(page)
-  await button(dialog, /^Invite/).click()
-  await dialog.getByRole('textbox', { name: 'Invite Code' }).click()
+  await button(dialog, /^Invite/).press('Enter')
+  await expect(dialog.locator('section:focus')).toBeVisible()
+  for (const key of ['Tab', 'Tab']) await page.keyboard.press(key)
   await expect(dialog).toContainText('Invite code copied!')
   expect([await clipboard(page)]).toEqual([...standIns.sync.invitations.keys()])
   expect(await accessibilityFaults(page)).toEqual([])
