@@ -61,8 +61,11 @@ export class EntryEditor {
     return this.fill(this.button(/^Location/), { Address: address, 'Lat, Long': coordinates })
   }
 
-  addTag(title: string): Promise<void> {
-    return this.fill(this.button(/^Tags/), { 'Add a tag': title })
+  async addTag(title: string): Promise<void> {
+    await this.button(/^Tags/).click()
+    await this.page.getByLabel('Add a tag').fill(title)
+    for (const key of ['Enter', 'Escape']) await this.page.keyboard.press(key)
+    await expect(this.page.locator('.v-menu')).toHaveCount(0)
   }
 
   async choose(detail: 'Sentiment' | 'Activity', name: string): Promise<void> {

@@ -442,7 +442,10 @@ for (const place of ['field', 'text']) {
   })
 }
 
-test('a tag that is being typed while the editor loads stays whole', async ({ app, page }) => {
+test('a tag that is being typed while the editor loads stays whole, and an Escape adds none', async ({
+  app,
+  page,
+}) => {
   const release = await holdEditor(page)
   const editor = new EntryEditor(app)
   await page.getByRole('button', { name: 'New Entry' }).first().click()
@@ -452,7 +455,7 @@ test('a tag that is being typed while the editor loads stays whole', async ({ ap
   release()
   await expect(editor.button('Done')).toBeEnabled()
   await editor.text.evaluate(() => new Promise(requestAnimationFrame))
-  await page.keyboard.type('vel')
+  await page.keyboard.type('vel\nhalf')
   await page.keyboard.press('Escape')
   await expect(editor.button('Tags: travel')).toBeVisible()
   await expect(editor.text).toBeFocused()
