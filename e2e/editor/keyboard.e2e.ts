@@ -350,6 +350,11 @@ test('the keys that added a photo add the next one, and remove none', async ({ a
     await expect(editor.tiles).toHaveCount(count)
     await expect(editor.text).toBeFocused()
   }
+  // Forward, they come after all the tools, and before the first one.
+  await page.keyboard.press('F6')
+  for (const name of ['Location', 'Remove Photo 1', 'Remove Photo 3', 'Close']) {
+    await walkTo(editor.button(name))
+  }
 })
 
 test('a press on an attached photo leaves the keys to the text', async ({ app, page }) => {
