@@ -1,5 +1,7 @@
 import type { Locator } from '@playwright/test'
+import { signInWithDrive } from '../accounts/signedIn'
 import { enterThrice, walkTo } from '../harness/keys'
+import { openSettings } from '../settings/settingsPage'
 import { expect, test } from '../standins'
 import { button, closeDialog, item, openDataTab, openDialog, settings } from './journalMenu'
 import { userWithDrive } from './journalMenu'
@@ -112,6 +114,24 @@ test('a name that is typed while its form still loads is written there, up to th
     await expect(field).toHaveValue('My sea')
     await page.keyboard.type('side')
     await expect(field).toHaveValue('My seaside')
+    await page.keyboard.press('Escape')
+    await expect(field).toHaveCount(0)
+  }
+})
+
+test('what is typed as soon as a form opens is written there, though it has the focus as a whole', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await signInWithDrive(app, standIns, { passphrase: 'first secret' })
+  await openSettings(page, 'Data')
+  const field = page.locator('.v-dialog form input:focus')
+  // The first time its code is not here yet.
+  for (let time = 0; time < 2; time++) {
+    await item(page, 'End-to-end encryption').click()
+    await page.keyboard.type('second secret')
+    await expect(field).toHaveValue('second secret')
     await page.keyboard.press('Escape')
     await expect(field).toHaveCount(0)
   }

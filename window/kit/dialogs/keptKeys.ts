@@ -1,16 +1,22 @@
 import { useEventListener } from '@vueuse/core'
+import { firstField } from './firstField'
 
 /** A field that holds what is typed until the dialog can take it. */
 const PASSING = '[data-passing]'
-const FIELD = '.v-dialog :read-write'
 
-/** Once the dialog's first field has the focus. A name that it proposes is chosen by then, and goes. */
+/** Once the dialog has the focus, and its first field is there. */
 function writeLater(words: string): void {
+  const others = [...document.querySelectorAll('.v-dialog')]
   function write({ type, target }: Event): void {
-    const isField = type === 'focusin' && (target as Element).matches(FIELD)
-    if (isField) queueMicrotask(() => document.execCommand('insertText', false, words))
-    // The dialog as a whole may have the focus before its field is there.
-    if (isField || type !== 'focusin') stop()
+    const dialog = (target as Element).closest('.v-dialog')
+    const field = dialog && !others.includes(dialog) && firstField(dialog)
+    if (field || type !== 'focusin') stop()
+    if (!field || type !== 'focusin') return
+    // A name that the form proposes is chosen by then, and goes.
+    queueMicrotask(() => {
+      if (document.activeElement === dialog.querySelector('.v-overlay__content')) field.focus()
+      document.execCommand('insertText', false, words)
+    })
   }
   const stop = useEventListener(document, ['focusin', 'keydown', 'pointerdown'], write, true)
 }

@@ -1,4 +1,5 @@
 import { useEventListener, useMutationObserver } from '@vueuse/core'
+import { firstField } from '@window/kit/dialogs/firstField'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { CHOOSER } from '@window/editor/frame/typingBeside'
 import { SEEN_AFTER_MS, useSecondPress } from '@window/kit/secondPress'
@@ -178,9 +179,12 @@ export function useHarmlessFocus(): void {
   useEventListener(document, 'keydown', (event) => {
     // The page that comes has its own message.
     if (!isWord(event) || screenAwaited.value) return
-    const messages = topLayer().querySelectorAll<HTMLInputElement>(MESSAGE)
+    const layer = topLayer()
+    const messages = layer.querySelectorAll<HTMLInputElement>(MESSAGE)
     const message = [...messages].find(takesFocus)
-    message?.focus()
+    // A form that a second Enter would send has the focus as a whole, until something is typed.
+    const field = message ?? (event.target === layer && firstField(layer))
+    if (field) field.focus()
     // What was chosen there does not show, and the first letter would take its place.
     if (message?.closest(SENDING))
       message.setSelectionRange(message.selectionEnd, message.selectionEnd)
