@@ -11,8 +11,9 @@ import {
 import { findMoved } from '@window/journal/movedEntries'
 import { storedMedia, type MediaFile } from '@window/journal/tiles/mediaSources'
 import { typedAhead } from '@window/kit/typedAhead'
+import { repeatedly } from '@window/services/copy/keepCopies'
 import { bridge } from '@window/services/host/bridge'
-import { retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
+import { dropDraft, retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { locked } from '@window/services/lock'
 import { effectScope, ref } from 'vue'
 import { entryRow, type EntryDetails, type OpenedEntry, type UnsavedChanges } from './storedEntry'
@@ -32,10 +33,26 @@ function withDate<Details extends Partial<EntryDetails>>(details: Details): Deta
   return entryDate ? { ...details, entryDate: new Date(entryDate) } : details
 }
 
+/** After a save, a power cut can still bring its draft back. */
+async function isSaved(kept: KeptEntry): Promise<boolean> {
+  if (!kept.unsaved.saving) return false
+  const { details, unsaved } = await repeatedly(() => reopenEntry(kept))
+  return (
+    unsaved?.text === null &&
+    !unsaved.early &&
+    !unsaved.busy &&
+    unsaved.newFiles.length + unsaved.removedFiles.length === 0 &&
+    JSON.stringify(unsaved.details) === JSON.stringify(details)
+  )
+}
+
 /** Null when no entry was open. */
 export async function retrieveKeptEntry(): Promise<KeptEntry | null> {
   await until(savingEntry).toBe(false)
-  return retrieveDraft('entry') as Promise<KeptEntry | null>
+  const kept = (await retrieveDraft('entry')) as KeptEntry | null
+  if (!kept || !(await isSaved(kept))) return kept
+  await dropDraft('entry')
+  return null
 }
 
 let stopKeeping = () => {}
@@ -67,7 +84,8 @@ export const handOverDraft = () => stopKeeping()
  * The end may have come between a new entry's save and the host's hearing of it. The next save would
  * take that text for one from elsewhere, and keep both, if it did not start from it.
  */
-async function savedUnheard(journal: string, { details, since, saving }: KeptEntry['unsaved']) {
+async function savedUnheard(journal: string, unsaved: KeptEntry['unsaved']) {
+  const { details, since, saving } = unsaved
   if (!saving) return null
   const date = new Date(details.entryDate)
   const dateOfJournal = isSecondGeneration(journal) ? date.toISOString() : date.getTime()
@@ -81,7 +99,8 @@ async function savedUnheard(journal: string, { details, since, saving }: KeptEnt
         new Date(row.dateModified) >= new Date(since),
     )
     .first()
-  return row ? { id: entryIdOf(row), content: saving } : null
+  if (!row) return null
+  return { id: entryIdOf(row), content: saving, details, unsaved: { ...unsaved, text: null } }
 }
 
 /** What became of it after the draft was kept. */

@@ -8,7 +8,7 @@ import { mediaOfJournal } from '@window/journal/entries'
 import { db, deleteDatabases } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { reopenEntry, type KeptEntry } from '../keptEntry'
+import { reopenEntry, retrieveKeptEntry, type KeptEntry } from '../keptEntry'
 import { blankEntry, loadEntry, storeEntry } from '../storedEntry'
 import { useDraft } from './useDraft'
 
@@ -273,6 +273,32 @@ test.each([
     expect(await db.table(entries).toArray()).toMatchObject([{ text: '<p>New, more</p>' }])
   },
 )
+
+test.each([
+  ['a new entry', null, [], [null, null]],
+  ['an old entry', 'Old', [], [null]],
+  ['a photo', null, ['editor/a.jpg'], [{}, {}, null]],
+])('once %s is saved, its draft opens nothing, unless a file is missing', async (...given) => {
+  const [, old, added, expected] = given
+  const { details } = blankEntry('')
+  const id = old && (await storeEntry('', null, { ...details, text: old, type: 'html' }, files))
+  const draft = useDraft((id && (await loadEntry('', id))) || blankEntry(''), files)
+  draft.details.tags.push('mine')
+  draft.newFiles.value.push(...added)
+  let text: string | null = 'New'
+  const steps: string[] = []
+  const keep = async () => void steps.push(JSON.stringify(draft.snapshot({ ...untouched, text })))
+  await keep()
+  await draft.save(content, keep, () => (text = null))
+
+  const invoke = vi.spyOn(bridge, 'invoke')
+  const opened: unknown[] = []
+  for (const step of steps) {
+    invoke.mockResolvedValueOnce(step as never).mockResolvedValue(undefined as never)
+    opened.push(await retrieveKeptEntry())
+  }
+  expect(opened).toMatchObject([{}, ...expected])
+})
 
 test.each([
   ['drive-a', 'entriesV1', { googleFId: 'file' }],

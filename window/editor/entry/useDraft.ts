@@ -54,7 +54,11 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
    * Can be repeated after any failure. A file that could not be stored stays in `newFiles`.
    * `keep` tells the host of each step, so that what is saved is not new to the next sitting.
    */
-  async function save(content: EntryText, keep = async () => {}): Promise<void> {
+  async function save(
+    content: EntryText,
+    keep = async () => {},
+    onTextSaved = () => {},
+  ): Promise<void> {
     const edited = { content, details: { ...details, tags: [...details.tags] } }
     const removed = removedFiles.value
     const added = [...newFiles.value]
@@ -78,6 +82,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     if (id.value === null) await keep()
     // The text does not wait for the files, which take time and may fill the disk.
     await write(edited, files, { removed })
+    onTextSaved()
     await keep()
     if (added.length > 0) await write(edited, files, { added })
     arrived.forEach(forgetNewFile)

@@ -59,7 +59,7 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   // An entry that opens from its draft is unsaved from the start.
   watch(unsaved, (is) => (entryUnsaved.value = is), { flush: 'sync', immediate: true })
   onScopeDispose(() => (entryUnsaved.value = false))
-  const { keepNow, forget } = useKeptDraft('entry', {
+  const { keepNow, forget, resume } = useKeptDraft('entry', {
     // A recorder that opens or closes changes what there is to be lost.
     changes: [frame.edits, frame.early, draft.changes, busy],
     read: (isLeaving) => draft.snapshot({ ...frame.readUnsaved(isLeaving), busy: busy.value }),
@@ -92,9 +92,10 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     if (!textMatters && !draft.changed.value) return
     const hasRoom = await bridge.invoke('renderer->main:hasRoomToSave', undefined)
     if (!hasRoom) throw new Dexie.QuotaExceededError('The disk is full')
-    await draft.save(content, keepNow)
-    frame.markSaved(content)
-    needsSync = true
+    await draft.save(content, keepNow, () => {
+      frame.markSaved(content)
+      needsSync = true
+    })
   }
 
   async function trySaving(departure: Departure): Promise<void> {
@@ -142,5 +143,16 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     if (unsaved.value) void requestLeave(EXIT)
   })
 
-  return { saving, left, canSave, question, save, saveOnceThere, leave, requestLeave }
+  return {
+    saving,
+    left,
+    canSave,
+    question,
+    save,
+    saveOnceThere,
+    leave,
+    requestLeave,
+    forgetDraft: forget,
+    resumeDraft: resume,
+  }
 }

@@ -59,6 +59,12 @@ export async function retrieveDraft(name: DraftName): Promise<unknown> {
   return text && JSON.parse(text)
 }
 
+/** For one that turns out to hold nothing unsaved. */
+export async function dropDraft(name: DraftName): Promise<void> {
+  keepDraft(name, null)
+  await written
+}
+
 /** For the locked window, which may not hold the draft itself. */
 export async function hasDraft(name: DraftName): Promise<boolean> {
   await keepOpenDrafts()
@@ -127,7 +133,13 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
     await written
   }
 
-  return { keepNow, forget }
+  /** For what could not be given up after all. */
+  function resume(): void {
+    over = false
+    keep()
+  }
+
+  return { keepNow, forget, resume }
 }
 
 /** Brings a draft back, and keeps it from then on whichever page is open. */
