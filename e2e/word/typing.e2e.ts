@@ -279,6 +279,43 @@ test('a line that is moved with its end leaves every other line as it is', async
   }
 })
 
+test('a line that is selected by three clicks is moved whole', async ({ openWord, page }) => {
+  const word = await openWord()
+  const list = (...items: string[]) =>
+    `<ul>${items.map((item) => `<li>${item}</li>`).join('')}</ul>`
+  const quote = (...lines: string[]) => `<blockquote>${lines.map(p).join('')}</blockquote>`
+  const [two, end] = [p('two'), p('end')]
+  const [items, quoted] = [list('five', 'six'), quote('three', 'four')]
+  const html = p('one') + two + quoted + items + end
+  const cases: [line: string, place: string, key: string, then: string][] = [
+    ['one', 'two', 'Home', html],
+    ['one', 'end', 'Home', two + quoted + items + p('one') + end],
+    ['one', 'two', 'End', p('twoone') + quoted + items + end],
+    ['three', 'five', 'Home', p('one') + two + quote('four') + list('three', 'five', 'six') + end],
+    ['six', 'five', 'Home', p('one') + two + quoted + list('six', 'five') + end],
+    ['six', 'end', 'Home', html],
+    ['one', 'four', 'Home', two + quote('three', 'one', 'four') + items + end],
+  ]
+  for (const [line, place, key, then] of cases) {
+    await word.call('setupText', html, 'html')
+    await page.getByText(line, { exact: true }).click({ clickCount: 3 })
+    await page.keyboard.press('ControlOrMeta+x')
+    await caretAfter(word, place)
+    for (const next of [key, 'ControlOrMeta+v']) await page.keyboard.press(next)
+    expect.soft(await stored(word), `${line} at the ${key} of ${place}`).toBe(then)
+  }
+
+  await word.call('setupText', html, 'html')
+  const line = (await page.getByText('one', { exact: true }).boundingBox())!
+  const target = (await page.getByText('end', { exact: true }).boundingBox())!
+  await page.mouse.click(line.x + 9, line.y + 9, { clickCount: 3 })
+  await page.mouse.down()
+  await page.mouse.move(line.x + 30, line.y + 9, { steps: 5 })
+  await page.mouse.move(target.x + 300, target.y + 9, { steps: 5 })
+  await page.mouse.up()
+  expect(await stored(word)).toBe(two + quoted + items + end + p('one'))
+})
+
 test('a line that is copied from a page with its end is one above another, and words in a sentence', async ({
   openWord,
 }) => {

@@ -1,5 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { deleteMoved, lineBelow } from './clickedLine'
 import { besideWords, fitted } from './fittedPastes'
 import { insertAbove } from './wholeLines'
 
@@ -21,9 +22,9 @@ export const drops = Extension.create({
 
           const $from = doc.resolve(place.pos)
           const at = { $from, $to: $from }
-          const lines = fitted(besideWords(slice, at), at)
+          const lines = fitted(besideWords(lineBelow(slice, $from), at), at)
           if (lines === slice) return false
-          if (isMoved) tr.deleteSelection()
+          if (isMoved) deleteMoved(tr)
           const start = tr.mapping.map(place.pos)
           const length = tr.doc.content.size
           tr.setSelection(TextSelection.near(tr.doc.resolve(start)))

@@ -9,6 +9,7 @@ import {
 } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { HOLDERS, isClickedLine, openedLine } from './clickedLine'
 import { withLastLine } from './wholeLines'
 
 /** The text blocks of a piece, whatever they stand in. */
@@ -71,8 +72,10 @@ function withoutBlock(slice: Slice): Slice {
   return slice
 }
 
-export const besideWords = (slice: Slice, place: Place): Slice =>
-  hasWordsBeside(place) ? withoutBlock(slice) : slice
+export const besideWords = (slice: Slice, place: Place): Slice => {
+  const opened = openedLine(slice, place.$from)
+  return hasWordsBeside(place) ? withoutBlock(opened) : opened
+}
 
 /**
  * Sub-items that were copied without theirs are items, except in a list that is as deep. The core would part them
@@ -117,6 +120,18 @@ function itemsOf(slice: Slice, place: Place): Slice | undefined {
   )
 }
 
+/** Headings and quoted lines are plain among the lines of a list or quotation. The core would nest them there. */
+function plainLines({ content }: Slice, { $from }: Place): Slice | undefined {
+  const line = $from.parent.type
+  const isProse = ({ type, isTextblock }: Node) =>
+    type.name === 'blockquote' || (isTextblock && !type.spec.code)
+  const isAmongLines = HOLDERS.includes($from.node(-1).type.name)
+  if (!isAmongLines || !content.content.every(isProse)) return undefined
+  if (content.content.every(({ type }) => type === line)) return undefined
+  const lines = linesIn(content).map((words) => line.create(null, words))
+  return new Slice(Fragment.from(lines), 1, 1)
+}
+
 /** What a break, a formula or another leaf is in plain text. */
 export const leafText = (leaf: Node): string => leaf.type.spec.toText?.({ node: leaf }) ?? ''
 
@@ -137,9 +152,10 @@ export function fitted(piece: Slice, place: Place): Slice {
   const { schema } = parent.type
   if (parent.type.spec.code) return linesOfCode(piece, schema)
   const whole = withWholeItems(piece, Math.max(listLevel($from), 1))
-  const slice = parent.isTextblock
+  const ended = parent.isTextblock
     ? withLastLine(parent, $from.node(-1), whole, isBeforeWords(place))
     : whole
+  const slice = (depth > 1 && plainLines(ended, place)) || ended
   const first = slice.content.firstChild
   if (!parent.isTextblock || depth < 2 || !first?.isBlock) return slice
   const isInCell = Boolean($from.node(-1).type.spec.tableRole)
@@ -167,6 +183,7 @@ export const fittedPastes = Extension.create({
 
   addProseMirrorPlugins() {
     const transformPasted = (slice: Slice, { state, dragging }: EditorView) => {
+      if (dragging && isClickedLine(slice)) return slice
       const piece = besideWords(withoutOwnCells(slice), state.selection)
       // A drop goes to the pointer, and is fitted there. What is selected is the piece that was dragged.
       return dragging ? piece : fitted(piece, state.selection)

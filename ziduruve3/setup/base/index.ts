@@ -2,6 +2,7 @@ import type { AnyExtension } from '@tiptap/core'
 import { CharacterCount, Dropcursor } from '@tiptap/extensions'
 import { cellPastes } from './cellPastes'
 import { chosen } from './chosenDefaults'
+import { clickedLine } from './clickedLine'
 import { deleteBeforeList } from './deleteBeforeList'
 import { deletedBlocks } from './deletedBlocks'
 import { drops } from './drops'
@@ -36,6 +37,7 @@ export const baseExtensions: AnyExtension[] = [
   chosen(CharacterCount),
   fittedPastes,
   cellPastes,
+  clickedLine,
   deleteBeforeList,
   deletedBlocks,
   drops,

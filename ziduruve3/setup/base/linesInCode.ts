@@ -1,9 +1,26 @@
 import { type Command, Extension } from '@tiptap/core'
+import { Fragment, type Slice } from '@tiptap/pm/model'
+import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 
 const beginLine: Command = ({ state, tr }) => {
   if (!state.selection.$from.parent.type.spec.code) return false
   tr.insertText('\n').scrollIntoView()
   return true
+}
+
+/** What is more than words, as a photo, goes below the code. The core would tear the code in two around it. */
+function pastedBelow(
+  { selection, schema, tr }: EditorState,
+  { content }: Slice,
+): Transaction | null {
+  const { $from } = selection
+  const isWords = content.content.every(({ isText }) => isText)
+  if (!$from.parent.type.spec.code || isWords) return null
+  const isInline = content.firstChild!.isInline
+  const lines = isInline ? Fragment.from(schema.node('paragraph', null, content)) : content
+  const end = $from.after()
+  tr.insert(end, lines)
+  return tr.setSelection(Selection.near(tr.doc.resolve(end + lines.size), -1))
 }
 
 /**
@@ -19,4 +36,16 @@ export const linesInCode = Extension.create({
     'Shift-Enter': ({ editor }) => editor.commands.command(beginLine),
     Enter: ({ editor }) => !editor.state.selection.empty && editor.commands.command(beginLine),
   }),
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handlePaste({ state, dispatch }, _event, slice) {
+          const tr = pastedBelow(state, slice)
+          if (tr) dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+          return Boolean(tr)
+        },
+      },
+    }),
+  ],
 })

@@ -55,7 +55,10 @@ export function insertAbove(tr: Transaction, { content, openEnd }: Slice): boole
   const index = $from.index(-1)
   const fits = $from.node(-1).canReplace(index, index, lines)
   if (!fits || !isSound(lines.firstChild!, 'firstChild')) return false
-  tr.insert($from.before(), lines)
+  const start = $from.before()
+  tr.insert(start, lines)
+  const { nodeBefore, nodeAfter } = tr.doc.resolve(start)
+  if (nodeAfter?.type.isInGroup('list') && nodeBefore?.type === nodeAfter.type) tr.join(start)
   return true
 }
 
