@@ -371,6 +371,16 @@ test('what is copied as HTML alone stays in the code into which it is pasted', a
   expect(await stored(word)).toBe(code)
 })
 
+test('a photo that is pasted into code goes below it', async ({ openWord, page }) => {
+  const [photo, code] = [p('<img src="/a.png">'), '<pre><code>one two</code></pre>']
+  const word = await openWord(p('a') + photo + code + p('end'))
+  await page.locator('img.mediaFail').click()
+  await page.keyboard.press('ControlOrMeta+x')
+  await caretAfter(word, 'one')
+  await page.keyboard.press('ControlOrMeta+v')
+  expect(await stored(word)).toBe(p('a') + p('') + code + photo + p('end'))
+})
+
 test('whole lines of code are code, also above another line', async ({ openWord }) => {
   const word = await openWord(p('a'))
   await word.call('requestFocusAt', 'start')
