@@ -276,6 +276,26 @@ test('blocks pasted, inserted or typed in a cell leave the table whole', async (
   )
 })
 
+test('the menus of links and photos hide no words', async ({ openWord, page }) => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" />'
+  const photo = `<img src="data:image/svg+xml,${encodeURIComponent(svg)}">`
+  const word = await openWord(`<p>${LINKED}</p>${p('two')}<p>${photo}</p>${p('three')}`)
+  const menu = page.getByRole('toolbar')
+  const texts = page.locator('.text2 p').filter({ hasNot: page.locator('img') })
+  const choices = [() => caretAfter(word, 'on'), () => page.locator('.text2 img[src]').click()]
+  for (const choose of choices) {
+    await choose()
+    await expect(menu).toBeVisible()
+    const own = (await menu.boundingBox())!
+    for (const text of await texts.all()) {
+      const line = (await text.boundingBox())!
+      const isBeside = own.x >= line.x + line.width
+      const isApart = own.y >= line.y + line.height || own.y + own.height <= line.y
+      expect.soft(isBeside || isApart).toBe(true)
+    }
+  }
+})
+
 test('links, pictures and code blocks ask the host for their dialogs', async ({
   openWord,
   page,
