@@ -1,6 +1,8 @@
 import katex from 'katex'
 import { expect, test } from 'vitest'
+import { convert as store } from './editorHtmlToHtml'
 import { adoptFormulas } from './formulas'
+import { convert as present } from './htmlToEditorHtml'
 import { parseHtml, serializeHtml } from './tree'
 
 function adopted(html: string): string {
@@ -43,4 +45,12 @@ test('a formula that an encyclopedia shows as MathML or as a picture is read onc
 test('a formula as deep as a text may be does not hold up its reader', () => {
   const deep = `<math>${'<mrow>'.repeat(150)}<mi>x</mi>`
   expect(adopted(deep)).toBe(formula('x'))
+})
+
+test('a formula stays in its quotation or item where it is written as its source', async () => {
+  const formula = '<div data-type="block-tex" tex="x">x</div>'
+  const stored = `<blockquote><p>a</p>${formula}<p>b</p></blockquote><ul><li>${formula}</li></ul>`
+  const shown = (await present(stored, 'edit', 'html')).value
+  expect(shown).toContain('<blockquote><p>a</p><p dir="auto"><span')
+  expect((await store(shown)).value).toBe(stored)
 })

@@ -22,7 +22,7 @@ export async function convert(
 ): Promise<Conversion<{ tocs: TocEntry[] }>> {
   const tree = parseHtml(html)
   if (mode === 'edit') {
-    repairTree(tree)
+    repairTree(tree, schema === 'html')
   } else {
     breakStyledLines(tree)
     linkPlayers(tree)

@@ -1,4 +1,4 @@
-import type { Element, Root } from 'hast'
+import type { Element, Nodes, Root } from 'hast'
 import { labelAtom } from './presentTree'
 import { attribute, element, isTag, rewriteElements, text } from './tree'
 
@@ -6,10 +6,10 @@ import { attribute, element, isTag, rewriteElements, text } from './tree'
  * Some set-ups have no nodes for formulas, notes and citations, and let them be written as their source.
  * The element around a source tells what it stands for.
  */
-export function showSources(tree: Root): void {
-  rewriteElements(tree, (atom) => {
+export function showSources(tree: Root, isMeant = (_atom: Element, _parent: Nodes) => true): void {
+  rewriteElements(tree, (atom, parent) => {
     const source = sourceOf(atom)
-    if (!source) return
+    if (!source || !isMeant(atom, parent)) return
     const { dataType, tex, name, wrapped } = atom.properties
     const lines = source.split('\n').flatMap((line) => [element('br'), text(line)])
     const shown = element('span', { dataSource: dataType, tex, name, wrapped }, lines.slice(1))
@@ -20,6 +20,14 @@ export function showSources(tree: Root): void {
     content.children.unshift(shown, text(' '))
     return content
   })
+}
+
+/** Items and quotations hold the source of a formula. The repair would put the formula itself outside. */
+export function showHeldFormulas(tree: Root): void {
+  showSources(
+    tree,
+    (atom, parent) => isTag(parent, 'blockquote', 'li') && atom.properties.dataType === 'block-tex',
+  )
 }
 
 /** Undoes `showSources` for every source that still reads as one. */

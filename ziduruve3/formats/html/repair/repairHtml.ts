@@ -16,7 +16,7 @@ export function repairHtml(
 ): string {
   const tree = parseHtml(html)
   prepare(tree)
-  repairTree(tree)
+  repairTree(tree, schema === 'html')
   if (schema === 'html') showSources(tree)
   rewriteElements(tree, (node) => (isTag(node, 'span') ? presentHighlight(node) : undefined))
   return serializeHtml(tree)

@@ -1,6 +1,7 @@
 import type { Element, ElementContent, Properties, Root } from 'hast'
 import { adoptFormulas } from '../formulas'
 import { linkPlayers } from '../players'
+import { showHeldFormulas } from '../sources'
 import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
 import { presentTaskItem, presentTaskList } from '../taskLists'
 import { attribute, classesOf, element, isBlank, isTag, rewriteElements, text } from '../tree'
@@ -16,10 +17,11 @@ import { fitGrid } from './tableGrid'
  * Brings markup from anywhere into the shapes of the editor's schema, which would drop what it has
  * no place for, or tear apart what surrounds it. What the editor wrote itself stays as it is.
  */
-export function repairTree(tree: Root): void {
+export function repairTree(tree: Root, showsSources: boolean): void {
   dropReachedBlock(tree)
   linkPlayers(tree, 0)
   adoptFormulas(tree)
+  if (showsSources) showHeldFormulas(tree)
   separateItems(tree)
   rewriteElements(tree, cleanAttributes)
   breakStyledLines(tree)
