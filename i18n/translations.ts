@@ -1,3 +1,4 @@
+/// <reference types="vite/client" />
 import type { Translation } from './catalogue'
 import type { LocaleCode } from './locales'
 

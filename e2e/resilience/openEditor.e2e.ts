@@ -41,7 +41,8 @@ test('nothing is lost when a sync or an unlinking overtakes the open editor', as
   withdraw(journal)
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await editor.done()
-  await expect.poll(() => storedRows(page, 'linkedAccounts')).toEqual([])
+  await expect(page.getByText('are now in "Local"')).toBeVisible()
+  expect(await storedRows(page, 'linkedAccounts')).toEqual([])
   expect(await localEntries(page)).toContainEqual({ text: 'Homeless', photos: [] })
 })
 

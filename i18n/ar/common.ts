@@ -62,6 +62,7 @@ export const common = {
     journalRestoredMessage:
       'كانت قاعدة بيانات المذكرات تالفة أو مفقودة. هذه هي المذكرات كما كانت في {date}.',
     journalRestoredFolder: 'ما تبقى من النسخة التالفة محفوظ هنا:',
+    journalUnlinked: 'لم يعد "{name}" مرتبطًا، لذا توجد إدخالاته غير المتزامنة الآن في "{local}".',
     errorMessageFile: 'الملف الذي تبحث عنه غير متاح.',
     errorMessageRenamingFailureFromFileManager: 'فشل إعادة التسمية!',
     errorMessageReadImportFile: 'تعذرت قراءة الملف المستورد.',

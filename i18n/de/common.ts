@@ -63,6 +63,8 @@ export const common = {
     journalRestoredMessage:
       'Die Datenbank des Tagebuchs war beschädigt oder fehlte. Dies ist das Tagebuch mit dem Stand vom {date}.',
     journalRestoredFolder: 'Was vom beschädigten übrig war, liegt hier:',
+    journalUnlinked:
+      '„{name}“ ist nicht mehr verknüpft, die nicht synchronisierten Einträge sind jetzt in „{local}“.',
     errorMessageFile: 'Die gesuchte Datei ist nicht verfügbar.',
     errorMessageRenamingFailureFromFileManager: 'Fehler beim Umbenennen!',
     errorMessageReadImportFile: 'Die importierte Datei kann nicht gelesen werden.',

@@ -62,6 +62,7 @@ export const common = {
     journalRestoredMessage:
       "The journal's database was damaged or missing. This is the journal as it was on {date}.",
     journalRestoredFolder: 'Whatever was left of the damaged one is kept here:',
+    journalUnlinked: '"{name}" is no longer linked, so its unsynced entries are now in "{local}".',
     errorMessageFile: 'The file you are looking for is not available.',
     errorMessageRenamingFailureFromFileManager: 'Rename failure!',
     errorMessageReadImportFile: 'Unable to read imported file.',

@@ -63,6 +63,8 @@ export const common = {
     journalRestoredMessage:
       'La base de datos del diario estaba dañada o no existía. Este es el diario tal como estaba el {date}.',
     journalRestoredFolder: 'Lo que quedaba del dañado se conserva aquí:',
+    journalUnlinked:
+      '«{name}» ya no está vinculado, así que sus entradas no sincronizadas están ahora en «{local}».',
     errorMessageFile: 'El archivo que buscas no está disponible.',
     errorMessageRenamingFailureFromFileManager: '¡Fallo al renombrar!',
     errorMessageReadImportFile: 'No se pudo leer el archivo importado.',

@@ -63,6 +63,8 @@ export const common = {
     journalRestoredMessage:
       "La base de données du journal était endommagée ou introuvable. Voici le journal tel qu'il était le {date}.",
     journalRestoredFolder: 'Ce qui restait du journal endommagé est conservé ici :',
+    journalUnlinked:
+      '« {name} » n’est plus associé, ses entrées non synchronisées sont donc maintenant dans « {local} ».',
     errorMessageFile: "Le fichier que vous recherchez n'est pas disponible.",
     errorMessageRenamingFailureFromFileManager: 'Échec du renommage !',
     errorMessageReadImportFile: 'Impossible de lire le fichier importé.',

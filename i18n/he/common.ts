@@ -61,6 +61,8 @@ export const common = {
     journalRestored: 'היומן שוחזר',
     journalRestoredMessage: 'מסד הנתונים של היומן היה פגום או חסר. זהו היומן כפי שהיה ב-{date}.',
     journalRestoredFolder: 'מה שנותר מהיומן הפגום שמור כאן:',
+    journalUnlinked:
+      '"{name}" כבר אינו מקושר, ולכן הרשומות הלא מסונכרנות שלו נמצאות כעת תחת "{local}".',
     errorMessageFile: 'הקובץ שאתה מחפש אינו זמין.',
     errorMessageRenamingFailureFromFileManager: 'שינוי השם נכשל!',
     errorMessageReadImportFile: 'לא ניתן לקרוא את הקובץ המיובא.',

@@ -62,6 +62,8 @@ export const common = {
     journalRestoredMessage:
       'Basis data jurnal rusak atau hilang. Ini adalah jurnal sebagaimana adanya pada {date}.',
     journalRestoredFolder: 'Sisa jurnal yang rusak disimpan di sini:',
+    journalUnlinked:
+      '"{name}" tidak lagi tertaut, jadi entrinya yang belum disinkronkan kini ada di "{local}".',
     errorMessageFile: 'File yang Anda cari tidak tersedia.',
     errorMessageRenamingFailureFromFileManager: 'Gagal mengganti nama!',
     errorMessageReadImportFile: 'Gagal membaca berkas yang diimpor.',

@@ -63,6 +63,8 @@ export const common = {
     journalRestoredMessage:
       "Il database del diario era danneggiato o mancante. Questo è il diario com'era il {date}.",
     journalRestoredFolder: 'Ciò che restava di quello danneggiato è conservato qui:',
+    journalUnlinked:
+      '"{name}" non è più collegato, quindi le sue voci non sincronizzate sono ora in "{local}".',
     errorMessageFile: 'Il file che stai cercando non è disponibile.',
     errorMessageRenamingFailureFromFileManager: 'Ridenominazione non riuscita!',
     errorMessageReadImportFile: 'Impossibile leggere il file importato.',

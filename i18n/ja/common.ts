@@ -63,6 +63,8 @@ export const common = {
     journalRestoredMessage:
       'ジャーナルのデータベースが破損しているか、見つかりませんでした。表示しているのは{date}時点のジャーナルです。',
     journalRestoredFolder: '破損したデータの残りはここに保存されています：',
+    journalUnlinked:
+      '「{name}」のリンクが解除されたため、同期されていないエントリーは「{local}」に移されました。',
     errorMessageFile: 'お探しのファイルは利用できません。',
     errorMessageRenamingFailureFromFileManager: '名前の変更に失敗しました！',
     errorMessageReadImportFile: 'インポートしたファイルを読み込めませんでした。',

@@ -63,6 +63,7 @@ export const common = {
     journalRestoredMessage:
       '일기장의 데이터베이스가 손상되었거나 없습니다. 이것은 {date} 당시의 일기장입니다.',
     journalRestoredFolder: '손상된 일기장에서 남은 파일은 여기에 보관됩니다:',
+    journalUnlinked: '"{name}"의 연결이 해제되어 동기화되지 않은 항목은 이제 "{local}"에 있습니다.',
     errorMessageFile: '찾으시는 파일을 사용할 수 없습니다.',
     errorMessageRenamingFailureFromFileManager: '이름 변경 실패!',
     errorMessageReadImportFile: '가져온 파일을 읽을 수 없습니다.',

@@ -63,6 +63,8 @@ export const common = {
     journalRestoredMessage:
       'O banco de dados do diário estava danificado ou ausente. Este é o diário como estava em {date}.',
     journalRestoredFolder: 'O que restou do diário danificado está guardado aqui:',
+    journalUnlinked:
+      '"{name}" não está mais vinculado, por isso suas entradas não sincronizadas agora estão em "{local}".',
     errorMessageFile: 'O arquivo que você está procurando não está disponível.',
     errorMessageRenamingFailureFromFileManager: 'Falha ao renomear!',
     errorMessageReadImportFile: 'Não foi possível ler o arquivo importado.',

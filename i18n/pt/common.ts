@@ -63,6 +63,8 @@ export const common = {
     journalRestoredMessage:
       'A base de dados do diário estava danificada ou em falta. Este é o diário tal como estava em {date}.',
     journalRestoredFolder: 'O que restava do diário danificado está guardado aqui:',
+    journalUnlinked:
+      '"{name}" já não está associado, por isso as suas entradas não sincronizadas estão agora em "{local}".',
     errorMessageFile: 'O ficheiro que procura não está disponível.',
     errorMessageRenamingFailureFromFileManager: 'Falha ao mudar o nome!',
     errorMessageReadImportFile: 'Não foi possível ler o arquivo importado.',

@@ -63,6 +63,8 @@ export const common = {
     journalRestoredMessage:
       'База данных журнала была повреждена или отсутствовала. Это журнал по состоянию на {date}.',
     journalRestoredFolder: 'Всё, что осталось от повреждённого, хранится здесь:',
+    journalUnlinked:
+      '«{name}» больше не подключён, поэтому его несинхронизированные записи теперь в журнале «{local}».',
     errorMessageFile: 'Файл, который вы ищете, недоступен.',
     errorMessageRenamingFailureFromFileManager: 'Не удалось переименовать!',
     errorMessageReadImportFile: 'Не удалось прочитать импортированный файл.',

@@ -63,6 +63,8 @@ export const common = {
     journalRestoredMessage:
       'Dagbokens databas var skadad eller saknades. Det här är dagboken som den var {date}.',
     journalRestoredFolder: 'Det som fanns kvar av den skadade sparas här:',
+    journalUnlinked:
+      '"{name}" är inte längre länkad, så dess icke-synkroniserade poster finns nu i "{local}".',
     errorMessageFile: 'Filen du letar efter är inte tillgänglig.',
     errorMessageRenamingFailureFromFileManager: 'Namnbytet misslyckades!',
     errorMessageReadImportFile: 'Det gick inte att läsa den importerade filen.',

@@ -61,6 +61,7 @@ export const common = {
     journalRestored: 'กู้คืนวารสารแล้ว',
     journalRestoredMessage: 'ฐานข้อมูลของวารสารเสียหายหรือหายไป นี่คือวารสารตามที่เป็นอยู่เมื่อ {date}',
     journalRestoredFolder: 'ส่วนที่เหลือของวารสารที่เสียหายเก็บไว้ที่นี่:',
+    journalUnlinked: '"{name}" ไม่ได้เชื่อมต่ออีกต่อไป รายการที่ยังไม่ได้ซิงค์จึงอยู่ใน "{local}" แล้ว',
     errorMessageFile: 'ไฟล์ที่คุณค้นหาไม่พร้อมใช้งาน',
     errorMessageRenamingFailureFromFileManager: 'เปลี่ยนชื่อไม่สำเร็จ!',
     errorMessageReadImportFile: 'ไม่สามารถอ่านไฟล์ที่นำเข้าได้',

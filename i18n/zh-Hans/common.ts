@@ -61,6 +61,7 @@ export const common = {
     journalRestored: '日记已恢复',
     journalRestoredMessage: '日记的数据库已损坏或丢失。这是 {date} 时的日记。',
     journalRestoredFolder: '损坏日记的剩余文件保存在此处：',
+    journalUnlinked: '“{name}”已取消链接，其未同步的条目现在位于“{local}”。',
     errorMessageFile: '您要查找的文件不可用。',
     errorMessageRenamingFailureFromFileManager: '重命名失败！',
     errorMessageReadImportFile: '无法读取导入的文件。',

@@ -61,6 +61,7 @@ export const common = {
     journalRestored: '日記已還原',
     journalRestoredMessage: '日記的資料庫已損毀或遺失。這是 {date} 時的日記。',
     journalRestoredFolder: '損毀日記的剩餘檔案保存在此處：',
+    journalUnlinked: '「{name}」已取消連結，其未同步的項目現在位於「{local}」。',
     errorMessageFile: '您要找的文件無法使用。',
     errorMessageRenamingFailureFromFileManager: '重新命名失敗！',
     errorMessageReadImportFile: '無法讀取導入的檔案。',

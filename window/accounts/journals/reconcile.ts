@@ -4,10 +4,12 @@ import { AppEvent, bus } from '@window/services/bus'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { isBeingWritten } from '@window/services/host/drafts'
+import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 import type { CloudAccount } from '@window/services/sessionState'
 import { ref } from 'vue'
-import { rescueUnsent } from '../moving/rescueUnsent'
+import { findUnsent, rescueUnsent } from '../moving/rescueUnsent'
+import { journalName } from './journalLook'
 
 const holdsEntries = async ({ linkedAccountId }: LinkedAccount) =>
   (await db.entriesV2.where({ linkedAccountId }).count()) > 0
@@ -87,10 +89,8 @@ async function keepSelectionValid(clouds: CloudAccount[]): Promise<void> {
 }
 
 /** The server may have dropped the journal without this user's doing, so unsent writing is kept. */
-async function unlink(
-  { id, linkedAccountId }: LinkedAccount,
-  clouds: CloudAccount[],
-): Promise<void> {
+async function unlink(account: LinkedAccount, clouds: CloudAccount[]): Promise<void> {
+  const { id, linkedAccountId } = account
   const rows = await db.linkedAccounts.where({ linkedAccountId }).toArray()
   // By now the id may be another journal's.
   const deleteRow = async () => {
@@ -100,6 +100,7 @@ async function unlink(
   if (!linkedAccountId || rows.some((row) => row.id !== id)) return deleteRow()
 
   const isV2 = isSecondGeneration(linkedAccountId)
+  const hasUnsent = (await findUnsent(linkedAccountId)).length > 0
   const deleteRescuedFiles = await rescueUnsent(linkedAccountId, async () => {
     await deleteRow()
     for (const table of isV2 ? TABLES_V2 : TABLES_V1) {
@@ -108,6 +109,11 @@ async function unlink(
   })
   // Deleting its files can take minutes, in which the window would show an empty journal.
   if (useMainStore().selectedLinkedAccountId === linkedAccountId) await keepSelectionValid(clouds)
+  if (hasUnsent) {
+    const names = { name: journalName(account), local: journalName(undefined) }
+    const message = t('error.journalUnlinked', names)
+    bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'info', message })
+  }
   await deleteRescuedFiles()
   const prefixes = [isV2 ? 'mediaFilesV2' : 'mediaFilesV1', linkedAccountId]
   const request = JSON.stringify({ baseFolder: 'userData', prefixes })
