@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { contentsOf } from '@host/files/testing/zips'
 import { SYNC_PATHS } from '@window/accounts/clients/paths'
+import { syncAll } from '../accounts/accountScreens'
 import { signIn } from '../accounts/signedIn'
 import { expect, test } from '../standins'
 import { paintLandscape } from './seed/landscapes'
@@ -25,7 +26,11 @@ test('the viewer fetches the text and the media that the sync left on the server
     position: '0',
     fileMetadataDate: entry.dateOfJournal,
   })
+  standIns.faults.refuse(SYNC_PATHS.getFile, 'unavailable')
   await signIn(page, user)
+  await expect(item(page, 'The start').locator('.mediaTile i')).toBeVisible()
+  standIns.faults.clear()
+  await syncAll(page)
   await expect(item(page, 'The start').locator('.mediaTile img')).not.toHaveJSProperty(
     'naturalWidth',
     0,
