@@ -46,11 +46,26 @@ test('without a graphics card, a pin opens as many entries as it counts', async 
   }
 })
 
-test('an entry that was written at a pole has its pin on the map', async ({ page }) => {
-  await seedEntries(page, [{ date: '2024-03-01', text: '', location: { lat: -90, lng: 0 } }])
-  await openView(page, 'Atlas')
-  await expect(pins(page)).toBeInViewport({ ratio: 1 })
-})
+for (const [place, edges] of [
+  ['a pole', [{ lat: -90, lng: 0 }]],
+  ['the date line', [-179.9, 179.9].map((lng) => ({ lat: -14, lng }))],
+] as const) {
+  test(`an entry that was written at ${place} has its whole pin on the map`, async ({ page }) => {
+    await seedEntries(
+      page,
+      edges.map((location) => ({ date: '2024-03-01', text: '', location })),
+    )
+    await openView(page, 'Atlas')
+    await expect(pins(page)).toHaveCount(edges.length)
+    const map = (await page.locator('.maplibregl-canvas').boundingBox())!
+    for (const pin of await pins(page).all()) {
+      const { x, width } = (await pin.boundingBox())!
+      expect(x).toBeGreaterThanOrEqual(map.x)
+      expect(x + width).toBeLessThanOrEqual(map.x + map.width)
+      await expect(pin).toBeInViewport({ ratio: 1 })
+    }
+  })
+}
 
 test('where nothing can draw the map, the atlas says what is missing', async ({ launch }) => {
   const { page } = await launch({ env: { RIDEVA_BROWSER_ARGS: '--disable-3d-apis' } })

@@ -1,4 +1,4 @@
-import { until } from '@vueuse/core'
+import { clamp, until } from '@vueuse/core'
 import type { EntryId } from '@window/journal/entries'
 import type { Area, Place } from '@window/journal/places'
 import { useMainStore } from '@window/services/mainStore'
@@ -22,7 +22,7 @@ export interface Pin {
 const CLUSTER_PIXELS = 60
 /** The world's width at zoom 0. */
 const WORLD_PIXELS = 512
-/** A pin this far outside the map is out of sight. */
+/** From a pin's middle to its edge. */
 const PIN_PIXELS = 40
 
 /** A click on a pin may slip this far before it moves the map. */
@@ -63,10 +63,12 @@ export function useAtlasMap(
     if (!shown || moves.value === 0) return []
     const { clientWidth: width, clientHeight: height } = shown.getContainer()
     const isNear = ({ x, y }: Pin) => Math.min(x, y, width - x, height - y) > -PIN_PIXELS
+    // The map cannot be moved past the antimeridian, at which a pin would never be seen whole.
+    const [west, east] = [-180, 180].map((longitude) => shown.project([longitude, 0]).x)
     return clusters.value
       .map(({ center, ...cluster }) => {
         const { x, y } = shown.project(center)
-        return { ...cluster, x, y }
+        return { ...cluster, x: clamp(x, west! + PIN_PIXELS, east! - PIN_PIXELS), y }
       })
       .filter(isNear)
   })
