@@ -136,6 +136,17 @@ test('filters are chosen one after another with their menu open', async ({ page 
   await expect(page.getByRole('menu')).toBeHidden()
 })
 
+test('words typed on a filter that was chosen by key are searched for, and leave it chosen', async ({
+  page,
+}) => {
+  await searchField(page).click()
+  const filter = page.locator('.searchPage').getByRole('button', { name: 'Satisfied', exact: true })
+  await filter.press('Enter')
+  await page.keyboard.type('by the sea')
+  await expect(searchField(page)).toHaveValue('by the sea')
+  await expect(page).toHaveURL(/results.*sentiment/)
+})
+
 test('Tab leads from a chosen filter to the next one, past the menu that removes it', async ({
   page,
 }) => {

@@ -7,3 +7,11 @@ export function leaveKeysTo(text: { focus(): void } | null, press: MouseEvent): 
   press.preventDefault()
   text?.focus()
 }
+
+/** Typed, pasted or deleted in no field. A blank presses what has the focus. */
+export const isWord = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  (key.length === 1 || key === 'Backspace') &&
+  key !== ' ' &&
+  !altKey &&
+  (!(ctrlKey || metaKey) || key.toLowerCase() === 'v') &&
+  !(target as Element).matches(':read-write')

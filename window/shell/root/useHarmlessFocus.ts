@@ -2,6 +2,7 @@ import { useEventListener, useMutationObserver } from '@vueuse/core'
 import { firstField } from '@window/kit/dialogs/firstField'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { CHOOSER } from '@window/editor/frame/typingBeside'
+import { isWord } from '@window/kit/nextKeys'
 import { SEEN_AFTER_MS, useSecondPress } from '@window/kit/secondPress'
 import { screenAwaited } from '@window/kit/typedAhead'
 import { nextTick } from 'vue'
@@ -69,14 +70,6 @@ function rest(holder?: HTMLElement): void {
   }
   holder.focus({ preventScroll: true })
 }
-
-/** Typed, pasted or deleted in no field. A blank presses what has the focus. */
-export const isWord = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
-  (key.length === 1 || key === 'Backspace') &&
-  key !== ' ' &&
-  !altKey &&
-  (!(ctrlKey || metaKey) || key.toLowerCase() === 'v') &&
-  !(target as Element).matches(TEXT)
 
 /** Past everything that comes before it. */
 export function goToPage(): void {
