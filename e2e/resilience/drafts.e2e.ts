@@ -162,6 +162,22 @@ test('a photo that was taken but not used yet outlasts a crash, unless it was re
   await expect.poll(() => existsSync(kept)).toBe(false)
 })
 
+test('a photo that was removed just before a crash stays removed', async ({ app }) => {
+  const editor = await startEntry(app)
+  await editor.type('Dear diary')
+  await editor.attach(await photoFromParis(app.files))
+  await delay(SECOND)
+  await editor.button('Remove Photo 1').click()
+  const copies = () => readdir(join(app.userData, 'draftFiles/editor'))
+  await expect.poll(copies, { intervals: [1] }).toEqual([])
+  await app.quit('SIGKILL')
+
+  await app.start()
+  const reopened = await new EntryEditor(app).ready()
+  await expect(reopened.tiles).toHaveCount(0)
+  await reopened.done()
+})
+
 test('keys that come faster than a busy computer takes them do not hold the draft up', async ({
   app,
   page,

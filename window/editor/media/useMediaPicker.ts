@@ -166,11 +166,10 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
   }
 
   async function removeNewFile(filePath: string): Promise<void> {
-    const removed = await bridge
-      .invoke('renderer->main:removePickedFile', { filePath })
-      .catch(console.error)
-    if (removed) draft.forgetNewFile(filePath)
-    else showProblem(t('error.errorMessageDefault'))
+    draft.forgetNewFile(filePath)
+    // After a crash, a draft that still had it would open without its picture, and could not be saved.
+    await keepOpenDrafts()
+    await bridge.invoke('renderer->main:removePickedFile', { filePath }).catch(console.error)
   }
 
   return {
