@@ -432,6 +432,7 @@ test.describe('with a passcode', () => {
     await stayAwayForAMinute(app)
     // As by the key with which the lock takes back what was selected.
     await app.page.evaluate(() => dispatchEvent(new Event('focus')))
+    await expect(app.page.locator('.passcodeForm .v-field--focused')).toBeVisible()
     const parts = join(app.userData, 'draftFiles/editor/recording')
     const countParts = async () => (await readdir(parts).catch(() => [])).length
     const atTheLock = await countParts()
