@@ -36,3 +36,8 @@ export function escapeText(text: string): string {
 export function shieldStart(source: string): string {
   return source.replace(/^( *)([[*])/, '$1{$2}')
 }
+
+/** TeX skips a plain blank that begins a line. */
+export function keepIndentation(source: string): string {
+  return source.replace(/^ (?=\\space)/, '\\space')
+}

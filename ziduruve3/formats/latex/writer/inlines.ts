@@ -2,7 +2,7 @@ import type { Element, ElementContent } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
 import { bracketed, isWholeArgument, trimSource } from '../sourceText'
 import { FONT_FAMILIES, typeOf } from '../vocabulary'
-import { escapeText, shieldStart } from './escapeText'
+import { escapeText, keepIndentation, shieldStart } from './escapeText'
 import { formatInlineTex } from './mathAndCode'
 import type { Preamble } from './preamble'
 
@@ -37,13 +37,14 @@ export function formatInlines(nodes: ElementContent[], preamble: Preamble): stri
 }
 
 function formatText(text: string, before?: ElementContent): string {
-  const isAfterCommand = isTag(before, 'br') || typeOf(before) === 'command'
-  return isAfterCommand ? shieldStart(escapeText(text)) : escapeText(text)
+  const source = escapeText(text)
+  if (isTag(before, 'br')) return shieldStart(keepIndentation(source))
+  return typeOf(before) === 'command' ? shieldStart(source) : source
 }
 
 /** The text of a paragraph or a cell. */
 export function formatLine(paragraph: Element, preamble: Preamble): string {
-  return shieldStart(trimSource(formatInlines(paragraph.children, preamble)))
+  return shieldStart(trimSource(keepIndentation(formatInlines(paragraph.children, preamble))))
 }
 
 /** An optional argument whose attribute holds it without its brackets. */
