@@ -143,6 +143,7 @@ test.each([
     `<ol start="12">${li(p('a'))}</ol><ol start="17">${li(p('b'))}${li(p('c'))}</ol>` +
       `<ol start="18">${li(p('d'))}</ol><ol>${li(p('e'))}</ol>`,
   ],
+  ['1. a\n\n2. b\n\n1. c', `<ol>${li(p('a'))}${li(p('b'))}</ol><ol>${li(p('c'))}</ol>`],
 ])('reads Markdown from elsewhere: %j', async (markdown, html) => {
   expect(await editorForm(markdown)).toBe(html)
 })

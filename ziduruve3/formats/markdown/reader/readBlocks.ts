@@ -140,7 +140,10 @@ function readLists(list: List, source: string): List[] {
     const sameKind = (current?.children[0]?.checked == null) === (item.checked == null)
     const previous = list.children[index - 1]
     const isNext = previous && goesOn(previous, parsed, source)
-    if (current && sameKind && isNext && gapBetween(current, item) === 1) {
+    const gap = current && sameKind && isNext ? gapBetween(current, item) : Infinity
+    // Others write items apart. Where these count on, they are one list.
+    const countsOn = writtenNumber(item, source) === writtenNumber(previous ?? item, source) + 1
+    if (current && gap <= (countsOn ? 2 : 1)) {
       current.children.push(item)
     } else {
       const start = writtenNumber(item, source)
