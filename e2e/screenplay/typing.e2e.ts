@@ -171,6 +171,19 @@ test('a whole speech is moved to where the caret is', async ({ editor }) => {
   }
 })
 
+test('a line that is moved before a name or a scene heading goes above it', async ({ editor }) => {
+  const { page } = editor.frame
+  for (const place of ['BEN', 'INT. HOUSE']) {
+    const block = place === 'BEN' ? 'BEN\nYes.' : place
+    await editor.load(`One.\n\n${block}\n\nMore.`)
+    await page.getByText('More.').click({ clickCount: 3 })
+    await page.keyboard.press('ControlOrMeta+x')
+    await page.getByText(place, { exact: true }).click()
+    for (const key of ['Home', 'ControlOrMeta+v']) await page.keyboard.press(key)
+    expect.soft((await editor.saved()).trim()).toBe(`One.\nMore.\n\n${block}`)
+  }
+})
+
 test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   const script =
     '# Act\n\nINT. KITCHEN - DAY #1#\n\nIt is **late**. \\*Very\\*, C:\\new.\n\n\nMARY ^\n(softly)\nHello.\n\nCUT TO:\n\nTitle: none\n\n\nMore.'

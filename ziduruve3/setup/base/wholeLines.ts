@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 
 function withoutLastLine(content: Fragment, depth: number): Fragment {
@@ -44,6 +44,16 @@ export function withLastLine(
   return new Slice(lines.addToEnd(rest), openStart, 1)
 }
 
+/** A name or a scene heading begins a block of a script, and other lines go above that. */
+function placeAbove($line: ResolvedPos, lines: Fragment): number | undefined {
+  for (let depth = $line.depth; depth > 0; depth--) {
+    const index = $line.index(depth - 1)
+    if ($line.node(depth - 1).canReplace(index, index, lines)) return $line.before(depth)
+    if (index > 0) return undefined
+  }
+  return undefined
+}
+
 /** Puts whole lines above the caret's. The core would join the first one to it: a heading would change places with a text. */
 export function insertAbove(tr: Transaction, { content, openEnd }: Slice): boolean {
   const { $from } = tr.selection
@@ -52,10 +62,8 @@ export function insertAbove(tr: Transaction, { content, openEnd }: Slice): boole
     openEnd === 1 && childCount > 1 && lastChild?.isTextblock && !lastChild.childCount
   if (!areWhole || !$from.parent.isTextblock || $from.parentOffset > 0) return false
   const lines = withoutLastLine(content, 1)
-  const index = $from.index(-1)
-  const fits = $from.node(-1).canReplace(index, index, lines)
-  if (!fits || !isSound(lines.firstChild!, 'firstChild')) return false
-  const start = $from.before()
+  const start = placeAbove($from, lines)
+  if (start === undefined || !isSound(lines.firstChild!, 'firstChild')) return false
   tr.insert(start, lines)
   const { nodeBefore, nodeAfter } = tr.doc.resolve(start)
   if (nodeAfter?.type.isInGroup('list') && nodeBefore?.type === nodeAfter.type) tr.join(start)
