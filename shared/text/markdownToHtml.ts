@@ -8,6 +8,7 @@ import remarkParse from 'remark-parse'
 import remarkRehype from 'remark-rehype'
 import { unified } from 'unified'
 import { visit } from 'unist-util-visit'
+import { keepAddressMarks } from './addressMarks'
 import { isMostlyPadding } from './isMostlyPadding'
 import { limitMarks } from './limitMarks'
 import { asMarkup, markupTags } from './embeddedHtml'
@@ -109,14 +110,6 @@ function withoutLinkSearch({ text, ...others }: Extension): Extension {
 const converter = unified()
   .use(remarkParse)
   .use(remarkGfm, { singleTilde: false })
-  .use(function () {
-    const extensions = this.data('micromarkExtensions') ?? []
-    this.data('micromarkExtensions', [
-      ...extensions.map(withoutLinkSearch),
-      limitMarks(),
-      keepTildeLines(),
-    ])
-  })
   .use(() => keepBracketedWords)
   .use(() => keepUnusedDefinitions)
   .use(() => keepNumbers)
@@ -129,5 +122,15 @@ const converter = unified()
 /** Scripts become visible text, but other HTML passes: sanitise the result before showing it. */
 export function markdownToHtml(text: string): string {
   const { drawn, rest } = limitPieces(text, 'md')
-  return String(converter.processSync(limitNesting(drawn))) + rest
+  const source = limitNesting(drawn)
+  const ownConverter = converter().use(function () {
+    const extensions = this.data('micromarkExtensions') ?? []
+    this.data('micromarkExtensions', [
+      ...extensions.map(withoutLinkSearch),
+      limitMarks(),
+      keepTildeLines(),
+      keepAddressMarks(source),
+    ])
+  })
+  return String(ownConverter.processSync(source)) + rest
 }

@@ -132,6 +132,7 @@ test.each([
   [`|${'a|'.repeat(1500)}\n|${'-|'.repeat(1500)}\n${'|b|\n'.repeat(1500)}`, '<td>b</td>\n</tr>'],
   ['[see me@a.test', '[see <a href="mailto:me@a.test" target="_blank"'],
   ['see https://a.test', '<a href="https://a.test" target="_blank" rel="noopener noreferrer">'],
+  ['https://a.test/_b_/c *d*', '<a href="https://a.test/_b_/c"'],
   ['|My day|\n|-|\n|1|', '<th id="my_day">'],
   ['[note]: http://a.test', '<p>[note]: http://a.test</p>'],
   ['[^1]: a *note*\n\nb', '<p>[^1]: a *note*</p>'],

@@ -107,6 +107,7 @@ test.each([
   'A <pre> keeps blanks',
   'An open <b> tag',
   '~~~ Friday ~~~',
+  'https://a.example/_ask_/*/__init__.py (www.a.example/_b_)',
 ])('%j stays text', async (line) => {
   expect(await editorForm(`${line}\nend`)).toBe(p(line.replace('<', '&lt;')) + p('end'))
 })
@@ -117,6 +118,7 @@ test.each([
   ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],
+  ['**https://a.example/_b_**, *c*', p('<strong>https://a.example/_b_</strong>, <em>c</em>')],
   [
     '- [a\n  b](c)\n- d **e\n  f\n  g** `h\n  i`\n- j',
     ul(

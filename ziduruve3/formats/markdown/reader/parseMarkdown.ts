@@ -1,3 +1,4 @@
+import { keepAddressMarks } from '@shared/text/addressMarks'
 import { limitMarks, lineParagraph } from '@shared/text/limitMarks'
 import { keepTildeLines } from '@shared/text/tildeLines'
 import type { Root } from 'mdast'
@@ -42,6 +43,7 @@ export function parseMarkdown(source: string): Root {
       houseStyle,
       limitMarks(),
       keepTildeLines(),
+      keepAddressMarks(source),
     ],
     mdastExtensions: [
       gfmTableFromMarkdown(),
