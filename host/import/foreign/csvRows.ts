@@ -15,6 +15,8 @@ function decode(bytes: Buffer): string {
 
   const western = bytes.toString('latin1')
   if (/[^\0-\x7F]{6}/.test(western)) throw new Error('The encoding is not known')
+  // Only a Mac's own kind of CSV ends its lines like this.
+  if (/^[^\r\n]*\r(?!\n)/.test(western)) return new TextDecoder('macintosh').decode(bytes)
   return western.replace(/[\x80-\x9F]/g, (sign) => WESTERN_SIGNS.charAt(sign.charCodeAt(0) - 0x80))
 }
 

@@ -293,6 +293,7 @@ test.each([
 
 test.each<[string, string | Buffer, string[]?]>([
   ['in the encoding of Windows', Buffer.concat([semicolons, western])],
+  ['for the Mac', Buffer.from('date,note\r2022-10-30,Gr\x9F\xA7e \xD0 aus <K\x9Aln>', 'latin1')],
   ['as "Unicode text"', Buffer.from(`\uFEFFdate\tnote\r\n2022-10-30\t${GREETING}`, 'utf16le')],
   ['with the line ends of old', `date,note\r2022-10-30,${GREETING}`],
   ['without quotes', 'date,note\n2022-10-30,one, two\n2022-10-31,three,,\n', ['one, two', 'three']],
