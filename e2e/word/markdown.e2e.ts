@@ -61,15 +61,22 @@ test('a footnote takes line breaks, and goes when it is empty', async ({ openWor
 })
 
 test('the front matter is kept beside the document', async ({ openWord }) => {
-  const word = await openWord('---\ndraft: true\n---\nText', 'md')
+  const word = await openWord('---\ndraft: true # yet\n---\nText', 'md')
   await word.call('update', 'yaml', '{ broken', 'json')
   await word.call('update', 'yaml', 'a: 1')
   await word.call('requestYaml2', 'edit', 'yaml')
-  expect(await word.last('yaml')).toEqual({ postAction: 'edit', val: 'draft: True\n' })
+  expect(await word.last('yaml')).toEqual({ postAction: 'edit', val: 'draft: true # yet\n' })
   expect(await word.sent('dirty')).toEqual([])
 
   await word.call('content', 'share', 'html|json')
   expect(await word.last('content')).toMatchObject({ postAction: 'share', data2: '{"draft":true}' })
+
+  await word.call('update', 'yaml', 'phone: 0791234567\n', 'yaml')
+  await word.call('update', 'yaml', '{"phone":791234567,"draft":false}', 'json')
+  expect(await stored(word, 'md')).toBe('---\nphone: 0791234567\ndraft: False\n---\n\nText')
+
+  await word.call('update', 'yaml', '{"a":1}', 'yaml')
+  expect(await stored(word, 'md')).toBe('---\na: 1\n---\n\nText')
 
   await word.call('update', 'yaml', '', 'json')
   expect((await stored(word, 'md')).trim()).toBe('Text')

@@ -1,10 +1,62 @@
-import { parse, stringify } from 'yaml'
-import type { FrontMatter } from '../../setup/word/markdown/yamlStorage'
+import { isMap, isSeq, Pair, parse, parseDocument, type Document, type Node, type Tags } from 'yaml'
+import { findFrontMatter } from '../../formats/markdown/reader/frontMatter'
+import { isRecord, type FrontMatter } from '../../setup/word/markdown/yamlStorage'
 
-export function writeFrontMatter(record: FrontMatter, format?: string): string {
+const STYLE = { trueStr: 'True', falseStr: 'False', nullStr: 'Null', lineWidth: 0 }
+
+/** A telephone number may begin with a zero, or have more digits than a number can hold. */
+const numbersAsWritten = (tags: Tags): Tags =>
+  tags.map((tag) => {
+    if (typeof tag === 'string' || tag.collection || !/:(int|float)$/.test(tag.tag)) return tag
+    const { stringify } = tag
+    return { ...tag, stringify: (item, ...rest) => item.source ?? stringify?.(item, ...rest) ?? '' }
+  })
+
+/** As hosts see it, who get and give the values as JSON. */
+const jsonOf = (node: Node, document: Document) => JSON.stringify(node.toJS(document))
+
+/** Tells which item of a list one was before another was removed. */
+const identityOf = (item: unknown) =>
+  isRecord(item) && item.id ? String(item.id) : JSON.stringify(item)
+
+/** Changes of the earlier node only what has another value, so that the rest stays as it was written. */
+function nodeFor(value: unknown, earlier: Node | null | undefined, document: Document): Node {
+  if (earlier && jsonOf(earlier, document) === JSON.stringify(value)) return earlier
+  if (isMap<unknown, Node | null>(earlier) && isRecord(value)) {
+    const pairs = new Map(earlier.items.map((pair) => [String(pair.key), pair]))
+    earlier.items = Object.entries(value).map(([name, item]) => {
+      const { key = document.createNode(name), value: before } = pairs.get(name) ?? {}
+      return new Pair(key, nodeFor(item, before, document))
+    })
+    return earlier
+  }
+  if (isSeq<Node>(earlier) && Array.isArray(value)) {
+    const { items } = earlier
+    const known = new Map(items.map((item) => [identityOf(item.toJS(document)), item]))
+    earlier.items = value.map((item, index) => {
+      const before = known.get(identityOf(item)) ?? items[index]
+      return nodeFor(item, before?.clone() as Node | undefined, document)
+    })
+    return earlier
+  }
+  return document.createNode(value)
+}
+
+/** `source` is the YAML that was last read: only what the record changes is written anew. */
+export function writeFrontMatter(record: FrontMatter, source = '', format?: string): string {
   if (Object.keys(record).length === 0) return ''
   if (format === 'json') return JSON.stringify(record)
-  return stringify(record, { trueStr: 'True', falseStr: 'False', nullStr: 'Null' })
+  const document: Document = parseDocument(source, { customTags: numbersAsWritten })
+  const { contents } = document
+  if (contents && jsonOf(contents, document) === JSON.stringify(record)) return `${source}\n`
+  document.contents = nodeFor(record, contents, document)
+  return document.toString(STYLE)
+}
+
+/** Undefined for YAML that would not be found again between the "---" lines of a document. */
+export function sourceOf(text: string): string | undefined {
+  const source = text.replace(/\r\n?/g, '\n').replace(/\n$/, '')
+  return findFrontMatter(`---\n${source}\n---`).yamlSource === source ? source : undefined
 }
 
 /** Undefined for a text that does not parse. */

@@ -14,7 +14,7 @@ import { EditorCommands } from '../editor'
 import { type KeyValue, runKey } from '../keyTable'
 import { draftHtml } from './draftHtml'
 import { INSERTIONS, REMOVALS, TOGGLES, UPDATES } from './editingKeys'
-import { readData, writeFrontMatter } from './frontMatterText'
+import { readData, sourceOf, writeFrontMatter } from './frontMatterText'
 import { readHistory, withHistory } from './keptHistory'
 import { readAnyText } from './reading/readAnyText'
 import type { ReadText } from './reading/readText'
@@ -52,11 +52,15 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
   }
 
   async setupText(text: string, format: string): Promise<void> {
-    const { html, frontMatter = {} } = isDense(text, format)
+    const {
+      html,
+      frontMatter = {},
+      frontMatterSource = '',
+    }: ReadText = isDense(text, format)
       ? { html: sourceHtml({ text, format }) }
       : await this.readStored({ text, format })
     limitSpellCheck(this.editor, html)
-    this.store?.update(frontMatter)
+    this.store?.update(frontMatter, frontMatterSource)
     await this.loadText(html)
   }
 
@@ -179,7 +183,7 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
   }
 
   yaml(format?: string): string {
-    return writeFrontMatter(this.store?.get() ?? {}, format)
+    return writeFrontMatter(this.store?.get() ?? {}, this.store?.source(), format)
   }
 
   requestYaml(format?: string): void {
@@ -205,7 +209,7 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     const html = source ? await this.htmlOf(source) : this.editor.getHTML()
     if (format === 'md') {
       const { convert } = await import('../../formats/markdown/editorHtmlToMarkdown')
-      return (await convert(html, this.yaml().trim())).value
+      return (await convert(html, this.yaml().replace(/\n$/, ''))).value
     }
     return (await storeHtml(html)).value
   }
@@ -245,7 +249,7 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     const value = text ? readData(text, format) : {}
     // Anything but a record could not be read back as front matter.
     if (value === undefined || (value && !isRecord(value))) return
-    this.store?.update(isRecord(value) ? value : {})
+    this.store?.update(isRecord(value) ? value : {}, format === 'json' ? undefined : sourceOf(text))
     this.callback.didUpdate()
   }
 }

@@ -7,6 +7,12 @@ import { parseMarkdown } from './reader/parseMarkdown'
 import { readBlocks } from './reader/readBlocks'
 import { textParagraphs, toStoredHtml } from './reader/toStoredHtml'
 
+interface MarkdownMetadata {
+  tocs: TocEntry[]
+  yaml?: Record<string, unknown>
+  yamlSource: string
+}
+
 /**
  * Markdown to the editor, view or print form. What `schema` has no node for stays in the
  * document as its Markdown source.
@@ -15,9 +21,9 @@ export async function convert(
   markdown: string,
   mode: ConversionMode,
   schema: Schema = 'md',
-): Promise<Conversion<{ tocs: TocEntry[]; yaml?: Record<string, unknown> }>> {
+): Promise<Conversion<MarkdownMetadata>> {
   const text = limitNesting(markdown.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n'))
-  const { source, yaml, body } = await splitFrontMatter(text)
+  const { source, yaml, yamlSource, body } = await splitFrontMatter(text)
   // Only the Markdown editor has another place for it. Elsewhere it is mostly a diary's own words:
   // "Morning: coffee with Anna" between two dividers.
   const staysText = source !== '' && !(yaml && schema === 'md' && mode === 'edit')
@@ -25,5 +31,5 @@ export async function convert(
   const children = readBlocks(parseMarkdown(body).children, body)
   const stored = head + toStoredHtml({ type: 'root', children }, body)
   const { value, metadata } = await presentStoredHtml(stored, mode, schema)
-  return { value, metadata: { ...metadata, yaml } }
+  return { value, metadata: { ...metadata, yaml, yamlSource } }
 }

@@ -10,6 +10,7 @@ export interface TextRequest {
 export interface ReadText {
   html: string
   frontMatter?: FrontMatter
+  frontMatterSource?: string
 }
 
 /** A stored text in the form that the editor takes. */
@@ -18,7 +19,8 @@ export async function readText({ text, format, schema }: TextRequest): Promise<R
   if (format === 'md') {
     const { convert } = await import('../../../formats/markdown/markdownToEditorHtml')
     const { value, metadata } = await convert(text, 'edit', schema)
-    return { html: value, frontMatter: metadata.yaml }
+    const { yaml, yamlSource } = metadata
+    return { html: value, frontMatter: yaml, frontMatterSource: yamlSource }
   }
   return { html: '' }
 }

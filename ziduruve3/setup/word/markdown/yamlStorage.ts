@@ -5,7 +5,9 @@ export type FrontMatter = Record<string, unknown>
 export interface FrontMatterStore {
   get(): FrontMatter
   getBibIds(): string[]
-  update(record: FrontMatter): void
+  /** The YAML that was last read. What the record does not change is written as it stands there. */
+  source(): string
+  update(record: FrontMatter, source?: string): void
   updateBib(entries: unknown[]): void
 }
 
@@ -26,14 +28,17 @@ function hasId(entry: unknown): entry is Record<string, unknown> {
 
 export function createFrontMatterStore(): FrontMatterStore {
   let frontMatter: FrontMatter = {}
+  let lastSource = ''
   return {
     get: () => frontMatter,
     getBibIds() {
       const entries: unknown[] = Array.isArray(frontMatter.bib) ? frontMatter.bib : []
       return entries.flatMap((entry) => (hasId(entry) && entry.type ? [String(entry.id)] : []))
     },
-    update(record) {
+    source: () => lastSource,
+    update(record, source = lastSource) {
       frontMatter = record
+      lastSource = source
     },
     updateBib(entries) {
       const bib = entries.map((entry) =>

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { readData, writeFrontMatter } from './frontMatterText'
+
+const source = `# About me
+phone: 0791234567   # at home
+id: 12345678901234567890
+version: 1.10
+draft: true
+
+bib:
+  - id: a
+  - id: b
+    volume: 007`
+
+const record = () => JSON.parse(JSON.stringify(readData(source, 'yaml')))
+
+test('front matter that nobody changed is written as it was read', () => {
+  expect(writeFrontMatter(record(), source)).toBe(`${source}\n`)
+})
+
+test('a change of one value leaves the others as they were written', () => {
+  const changed = record()
+  changed.bib[1].title = 'B'
+  changed.bib.shift()
+  delete changed.version
+  changed.final = false
+  expect(writeFrontMatter(changed, source)).toBe(`# About me
+phone: 0791234567 # at home
+id: 12345678901234567890
+draft: true
+
+bib:
+  - id: b
+    volume: 007
+    title: B
+final: False
+`)
+})
