@@ -60,6 +60,17 @@ test('a footnote takes line breaks, and goes when it is empty', async ({ openWor
   expect((await stored(word, 'md')).trim()).toBe('Text[^1]')
 })
 
+test('what stands above or below the line is kept when something else changes', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('10<sup>6</sup> g CO<sub>2</sub> **m<sup>2</sup>**, or', 'md')
+  await page.keyboard.type(' more')
+  expect(await stored(word, 'md')).toBe(
+    '10<sup>6</sup> g CO<sub>2</sub> **m**<sup>**2**</sup>, or more',
+  )
+})
+
 test('the front matter is kept beside the document', async ({ openWord }) => {
   const word = await openWord('---\ndraft: true # yet\n---\nText', 'md')
   await word.call('update', 'yaml', '{ broken', 'json')

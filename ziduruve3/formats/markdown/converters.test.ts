@@ -53,7 +53,7 @@ test.each([
   ['$$\na \\\\ \nb\n$$', '<div data-type="block-tex" tex="a \\\\\nb"></div>'],
   ['$ x^2 $ and $$ a\\$ $$', p(`${tex('x^2')} and ${tex('a\\$')}`)],
   ['In 2 $ sin x = 3 $, $ f = m a $', p(`In 2 ${tex('sin x = 3')}, ${tex('f = m a')}`)],
-  ['10<sup>6</sup> H<sub>2</sub>O', p('10<sup>6</sup> H<sub>2</sub>O')],
+  ['10<sup>6</sup> Hey!<sub>2</sub>O', p('10<sup>6</sup> Hey!<sub>2</sub>O')],
   ['[@a;b] [( @c )]', p(`${citation('@a;b', false)} ${citation('@c', true)}`)],
   ['[^n]\\: a\n\n[^n]: b\n    c', p(`${reference('n')}: a`) + footnote('n', 'b<br>c')],
   [`a\n\n${pageBreakLine}\n\n# B`, `${p('a')}${pageBreak}<h1>B</h1>`],

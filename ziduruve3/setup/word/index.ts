@@ -37,6 +37,7 @@ const MARKDOWN_ONLY = [
   reference,
   footnote,
   citation,
+  ...raisedText,
   codeWithout(),
 ]
 const HTML_ONLY = [

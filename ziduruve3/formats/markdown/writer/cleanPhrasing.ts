@@ -55,6 +55,7 @@ function flatten(nodes: PhrasingContent[], marks: Mark[], runs: Run[]): Run[] {
 
 /** Whether a blank has to part a text from what follows. Elsewhere it would be one that nobody wrote. */
 function isParted(text: string, marks: Mark[], next: Run | undefined): boolean {
+  if (next?.node.type === 'html') return text.endsWith('\\')
   if (next?.node.type !== 'text') return Boolean(next) && holdsMarker.test(text)
   const following = next.node.value
   if (marks.every((mark) => next.marks.includes(mark))) {
