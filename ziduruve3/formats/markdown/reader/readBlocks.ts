@@ -134,6 +134,9 @@ function readQuotation(quotation: Blockquote, source: string): Blockquote {
 /** The writer puts an empty line only between lists, and a list holds tasks only or none. */
 function readLists(list: List, source: string): List[] {
   const lists: List[] = []
+  const isApart = list.children.every(
+    (item, index, items) => index === 0 || gapBetween(items[index - 1]!, item) === 2,
+  )
   for (const [index, parsed] of list.children.entries()) {
     const item = readItem(parsed, !list.ordered, source)
     const current = lists.at(-1)
@@ -141,9 +144,9 @@ function readLists(list: List, source: string): List[] {
     const previous = list.children[index - 1]
     const isNext = previous && goesOn(previous, parsed, source)
     const gap = current && sameKind && isNext ? gapBetween(current, item) : Infinity
-    // Others write items apart. Where these count on, they are one list.
+    // Others write all items apart. Where these count on, they are one list.
     const countsOn = writtenNumber(item, source) === writtenNumber(previous ?? item, source) + 1
-    if (current && gap <= (countsOn ? 2 : 1)) {
+    if (current && gap <= (isApart && countsOn ? 2 : 1)) {
       current.children.push(item)
     } else {
       const start = writtenNumber(item, source)
