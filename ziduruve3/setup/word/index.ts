@@ -37,7 +37,6 @@ const MARKDOWN_ONLY = [
   reference,
   footnote,
   citation,
-  ...raisedText,
   codeWithout(),
 ]
 const HTML_ONLY = [
@@ -46,7 +45,6 @@ const HTML_ONLY = [
   textStyle,
   Color,
   highlight,
-  ...raisedText,
   codeWithout('underline textStyle highlight'),
 ]
 
@@ -56,6 +54,7 @@ const COMMON = [
   link,
   appleGlyph,
   image,
+  ...raisedText,
   chosen(TaskList),
   chosen(TaskItem).configure({ nested: true }),
   leavingLists,
