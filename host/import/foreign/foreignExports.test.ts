@@ -171,6 +171,19 @@ test.each([
     ],
     [],
   ],
+  // A reader that took more than linear time would still be at these when the test's time is up.
+  [
+    'with elements that never end',
+    enex(note('A'), '<a>'.repeat(300_000)),
+    ['A'],
+    [failed('Evernote', 2), unreadable('Evernote')],
+  ],
+  [
+    'with a tag of countless faults',
+    enex(`<a ${'b="" '.repeat(300_000)}/>`, note('B')),
+    ['B'],
+    [failed('Evernote', 1)],
+  ],
   ['that is no XML', 'plain words', [], [unreadable('Evernote')]],
   ['without notes', enex(), [], []],
 ])('imports what is sound of an ENEX file %s', async (_, file, titles, expectedErrors) => {

@@ -37,26 +37,35 @@ async function* readRepaired(file: string): AsyncGenerator<string> {
   yield repair(decoder.decode(), true)
 }
 
+/** More than any export nests. Deeper, each further element would take the parser longer. */
+const MAX_DEPTH = 1000
+
 /**
  * Reads an XML file piece by piece, and goes on after errors. The parser would gather a text whole
  * before it reports it, so the plain text of each `bulkElement` is led past the parser.
  */
 export async function* readXmlEvents(file: string, bulkElement: string): AsyncGenerator<XmlEvent> {
   const events: XmlEvent[] = []
+  let depth = 0
   let inBulkText = false
 
   const parser = new SaxesParser({ position: false })
   parser.on('opentag', ({ name, isSelfClosing }) => {
     events.push({ kind: 'open', name })
+    depth++
     inBulkText = name === bulkElement && !isSelfClosing
   })
-  parser.on('closetag', ({ name }) => void events.push({ kind: 'close', name }))
+  parser.on('closetag', ({ name }) => {
+    events.push({ kind: 'close', name })
+    depth--
+  })
   parser.on('text', (text) => void events.push({ kind: 'text', text }))
   parser.on('cdata', (text) => void events.push({ kind: 'text', text }))
   parser.on('error', (error) => {
+    if (isHarmless(error) || AFTER_THE_ROOT.test(error.message)) return
     // An error goes before the closings that it forced, so that it is seen within the damaged element.
-    if (!isHarmless(error) && !AFTER_THE_ROOT.test(error.message))
-      events.unshift({ kind: 'error', error })
+    // The first of a piece tells enough, and a single tag can have a million.
+    if (events[0]?.kind !== 'error') events.unshift({ kind: 'error', error })
   })
 
   for await (const chunk of readRepaired(file)) {
@@ -72,6 +81,10 @@ export async function* readXmlEvents(file: string, bulkElement: string): AsyncGe
         const end = chunk.indexOf('>', start) + 1 || chunk.length
         parser.write(chunk.slice(start, end))
         if (events.length > 0) yield* events.splice(0)
+        if (depth > MAX_DEPTH) {
+          yield { kind: 'error', error: new Error('The elements are nested too deeply') }
+          return
+        }
         start = end
       }
     }
