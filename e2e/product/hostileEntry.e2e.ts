@@ -200,7 +200,7 @@ test('imported entries without end can be read, edited, found and deleted', asyn
   await outlastAll(app)
 })
 
-test('hundreds of tags are drawn in parts', async ({ page }) => {
+test('hundreds of tags are drawn in parts', async ({ app, page }) => {
   const tags = Array.from({ length: 600 }, (_, index) => `tag ${index}`)
   await seedEntries(page, [{ date: Date.now(), text: '<p>Tagged</p>', tags }])
   await page.goto(ORIGIN)
@@ -211,6 +211,13 @@ test('hundreds of tags are drawn in parts', async ({ page }) => {
     await place.getByRole('button', { name: '+100' }).click()
     await expect(drawn).toHaveCount(600)
   }
+  const editor = await editEntry(app, 'Tagged')
+  await editor.button(/^Tags/).click()
+  const menu = page.locator('.v-menu')
+  const chosen = menu.getByRole('button', { name: /tag \d/ })
+  await expect(chosen).toHaveCount(500)
+  await menu.getByRole('button', { name: '+100' }).click()
+  await expect(chosen).toHaveCount(600)
 })
 
 test('an entry that cannot be drawn says so, harms no other, and can be deleted', async ({
