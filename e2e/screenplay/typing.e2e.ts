@@ -249,3 +249,22 @@ test('a part of a speech that is moved or copied stays spoken', async ({ editor,
     expect.soft(await editor.saved()).toBe(saved)
   }
 })
+
+test('a line of its own kind stays one when it is moved', async ({ editor }) => {
+  for (const line of ['INT. HALL - DAY ', 'CUT TO:', '= Later', '# Act']) {
+    await editor.load(`One.\n\n${line}\n\nTwo.\n\nThree.`)
+    const before = await editor.saved()
+    const cut = '{Control+Home}{ArrowDown}{ArrowDown}{Home}{Shift+End}{Control+x}'
+    await editor.type(cut)
+    await editor.type('{Control+v}')
+    expect.soft(await editor.saved(), 'in its place').toBe(before)
+
+    await editor.load(`${line}\n\nOne.`)
+    await editor.type('{Control+Home}{Shift+End}{Control+x}{Control+End}\n\n{Control+v}')
+    expect.soft((await editor.saved()).split('\n').at(-1), 'below').toBe(line)
+
+    await editor.load(`${line}\n\nOne.`)
+    await editor.type('{Control+Home}{Shift+ArrowRight}{Control+c}{Control+End}\n\n{Control+v} b')
+    expect.soft((await editor.saved()).split('\n').at(-1), 'a letter').toMatch(/^\w b$/)
+  }
+})

@@ -28,6 +28,7 @@ export const heading = chosen(Heading)
   })
 
 export const transition = plainLine('transition', 'transition').extend({
+  defining: true,
   group: 'block',
 
   addCommands: () => ({
@@ -53,6 +54,7 @@ export const transition = plainLine('transition', 'transition').extend({
 })
 
 export const synopsis = plainLine('synopsis', 'synopsis').extend({
+  defining: true,
   group: 'block',
 
   addCommands: () => ({

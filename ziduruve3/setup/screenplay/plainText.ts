@@ -71,10 +71,18 @@ const makeRoom: Command = ({ tr }) => {
   return true
 }
 
+/** A word of a heading is a word: only the whole line makes a heading where it is pasted. */
+function withoutKind(slice: Slice, { parent, parentOffset }: ResolvedPos, $to: ResolvedPos): Slice {
+  const isWhole = parentOffset === 0 && $to.parentOffset === parent.content.size
+  if (isWhole || !parent.type.spec.defining) return slice
+  const words = parent.content.cut(parentOffset, $to.parentOffset)
+  return new Slice(Fragment.from(parent.type.schema.node('paragraph', null, words)), 1, 1)
+}
+
 /** Left open, a whole speech or heading would be torn where it is pasted. */
 function closeElements(slice: Slice, { state }: EditorView): Slice {
   const { $from, $to } = state.selection
-  if ($from.sameParent($to)) return slice
+  if ($from.sameParent($to)) return withoutKind(slice, $from, $to)
   const startsElement = $from.depth === 2 && $from.pos === $from.start(1) + 1
   const isBehind = (line: Node, index: number) => index > $to.index(1) && !isEmptyLine(line)
   const endsElement =

@@ -53,6 +53,8 @@ export const sceneHeading = container(
   'scene-heading',
   'sceneHeadingTitle sceneHeadingNumber',
 ).extend({
+  defining: true,
+
   addCommands: () => ({
     insertSceneHeadingText:
       (title) =>
@@ -103,6 +105,8 @@ const removeLineBelow: Command = ({ state, tr }) => {
 }
 
 export const sceneHeadingTitle = plainLine('sceneHeadingTitle', 'scene-heading-title').extend({
+  defining: true,
+
   addKeyboardShortcuts: () => ({
     Enter: ({ editor }) => editor.commands.command(enterInTitle),
     Backspace: ({ editor }) => editor.commands.command(removeEmptyHeading),
