@@ -112,6 +112,10 @@ test.each([
   expect(await editorForm(`${line}\nend`)).toBe(p(line.replace('<', '&lt;')) + p('end'))
 })
 
+test('a "<br>" on a line of its own is an empty line, and leaves the marks below it', async () => {
+  expect(await editorForm('a\n<br>\n**b**')).toBe(p('a') + p() + p('<strong>b</strong>'))
+})
+
 test.each([
   ['A\r\n===\r\nb\r\n    c', `<h1>A</h1>${p('b')}${p('c')}`],
   ['[a][1]\n[1]: https://a.example', p('<a href="https://a.example">a</a>')],

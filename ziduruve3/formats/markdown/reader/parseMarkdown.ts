@@ -19,6 +19,7 @@ declare module 'micromark-util-types' {
 }
 
 const DOLLAR = 36
+const LESS_THAN = 60
 const OPENING_BRACKET = 91
 
 const aboveUnderline = /.*\n[ \t>]*(?:[|:][ :]*)?[-=][-=|: \t]*$/my
@@ -27,13 +28,18 @@ const linkDefinition = /\[[^\]\n@^(][^\]\n]*\]: *<?([a-z]+:|[./#])\S*(?: +["'(].
 const wrappedLink = /.*?(?<!\\)\[[^\][\n]*\n(?![ \t>]*\n)[^\][]*\][([]/my
 const wrappedMark =
   /.*?(?<![^\s([{"'“‘„«—–>|])[*_~]*([*_`]|~~)(?![\s*_~`])(?:(?!\1).)*(?:\n(?![ \t>]*\n)(?:(?!\1).)*)+(?<!\s)\1/my
+const breakLine = /<br *\/?>[ \t]*$/imy
 const closedTexFence = /\$\$[ \t]*\n[^]*?^[ \t>]*\$\$[ \t]*$/my
 
 /** CommonMark with tables and strikethrough, and the constructs of the house style. */
 export function parseMarkdown(source: string): Root {
   const atom = inlineAtom(source)
   const houseStyle: Extension = {
-    flow: { [DOLLAR]: texBlock(source), null: paragraphPerLine(source) },
+    flow: {
+      [DOLLAR]: texBlock(source),
+      [LESS_THAN]: lineOfBreak(source),
+      null: paragraphPerLine(source),
+    },
     text: { [DOLLAR]: atom, [OPENING_BRACKET]: atom },
   }
   return fromMarkdown(source, {
@@ -73,6 +79,16 @@ function paragraphPerLine(source: string): Construct {
       const isStandard = [aboveUnderline, linkDefinition].some((it) => matchAt(it, source, offset))
       if (isStandard || followsTableRow(this) || goesOn(offset)) return nok
       return lineParagraph(effects, ok)
+    },
+  }
+}
+
+/** As a block of HTML it would take in the lines below it, and show their marks. */
+function lineOfBreak(source: string): Construct {
+  return {
+    name: 'lineOfBreak',
+    tokenize(effects, ok, nok) {
+      return matchAt(breakLine, source, this.now().offset) ? lineParagraph(effects, ok) : nok
     },
   }
 }

@@ -71,7 +71,7 @@ function paragraphPerLine({ children, position }: Paragraph): Paragraph[] {
 function readBlock(node: RootContent, source: string): RootContent[] {
   switch (node.type) {
     case 'paragraph':
-      return [asFootnote(node, source) ?? node]
+      return [asFootnote(node, source) ?? asEmptyLine(node) ?? node]
     case 'math':
       return [
         {
@@ -87,6 +87,13 @@ function readBlock(node: RootContent, source: string): RootContent[] {
     default:
       return [node]
   }
+}
+
+/** Others write an empty line as "<br>", which would be two in a paragraph of its own. */
+function asEmptyLine({ children, position }: Paragraph): Paragraph | undefined {
+  const [only, second] = children
+  const isBreak = !second && only?.type === 'html' && /^<br\b/i.test(only.value)
+  return isBreak ? { ...emptyParagraph(), position } : undefined
 }
 
 function asFootnote({ children, position }: Paragraph, source: string): Footnote | undefined {
