@@ -42,6 +42,7 @@ test.each([
 
 test.each([
   ['B: 1\r\nA:\n   x\n\ty\nB: 2\n\n\n', { B: ['2'], A: ['x', '\n   ', 'y'] }],
+  ['\uFEFFA: 1\n\n\nbody', { A: ['1'] }],
   ['A: 1\n\nbody', null],
   ['A: 1\n\nB: 2\n\n\nbody', null],
   ['A:\n  two blanks\n\n\nbody', null],

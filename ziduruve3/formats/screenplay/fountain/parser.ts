@@ -42,7 +42,7 @@ export class FountainParser {
   private lastBoneyardEnd = -1
 
   parse(text: string): ScreenplayParseResult {
-    const { metadata, body } = splitTitlePage(text.replaceAll('\r', '').replace(/^\n+/, ''))
+    const { metadata, body } = splitTitlePage(text.replaceAll('\r', '').replace(/^\uFEFF?\n*/, ''))
     return { metadata, root: this.parseBody(body) }
   }
 
