@@ -18,6 +18,10 @@ test('front matter that nobody changed is written as it was read', () => {
   expect(writeFrontMatter(record(), source)).toBe(`${source}\n`)
 })
 
+test('a value outlives the one that it referred to', () => {
+  expect(writeFrontMatter({ b: 1 }, 'a: &x 1\nb: *x')).toBe('b: 1\n')
+})
+
 test('a change of one value leaves the others as they were written', () => {
   const changed = record()
   changed.bib[1].title = 'B'

@@ -1,4 +1,14 @@
-import { isMap, isSeq, Pair, parse, parseDocument, type Document, type Node, type Tags } from 'yaml'
+import {
+  isMap,
+  isSeq,
+  Pair,
+  parse,
+  parseDocument,
+  stringify,
+  type Document,
+  type Node,
+  type Tags,
+} from 'yaml'
 import { findFrontMatter } from '../../formats/markdown/reader/frontMatter'
 import { isRecord, type FrontMatter } from '../../setup/word/markdown/yamlStorage'
 
@@ -50,7 +60,12 @@ export function writeFrontMatter(record: FrontMatter, source = '', format?: stri
   const { contents } = document
   if (contents && jsonOf(contents, document) === JSON.stringify(record)) return `${source}\n`
   document.contents = nodeFor(record, contents, document)
-  return document.toString(STYLE)
+  try {
+    return document.toString(STYLE)
+  } catch {
+    // What another value refers to may have been removed.
+    return stringify(record, STYLE)
+  }
 }
 
 /** Undefined for YAML that would not be found again between the "---" lines of a document. */
