@@ -80,33 +80,40 @@ export function keepTypedAhead(kept: KeptEntry): void {
 /** For the editor, just before it reads what was typed. */
 export const handOverDraft = () => stopKeeping()
 
-/**
- * The end may have come between a new entry's save and the host's hearing of it. The next save would
- * take that text for one from elsewhere, and keep both, if it did not start from it.
- */
-async function savedUnheard(journal: string, unsaved: KeptEntry['unsaved']) {
-  const { details, since, saving } = unsaved
-  if (!saving) return null
+/** Others of the same date may have come meanwhile. */
+function addedEntry(journal: string, { details, since, saving }: KeptEntry['unsaved']) {
   const date = new Date(details.entryDate)
   const dateOfJournal = isSecondGeneration(journal) ? date.toISOString() : date.getTime()
-  const row = await entriesTable(journal)
+  return entriesTable(journal)
     .where({ dateOfJournal })
     .filter(
       (row) =>
         row.linkedAccountId === journal &&
-        // Others of the same date may have come meanwhile.
-        row.text === saving.text &&
+        row.text === saving?.text &&
         new Date(row.dateModified) >= new Date(since),
     )
     .first()
-  if (!row) return null
+}
+
+/**
+ * The end may have come between a save and the host's hearing of it. The next save would take that
+ * text for one from elsewhere, and keep both, if it did not start from it.
+ */
+async function savedUnheard({ linkedAccountId, id, content, unsaved }: KeptEntry) {
+  const { details, saving } = unsaved
+  // Of a text that was there before, nothing tells whether the save has come to its end.
+  if (!saving || (id !== null && saving.text === content.text)) return null
+  const row = await (id === null
+    ? addedEntry(linkedAccountId, unsaved)
+    : entryRow(linkedAccountId, id))
+  if (row?.text !== saving.text) return null
   return { id: entryIdOf(row), content: saving, details, unsaved: { ...unsaved, text: null } }
 }
 
 /** What became of it after the draft was kept. */
-async function laterThan({ linkedAccountId, id, details, unsaved }: KeptEntry) {
-  if (id === null) return savedUnheard(linkedAccountId, unsaved)
-  if (await entryRow(linkedAccountId, id)) return null
+async function laterThan(kept: KeptEntry) {
+  const { linkedAccountId, id, details } = kept
+  if (id === null || (await entryRow(linkedAccountId, id))) return savedUnheard(kept)
   return findMoved(id, new Date(details.entryDate))
 }
 

@@ -276,7 +276,7 @@ test.each([
 
 test.each([
   ['a new entry', null, [], [null, null]],
-  ['an old entry', 'Old', [], [null]],
+  ['an old entry', 'Old', [], [null, null]],
   ['a photo', null, ['editor/a.jpg'], [{}, {}, null]],
 ])('once %s is saved, its draft opens nothing, unless a file is missing', async (...given) => {
   const [, old, added, expected] = given
@@ -298,6 +298,25 @@ test.each([
     opened.push(await retrieveKeptEntry())
   }
   expect(opened).toMatchObject([{}, ...expected])
+})
+
+test('an edit whose save was not heard of is written on, and nothing typed after it is lost', async () => {
+  const old = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
+  const id = await storeEntry('', null, old, files)
+  const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  const steps: KeptEntry[] = []
+  const keep = async () =>
+    void steps.push(fromHost(draft.snapshot({ ...untouched, text: 'In the editor' })))
+  draft.details.tags.push('mine')
+  await draft.save(content, keep)
+  await keep()
+
+  const [unheard, heard] = [await reopenEntry(steps[0]!), await reopenEntry(steps.at(-1)!)]
+  expect(heard.unsaved?.text).toBe('In the editor')
+  const again = useDraft(unheard, files)
+  again.details.tags = []
+  await again.save({ ...content, text: 'Old' })
+  expect(await db.entriesV1.toArray()).toMatchObject([{ text: 'Old', tagWordIds: [] }])
 })
 
 test.each([

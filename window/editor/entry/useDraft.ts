@@ -79,7 +79,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     }
 
     saving = content
-    if (id.value === null) await keep()
+    await keep()
     // The text does not wait for the files, which take time and may fill the disk.
     await write(edited, files, { removed })
     onTextSaved()
