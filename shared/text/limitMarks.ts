@@ -140,13 +140,18 @@ export function limitMarks(): Extension {
   const hasManyUnderlines = counter(MOST_UNDERLINES)
   const countedMark = (mark: string, isRepeated: boolean): Construct => {
     const code = mark.charCodeAt(0)
+    function beginsRun({ events }: TokenizeContext, previous: Code): boolean {
+      return !isRepeated || previous !== code || events.at(-1)?.[1].type === 'characterEscape'
+    }
     return {
       name: 'countedMark',
       resolveTo: joinData,
+      // Otherwise code could begin in the midst of a run.
+      previous(previous) {
+        return beginsRun(this, previous)
+      },
       tokenize(effects, ok, nok) {
-        const isEscaped = this.events.at(-1)?.[1].type === 'characterEscape'
-        const isInRun = isRepeated && this.previous === code && !isEscaped
-        if (isInRun) return nok
+        if (!beginsRun(this, this.previous)) return nok
         let isWord = false
         const end: State = (next) => {
           effects.exit('data')

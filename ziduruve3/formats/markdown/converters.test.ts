@@ -108,6 +108,7 @@ test.each([
   'An open <b> tag',
   '~~~ Friday ~~~',
   'https://a.example/_ask_/*/__init__.py (www.a.example/_b_)',
+  'An ``open` run',
 ])('%j stays text', async (line) => {
   expect(await editorForm(`${line}\nend`)).toBe(p(line.replace('<', '&lt;')) + p('end'))
 })
