@@ -21,7 +21,7 @@ test('entries appear under the days of their own zones, and previews are harmles
       date: '2024-03-01T23:50Z',
       text: '<dl><dt>Later</dt><dd>the day<img src="http://127.0.0.1:9/tracker">before</dd></dl>Yet',
     },
-    { date: '2024-03-01T10:00Z', type: 'markdown', text: '# Plans\nA **bold** one' },
+    { date: '2024-03-01T10:00Z', type: 'markdown', text: '# Plans\nA **bold** 10<sup>6</sup>' },
     {
       date: '2024-03-01T09:00Z',
       text: '<img src="http://127.0.0.1:9/tracker" onerror="document.title=1"><script>bad()</script><blockquote>Safe<p>and</p></blockquote><ul><li>one<p>sound</p><ol><li>nested</li></ol></li></ul>',
@@ -37,7 +37,7 @@ test('entries appear under the days of their own zones, and previews are harmles
   await expect(items(page)).toHaveText([
     /8:30\sAM \(Asia\/Tokyo\)\s*Breakfast\s*trip/,
     /11:50\sPM\s*Later the day before Yet/,
-    /Plans\s*A bold one/,
+    /Plans\s*A bold 10⁶/,
     /AM\s*Safe and one sound · nested\s*$/,
     /AM\s*5\. 3\. 2021 was fine 12\. May 17\. June\s*$/,
     /more Much…\s*$/,

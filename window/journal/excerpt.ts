@@ -7,6 +7,9 @@ import { shallowRef } from 'vue'
 const PARTING = `p, div, br, img, ul, ol, li, dl, dt, dd, h1, h2, h3, h4, h5, h6, blockquote, pre, td, th,
   caption, figcaption, summary, center, section, article, aside, header, footer`
 
+/** In plain text, "10⁶" would be "106". */
+const DIGITS = { sup: '⁰¹²³⁴⁵⁶⁷⁸⁹', sub: '₀₁₂₃₄₅₆₇₈₉' }
+
 /** The Markdown parser is large, and many journals never need it. */
 const markdownToHtml = shallowRef<(text: string) => string>()
 
@@ -55,6 +58,11 @@ export function excerptOf({ previewText, type, text: whole }: Previewed) {
   }
   for (const list of content.querySelectorAll('ol[start]')) {
     list.querySelector('li')?.prepend(`${list.getAttribute('start')}. `)
+  }
+  for (const [tag, digits] of Object.entries(DIGITS)) {
+    for (const element of content.querySelectorAll(tag)) {
+      element.textContent = element.textContent.replace(/\d/g, (digit) => digits.charAt(+digit))
+    }
   }
 
   const heading = content.querySelector('h1, h2, h3, h4, h5, h6')
