@@ -9,7 +9,6 @@ import { changedHere, lastSeen, mayBeOnServer, NEVER_SEEN, NEW_HERE } from '../s
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '../tags'
 import {
   deleteMediaContentV1,
-  deleteMediaFileV1,
   deleteMediaRowV1,
   mediaFilesOfEntryV1,
   storeMediaFilesV1,
@@ -53,7 +52,7 @@ export async function prepareEntryV1(
   const fields = fieldsOf(linkedAccountId, input)
   const savedId = jId || newEntryV1Id(input.entryDate)
   const newFiles = await storeMediaFilesV1(linkedAccountId, savedId, added, files)
-  const tables = [db.entriesV1, db.tagWordsV1, db.mediaFilesV1, db.linkedAccounts]
+  const tables = [db.entriesV1, db.tagWordsV1, db.mediaFilesV1, db.trashesV1, db.linkedAccounts]
   const write = async () => {
     if (precondition) await precondition()
     const tagWordIds = await tagIdsV1(db, linkedAccountId, input.tags)
@@ -78,6 +77,7 @@ export async function prepareEntryV1(
       })
     }
     for (const row of newFiles) await db.mediaFilesV1.add(row)
+    for (const file of removed) await deleteMediaRowV1(db, file, true)
     return savedId
   }
   return () => db.transaction('rw', tables, write)
@@ -98,9 +98,7 @@ export async function saveEntryV1(
 ): Promise<string> {
   const write = await prepareEntryV1(db, linkedAccountId, jId, input, files, options)
   const savedId = await write()
-  for (const file of options.removed ?? []) {
-    await deleteMediaFileV1(db, linkedAccountId, file, files, { trash: true })
-  }
+  for (const file of options.removed ?? []) await deleteMediaContentV1(file, files)
   return savedId
 }
 

@@ -2,7 +2,7 @@ import { accountFolder } from '../../fileAddresses'
 import type { JournalDatabase } from '../database'
 import { CompressedState, SyncState } from '../enums'
 import { newMediaFileV1Ids } from '../ids'
-import type { DeleteOptions, MediaStore } from '../mediaStore'
+import type { MediaStore } from '../mediaStore'
 import { fileExtension, mimeTypeForExtension } from '../mediaTypes'
 import type { MediaFileV1 } from '../records'
 
@@ -54,13 +54,19 @@ export function deletePersistedMediaFileV1(file: MediaFileV1, files: MediaStore)
   return files.deleteStored(folderOf(file.linkedAccountId), file.name)
 }
 
-/** Part of a transaction. The files themselves go once it has ended. */
+/**
+ * Part of a transaction. The file itself goes once it has ended: a crash may leave a file without a row,
+ * but never a row without its file.
+ */
 export async function deleteMediaRowV1(
   db: JournalDatabase,
-  row: MediaFileV1,
+  { linkedAccountId, mId }: MediaFileV1,
   trash = false,
 ): Promise<void> {
-  const { mId, linkedAccountId, googleFId, name, offered } = row
+  // Read again: the sync may have uploaded the file since the caller read its row.
+  const row = await db.mediaFilesV1.get({ linkedAccountId, mId })
+  if (!row) return
+  const { googleFId, name, offered } = row
   await db.mediaFilesV1.delete(mId)
   if (trash && (googleFId || offered)) {
     await db.trashesV1.add({ jId: '', linkedAccountId, googleFId, name })
@@ -70,20 +76,4 @@ export async function deleteMediaRowV1(
 export async function deleteMediaContentV1(file: MediaFileV1, files: MediaStore): Promise<void> {
   await deletePersistedMediaFileV1(file, files)
   await files.deleteIncoming(folderOf(file.linkedAccountId), file.name)
-}
-
-/** The row goes first: a crash may leave a file without a row, but never a row without its file. */
-export async function deleteMediaFileV1(
-  db: JournalDatabase,
-  linkedAccountId: string,
-  file: MediaFileV1,
-  files: MediaStore,
-  { trash }: Pick<DeleteOptions, 'trash'> = {},
-): Promise<void> {
-  await db.transaction('rw', db.mediaFilesV1, db.trashesV1, async () => {
-    // Read again: the sync may have uploaded the file since the caller read its row.
-    const row = await db.mediaFilesV1.get({ linkedAccountId, mId: file.mId })
-    if (row) await deleteMediaRowV1(db, row, trash)
-  })
-  await deleteMediaContentV1(file, files)
 }

@@ -11,7 +11,6 @@ import { deleteUnusedTags, tagIdsOfEach, tagIdsV2, tagTitlesV1, tagTitlesV2 } fr
 import {
   addMediaFilesV2,
   deleteMediaContentV2,
-  deleteMediaFileV2,
   deleteMediaRowV2,
   mediaFilesOfEntryV2,
   storeMediaFilesV2,
@@ -33,7 +32,7 @@ export async function prepareEntryV2(
   id: number | null,
   input: EntryInput,
   files: MediaStore,
-  { added = [], precondition }: SaveOptions<MediaFileV2> = {},
+  { removed = [], added = [], precondition }: SaveOptions<MediaFileV2> = {},
 ): Promise<() => Promise<number>> {
   const fields = {
     ...savedFields(linkedAccountId, input),
@@ -46,7 +45,7 @@ export async function prepareEntryV2(
     weatherDegreeC: input.weather?.degreeC ?? null,
   }
   const newFiles = await storeMediaFilesV2(linkedAccountId, added, files)
-  const tables = [db.entriesV2, db.tagWordsV2, db.mediaFilesV2, db.linkedAccounts]
+  const tables = [db.entriesV2, db.tagWordsV2, db.mediaFilesV2, db.trashesV2, db.linkedAccounts]
   const write = async () => {
     if (precondition) await precondition()
     const tagWordIds = await tagIdsV2(db, linkedAccountId, input.tags)
@@ -55,6 +54,7 @@ export async function prepareEntryV2(
     const row = { ...(stored ?? newEntry()), ...fields, ...standing, tagWordIds }
     const jId = await db.entriesV2.put(row)
     if (newFiles.length > 0) await addMediaFilesV2(db, linkedAccountId, jId, newFiles)
+    for (const file of removed) await deleteMediaRowV2(db, file, true)
     return jId
   }
   return () => db.transaction('rw', tables, write)
@@ -75,9 +75,7 @@ export async function saveEntryV2(
 ): Promise<number> {
   const write = await prepareEntryV2(db, linkedAccountId, id, input, files, options)
   const savedId = await write()
-  for (const file of options.removed ?? []) {
-    await deleteMediaFileV2(db, linkedAccountId, file, files, { trash: true })
-  }
+  for (const file of options.removed ?? []) await deleteMediaContentV2(file, files)
   return savedId
 }
 

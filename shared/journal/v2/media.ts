@@ -1,6 +1,6 @@
 import { accountFolder } from '../../fileAddresses'
 import type { JournalDatabase } from '../database'
-import type { DeleteOptions, MediaStore } from '../mediaStore'
+import type { MediaStore } from '../mediaStore'
 import { fileExtension, mimeTypeForExtension } from '../mediaTypes'
 import type { MediaFileV2 } from '../records'
 
@@ -110,13 +110,19 @@ export function typeOfVariant(
   return { ext: `.${extension}`, mimeType: mimeTypeForExtension(extension) }
 }
 
-/** Part of a transaction. The files themselves go once it has ended. */
+/**
+ * Part of a transaction. The file itself goes once it has ended: a crash may leave a file without a row,
+ * but never a row without its file.
+ */
 export async function deleteMediaRowV2(
   db: JournalDatabase,
-  row: MediaFileV2,
+  { id }: MediaFileV2,
   trash = false,
 ): Promise<void> {
-  const { id, jId, linkedAccountId, externalId, alias, offered } = row
+  // Read again: the sync may have uploaded the file since the caller read its row.
+  const row = await db.mediaFilesV2.get(id)
+  if (!row) return
+  const { jId, linkedAccountId, externalId, alias, offered } = row
   await db.mediaFilesV2.delete(id)
   if (trash && (externalId || offered)) {
     await db.trashesV2.add({ jId, linkedAccountId, externalId, alias, type: 'file' })
@@ -126,20 +132,4 @@ export async function deleteMediaRowV2(
 export async function deleteMediaContentV2(file: MediaFileV2, files: MediaStore): Promise<void> {
   await deleteMediaFileV2Variants(file, files)
   await files.deleteIncoming(folderOf(file.linkedAccountId), file.fileName)
-}
-
-/** The row goes first: a crash may leave a file without a row, but never a row without its file. */
-export async function deleteMediaFileV2(
-  db: JournalDatabase,
-  linkedAccountId: string,
-  file: MediaFileV2,
-  files: MediaStore,
-  { trash }: Pick<DeleteOptions, 'trash'> = {},
-): Promise<void> {
-  await db.transaction('rw', db.mediaFilesV2, db.trashesV2, async () => {
-    // Read again: the sync may have uploaded the file since the caller read its row.
-    const row = await db.mediaFilesV2.get(file.id)
-    if (row) await deleteMediaRowV2(db, row, trash)
-  })
-  await deleteMediaContentV2(file, files)
 }

@@ -86,6 +86,23 @@ describe.each([
     expect(await db.table(mediaFiles).count()).toBe(2)
     expect(draft.changed.value).toBe(false)
   })
+
+  test('a save that cannot remove a file keeps its text once when it is tried again', async () => {
+    const old = { ...blankEntry(journal).details, text: 'Old', type: 'html' as const }
+    const id = await storeEntry(journal, null, old, files, { added: ['editor/a.jpg'] })
+    const draft = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    draft.removeStoredFile(draft.keptFiles.value[0]!)
+    function refuse() {
+      db.table(mediaFiles).hook('deleting').unsubscribe(refuse)
+      throw new Error('The disk is full')
+    }
+    db.table(mediaFiles).hook('deleting', refuse)
+
+    await expect(draft.save(content)).rejects.toThrow('The disk is full')
+    await draft.save({ ...content, text: 'Written on' })
+    expect(await db.table(entries).toArray()).toMatchObject([{ text: 'Written on' }])
+    expect(await db.table(mediaFiles).count()).toBe(0)
+  })
 })
 
 describe.each([

@@ -4,7 +4,7 @@ import { isMediaFileV1Name } from '@shared/journal/ids'
 import type { FileToDownloadV1, MediaFileV1 } from '@shared/journal/records'
 import { changedHere } from '@shared/journal/standing'
 import { deleteUnusedTags, tagTitlesV1 } from '@shared/journal/tags'
-import { deleteMediaFileV1, mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
+import { deleteMediaContentV1, mediaFilesOfEntryV1 } from '@shared/journal/v1/media'
 import type { DriveFile, GoogleDriveClient } from '../../clients/googleDrive'
 import type { AfterCommit, JournalRun } from '../journalRun'
 
@@ -67,7 +67,7 @@ export async function enqueue(
 
 async function dropMedia(run: JournalRun, file: MediaFileV1, afterCommit: AfterCommit) {
   await run.db.mediaFilesV1.delete(file.mId)
-  afterCommit(() => deleteMediaFileV1(run.db, run.linkedAccountId, file, run.files))
+  afterCommit(() => deleteMediaContentV1(file, run.files))
 }
 
 export const folderOf = (run: JournalRun) => ['mediaFilesV1', run.linkedAccountId]

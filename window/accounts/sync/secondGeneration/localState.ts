@@ -3,7 +3,7 @@ import type { EntryV2, MediaFileV2, TrashV2 } from '@shared/journal/records'
 import { isAsSent, isSetBack, lostByServer } from '@shared/journal/standing'
 import { tagTitlesV2 } from '@shared/journal/tags'
 import {
-  deleteMediaFileV2,
+  deleteMediaContentV2,
   largestMediaFileV2Variant,
   mediaFilesOfEntryV2,
   typeOfVariant,
@@ -54,7 +54,7 @@ export async function rowsOfFile(
 export async function dropFiles(run: JournalRun, files: MediaFileV2[], afterCommit: AfterCommit) {
   for (const file of files) {
     await run.db.mediaFilesV2.delete(file.id)
-    afterCommit(() => deleteMediaFileV2(run.db, run.linkedAccountId, file, run.files))
+    afterCommit(() => deleteMediaContentV2(file, run.files))
   }
 }
 
