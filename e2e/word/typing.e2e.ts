@@ -260,6 +260,10 @@ test('a line that is moved with its end leaves every other line as it is', async
   const list = (...items: string[]) =>
     `<ul>${items.map((item) => `<li>${item}</li>`).join('')}</ul>`
   const [heading, code] = ['<h2>head</h2>', '<pre><code>code</code></pre>']
+  const tasks = (...names: string[]) =>
+    list(...names)
+      .replace('<ul>', '<ul class="task">')
+      .replaceAll(/<li>(?=[xy])/g, '<li data-checked="true">')
   const cases: [html: string, line: string, place: string, then: string][] = [
     [p('a') + p('b') + heading, 'a', 'head', p('b') + p('a') + heading],
     [p('a') + p('b') + list('c', 'd'), 'b', 'a', p('b') + p('a') + list('c', 'd')],
@@ -268,6 +272,7 @@ test('a line that is moved with its end leaves every other line as it is', async
     [heading + list('c', 'd'), 'c', 'head', list('c') + heading + list('d')],
     [list('c', 'd') + p('a') + list('e'), 'a', 'd', list('c', 'a', 'd', 'e')],
     [list('c', 'd', 'e'), 'd', 'c', list('d', 'c', 'e')],
+    [tasks('x', 'y', 'c', 'd'), 'c', 'y', tasks('x', 'c', 'y', 'd')],
   ]
   for (const [html, line, place, then] of cases) {
     await word.call('setupText', html, 'html')

@@ -44,29 +44,48 @@ export function withLastLine(
   return new Slice(lines.addToEnd(rest), openStart, 1)
 }
 
-/** A name or a scene heading begins a block of a script, and other lines go above that. */
-function placeAbove($line: ResolvedPos, lines: Fragment): number | undefined {
+/** Where they stand before the caret's line: an item among those of its list, or above the speech that a name begins. */
+function placeAbove(
+  $line: ResolvedPos,
+  lines: Fragment,
+): { at: number; lines: Fragment } | undefined {
   for (let depth = $line.depth; depth > 0; depth--) {
     const index = $line.index(depth - 1)
-    if ($line.node(depth - 1).canReplace(index, index, lines)) return $line.before(depth)
+    const holder = $line.node(depth - 1)
+    const isOfItems = holder.type.isInGroup('list') && lines.firstChild!.type === holder.type
+    const fitting = isOfItems && lines.childCount === 1 ? lines.firstChild!.content : lines
+    if (holder.canReplace(index, index, fitting)) return { at: $line.before(depth), lines: fitting }
     if (index > 0) return undefined
   }
   return undefined
 }
 
-/** Puts whole lines above the caret's. The core would join the first one to it: a heading would change places with a text. */
+/** Without the items around a sub-item that was copied without theirs. */
+function withoutEmptyItems(lines: Fragment): Fragment {
+  const list = lines.childCount === 1 ? lines.firstChild! : null
+  const item = list?.childCount === 1 ? list.firstChild! : null
+  const isEmpty = list?.type.isInGroup('list') && item?.firstChild?.type.isInGroup('list')
+  return isEmpty ? withoutEmptyItems(item!.content) : lines
+}
+
+/**
+ * Puts lines above the caret's, which takes only the words of the last one. The core would join the first one to it:
+ * a heading would change places with a text, and a task that is done with one that is not.
+ */
 export function insertAbove(tr: Transaction, { content, openEnd }: Slice): boolean {
   const { $from } = tr.selection
-  const { lastChild, childCount } = content
-  const areWhole =
-    openEnd === 1 && childCount > 1 && lastChild?.isTextblock && !lastChild.childCount
-  if (!areWhole || !$from.parent.isTextblock || $from.parentOffset > 0) return false
-  const lines = withoutLastLine(content, 1)
-  const start = placeAbove($from, lines)
-  if (start === undefined || !isSound(lines.firstChild!, 'firstChild')) return false
-  tr.insert(start, lines)
-  const { nodeBefore, nodeAfter } = tr.doc.resolve(start)
-  if (nodeAfter?.type.isInGroup('list') && nodeBefore?.type === nodeAfter.type) tr.join(start)
+  const { parent, parentOffset, pos } = $from
+  let last = content.lastChild
+  for (let open = openEnd; open > 1 && last; open--) last = last.lastChild
+  if (openEnd === 0 || !last?.isTextblock || !parent.isTextblock || parentOffset > 0) return false
+  const above = withoutEmptyItems(withoutLastLine(content, openEnd))
+  const place = above.size > 0 ? placeAbove($from, above) : undefined
+  if (!place || !isSound(place.lines.firstChild!, 'firstChild')) return false
+  if (last.childCount > 0 && !(parent.childCount > 0 && parent.canReplace(0, 0, last.content)))
+    return false
+  tr.insert(pos, last.content).insert(place.at, place.lines)
+  const { nodeBefore, nodeAfter } = tr.doc.resolve(place.at)
+  if (nodeAfter?.type.isInGroup('list') && nodeBefore?.type === nodeAfter.type) tr.join(place.at)
   return true
 }
 
