@@ -189,16 +189,32 @@ test('a list is one again once the line that parts it is deleted', async ({ open
   }
 })
 
-test('lines that are pasted into a list are its next items', async ({ openWord, page }) => {
+test('lines and items that are pasted into a list are its next items', async ({
+  openWord,
+  page,
+}) => {
   const word = await openWord()
-  for (const list of ['ul', 'ol', 'ul class="task"']) {
-    const of = (...items: string[]) =>
-      `<${list}>${items.map((item) => `<li>${item}</li>`).join('')}</${list.slice(0, 2)}>`
+  const listOf = (list: string, items: string[]) =>
+    `<${list}>${items.map((item) => `<li>${item}</li>`).join('')}</${list.slice(0, 2)}>`
+  const lists = ['ul', 'ol', 'ul class="task"']
+  for (const list of lists) {
+    const of = (...items: string[]) => listOf(list, items)
     await word.call('setupText', of('a', 'end'), 'html')
     await caretAfter(word, 'a')
     await paste(word, { 'text/plain': ' b\nc\nd' })
     await page.keyboard.type('!')
     expect.soft(await stored(word)).toBe(of('a b', 'c', 'd!', 'end'))
+
+    for (const other of lists) {
+      for (const line of ['a', '']) {
+        await word.call('setupText', of(line), 'html')
+        await page.locator('li p').click()
+        await page.keyboard.press('End')
+        await pasteHtml(word, listOf(other, ['b', 'c']))
+        await page.keyboard.type('!')
+        expect.soft(await stored(word), `${other} in ${list}`).toBe(of(`${line}b`, 'c!'))
+      }
+    }
   }
 })
 

@@ -98,6 +98,23 @@ function listLevel($from: ResolvedPos): number {
   return depths.filter((depth) => $from.node(depth).type.isInGroup('list')).length
 }
 
+/** Points, numbers and tasks that are pasted into a list go on with its own kind. The core would nest them there. */
+function withItemsOf($from: ResolvedPos, slice: Slice): Slice {
+  const list = $from.depth > 2 ? $from.node(-2) : null
+  if (!list?.type.isInGroup('list') || $from.index(-1) > 0) return slice
+  const item = $from.node(-1).type
+  const fit = (line: Node): Node => {
+    if (!line.type.isInGroup('list')) return line
+    const items = line.children.map(({ type, attrs, content }) =>
+      item.create(type === item ? attrs : null, content.content.map(fit)),
+    )
+    return line.firstChild!.type === item
+      ? line.copy(Fragment.from(items))
+      : list.type.create(null, items)
+  }
+  return new Slice(Fragment.from(slice.content.content.map(fit)), slice.openStart, slice.openEnd)
+}
+
 /** Lines that are pasted into a list are items, as if they were typed there. Only at its end may others follow it. */
 function itemsOf(slice: Slice, place: Place): Slice | undefined {
   const { $from } = place
@@ -151,7 +168,7 @@ export function fitted(piece: Slice, place: Place): Slice {
   const { parent, depth } = $from
   const { schema } = parent.type
   if (parent.type.spec.code) return linesOfCode(piece, schema)
-  const whole = withWholeItems(piece, Math.max(listLevel($from), 1))
+  const whole = withWholeItems(withItemsOf($from, piece), Math.max(listLevel($from), 1))
   const ended = parent.isTextblock
     ? withLastLine(parent, $from.node(-1), whole, isBeforeWords(place))
     : whole
