@@ -155,6 +155,14 @@ test('a key that is held a moment too long removes no block beside its line', as
   }
 })
 
+test('Delete in an empty task leaves the next one done', async ({ openWord, page }) => {
+  const done = '<li data-checked="true">b</li>'
+  const word = await openWord(`<ul class="task"><li>a</li><li></li>${done}</ul>`)
+  await caretAfter(word, 'a')
+  for (const key of ['ArrowDown', 'Delete']) await page.keyboard.press(key)
+  expect(await stored(word)).toBe(`<ul class="task"><li>a</li>${done}</ul>`)
+})
+
 test('Delete at the end of a line takes no list away', async ({ openWord, page }) => {
   const word = await openWord()
   const below = '<ul><li>c</li><li>d</li></ul>'

@@ -6,7 +6,7 @@ import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/s
 export const HOLDERS = ['blockquote', 'listItem', 'taskItem']
 
 /** How many blocks around the words belong to their line: an item and its list, or a quotation. */
-function blocksAround($words: ResolvedPos): number | undefined {
+export function blocksAround($words: ResolvedPos): number | undefined {
   const { parent, depth } = $words
   if (!parent.isTextblock || parent.type.spec.code) return undefined
   if (depth === 1) return 0
@@ -63,7 +63,7 @@ export function lineBelow(slice: Slice, { parent, parentOffset }: ResolvedPos): 
 }
 
 /** With the list or quotation of which nothing else is left. */
-function deleteLine(tr: Transaction, $words: ResolvedPos) {
+export function deleteLine(tr: Transaction, $words: ResolvedPos) {
   let { depth } = $words
   while (depth > 1 && $words.node(depth - 1).childCount === 1) depth--
   tr.delete($words.before(depth), $words.after(depth))

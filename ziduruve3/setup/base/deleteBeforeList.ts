@@ -2,16 +2,24 @@ import { type Editor, Extension } from '@tiptap/core'
 import { joinForward } from '@tiptap/pm/commands'
 import { liftListItem } from '@tiptap/pm/schema-list'
 import { Selection } from '@tiptap/pm/state'
+import { blocksAround, deleteLine } from './clickedLine'
 
-function liftItemBelow({ editor }: { editor: Editor }): boolean {
+function deleteToItemBelow({ editor }: { editor: Editor }): boolean {
   const { state, view } = editor
   const { $from, empty } = state.selection
   const isAtEnd =
     empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
-  if (!isAtEnd || joinForward(state)) return false
+  if (!isAtEnd) return false
   const below = Selection.findFrom(state.doc.resolve($from.after()), 1, true)
   const item = below && below.$from.depth > 1 && below.$from.node(-1).type
   if (!item || !['listItem', 'taskItem'].includes(item.name)) return false
+  if ($from.parent.childCount === 0 && blocksAround($from) === 2) {
+    const { tr } = state
+    deleteLine(tr, $from)
+    view.dispatch(tr.scrollIntoView())
+    return true
+  }
+  if (joinForward(state)) return false
   return liftListItem(item)(state.apply(state.tr.setSelection(below)), (tr) =>
     view.dispatch(tr.setSelection(state.selection.map(tr.doc, tr.mapping)).scrollIntoView()),
   )
@@ -19,9 +27,10 @@ function liftItemBelow({ editor }: { editor: Editor }): boolean {
 
 /**
  * Delete at the end of a line takes the item below it out of its list. Where that item holds others, the
- * core would select the whole list, and the next Delete would take it away.
+ * core would select the whole list, and the next Delete would take it away. An empty item goes itself: the next one
+ * would take over whether it is done.
  */
 export const deleteBeforeList = Extension.create({
   name: 'deleteBeforeList',
-  addKeyboardShortcuts: () => ({ Delete: liftItemBelow, 'Mod-Delete': liftItemBelow }),
+  addKeyboardShortcuts: () => ({ Delete: deleteToItemBelow, 'Mod-Delete': deleteToItemBelow }),
 })
