@@ -334,6 +334,13 @@ test('a line that is selected by three clicks is moved whole', async ({ openWord
     expect.soft(await stored(word), `${line} at the ${key} of ${place}`).toBe(then)
   }
 
+  await word.call('setupText', list(`over${list('sub')}`, 'last'), 'html')
+  await page.getByText('over', { exact: true }).click({ clickCount: 3 })
+  await page.keyboard.press('ControlOrMeta+x')
+  await caretAfter(word, 'last')
+  for (const key of ['Home', 'ControlOrMeta+v']) await page.keyboard.press(key)
+  expect.soft(await stored(word)).toBe(list(list('sub'), 'over', 'last'))
+
   await word.call('setupText', html, 'html')
   const line = (await page.getByText('one', { exact: true }).boundingBox())!
   const target = (await page.getByText('end', { exact: true }).boundingBox())!

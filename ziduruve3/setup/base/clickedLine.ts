@@ -6,13 +6,13 @@ import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/s
 export const HOLDERS = ['blockquote', 'listItem', 'taskItem']
 
 /** How many blocks around the words belong to their line: an item and its list, or a quotation. */
-export function blocksAround($words: ResolvedPos): number | undefined {
+function blocksAround($words: ResolvedPos): number | undefined {
   const { parent, depth } = $words
   if (!parent.isTextblock || parent.type.spec.code) return undefined
   if (depth === 1) return 0
-  const { type, childCount } = $words.node(-1)
+  const { type } = $words.node(-1)
   if (type.name === 'blockquote') return 1
-  return HOLDERS.includes(type.name) && childCount === 1 ? 2 : undefined
+  return HOLDERS.includes(type.name) && $words.index(-1) === 0 ? 2 : undefined
 }
 
 /** Its copy is closed at both ends, which tells a line from mere words. */

@@ -1,8 +1,11 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { joinForward } from '@tiptap/pm/commands'
+import type { Node } from '@tiptap/pm/model'
 import { liftListItem } from '@tiptap/pm/schema-list'
 import { Selection } from '@tiptap/pm/state'
-import { blocksAround, deleteLine } from './clickedLine'
+import { deleteLine } from './clickedLine'
+
+const isItem = ({ type }: Node) => ['listItem', 'taskItem'].includes(type.name)
 
 function deleteToItemBelow({ editor }: { editor: Editor }): boolean {
   const { state, view } = editor
@@ -11,16 +14,17 @@ function deleteToItemBelow({ editor }: { editor: Editor }): boolean {
     empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
   if (!isAtEnd) return false
   const below = Selection.findFrom(state.doc.resolve($from.after()), 1, true)
-  const item = below && below.$from.depth > 1 && below.$from.node(-1).type
-  if (!item || !['listItem', 'taskItem'].includes(item.name)) return false
-  if ($from.parent.childCount === 0 && blocksAround($from) === 2) {
+  const item = below?.$from.node(-1)
+  if (!item || !isItem(item)) return false
+  const own = $from.node(-1)
+  if (isItem(own) && own.childCount === 1 && own.firstChild!.childCount === 0) {
     const { tr } = state
     deleteLine(tr, $from)
     view.dispatch(tr.scrollIntoView())
     return true
   }
   if (joinForward(state)) return false
-  return liftListItem(item)(state.apply(state.tr.setSelection(below)), (tr) =>
+  return liftListItem(item.type)(state.apply(state.tr.setSelection(below)), (tr) =>
     view.dispatch(tr.setSelection(state.selection.map(tr.doc, tr.mapping)).scrollIntoView()),
   )
 }
