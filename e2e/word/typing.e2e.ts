@@ -96,6 +96,15 @@ test('what is typed replaces no block that a button or Backspace has selected', 
   )
 })
 
+test('Enter on a selected picture begins a line below it', async ({ openWord, page }) => {
+  const picture = '<img src="data:image/gif;base64,R0lGODlhAQABAAAAACw=" style="width: 40px">'
+  const word = await openWord(p(`a${picture}`))
+  await page.locator('.text2 img').first().click()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('b')
+  expect(await stored(word)).toMatch(/^<p dir="auto">a<img [^>]*><\/p><p dir="auto">b<\/p>$/)
+})
+
 test('a new line of code stays in the code', async ({ openWord, page }) => {
   const word = await openWord()
   const cases: [selected: number, key: string, html: string][] = [

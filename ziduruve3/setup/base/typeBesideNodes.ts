@@ -48,8 +48,13 @@ export const typeBesideNodes = Extension.create({
         return isNextChosen ? tr.setSelection(Selection.near(doc.resolve(deleted.from), -1)) : null
       },
       props: {
-        handleKeyDown: ({ state }, { key, repeat }) =>
-          repeat && DELETES.includes(key) && endOfSelectedNode(state) !== null,
+        handleKeyDown(view, { key, repeat }) {
+          const { selection } = view.state
+          // The core would begin the line above a picture.
+          if (key === 'Enter' && selection instanceof NodeSelection && selection.node.isInline)
+            return leaveNode(view)
+          return repeat && DELETES.includes(key) && endOfSelectedNode(view.state) !== null
+        },
         handleKeyPress: leaveNode,
         // Cells that are pasted over a table are meant to replace it.
         handlePaste: (view, _event, { content }) =>
