@@ -252,10 +252,10 @@ test('a part of a speech that is moved or copied stays spoken', async ({ editor,
 
 test('a line of its own kind stays one when it is moved', async ({ editor }) => {
   for (const line of ['INT. HALL - DAY ', 'CUT TO:', '= Later', '# Act']) {
-    await editor.load(`One.\n\n${line}\n\nTwo.\n\nThree.`)
+    await editor.load(`${line}\n\nOne.`)
     const before = await editor.saved()
-    const cut = '{Control+Home}{ArrowDown}{ArrowDown}{Home}{Shift+End}{Control+x}'
-    await editor.type(cut)
+    await editor.type('{Control+Home}{Shift+End}{Control+x}')
+    expect.soft(await editor.saved()).not.toContain(line)
     await editor.type('{Control+v}')
     expect.soft(await editor.saved(), 'in its place').toBe(before)
 
