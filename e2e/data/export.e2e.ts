@@ -149,11 +149,12 @@ test('a Word file that cannot be written is reported, and a cancelled one is not
   await expect(next(dialog)).toBeEnabled()
 })
 
-test('printing waits for pictures, colours only what is highlighted, and cuts nothing wide', async ({
+test('printing waits for pictures, colours only what is highlighted, and neither cuts nor hides anything', async ({
   app,
   page,
 }) => {
   const diagram = '```text renderAs=mermaid\ngraph TD; Dawn-->Dusk\n```'
+  const folded = '<details><summary>More</summary>\n\nHidden *words*\n\n</details>'
   const words = 'many words '.repeat(50)
   const wide = [
     `<p style="white-space: nowrap;">${words}</p><div style="width: 3000px;">${words}</div>`,
@@ -168,7 +169,7 @@ test('printing waits for pictures, colours only what is highlighted, and cuts no
     {
       date: Date.now(),
       type: 'markdown',
-      text: `${'Filler\n\n'.repeat(1000)}$ x^2 $\n\n${diagram}`,
+      text: `${'Filler\n\n'.repeat(1000)}$ x^2 $\n\n${diagram}\n\n${folded}`,
     },
   ])
   await page.addInitScript(() => {
@@ -179,6 +180,7 @@ test('printing waits for pictures, colours only what is highlighted, and cuts no
           formulas: document.querySelectorAll('.katex').length,
           pictures: [...document.images].map((picture) => picture.naturalWidth > 0),
           diagram: document.querySelector('iframe')?.contentDocument?.body.innerText,
+          isUnfolded: document.querySelector('details em')!.checkVisibility(),
           highlight: getComputedStyle(document.querySelector('[style^=background-color]')!)
             .printColorAdjust,
           behindPhoto: getComputedStyle(document.images[0]!).backgroundColor,
@@ -197,6 +199,7 @@ test('printing waits for pictures, colours only what is highlighted, and cuts no
     formulas: 1,
     pictures: [true],
     diagram: expect.stringContaining('Dusk'),
+    isUnfolded: true,
     highlight: 'exact',
     behindPhoto: 'rgba(0, 0, 0, 0)',
     cut: 0,
