@@ -225,6 +225,16 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(8)
 })
 
+test('markup that nests some thousand levels is pasted at once', async ({ app }) => {
+  const editor = await startEntry(app)
+  await editor.text.evaluate((text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<details><summary>a'.repeat(1000))
+    text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+  })
+  await expect(editor.text.getByText('a', { exact: true })).toHaveCount(1000)
+})
+
 test('words that are dropped below the text join its last line', async ({ app, page }) => {
   const editor = await startEntry(app)
   await editor.type('One')

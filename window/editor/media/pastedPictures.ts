@@ -1,4 +1,5 @@
 import { UNREACHABLE } from '@shared/html/unreachable'
+import { readPasted } from '../readPasted'
 
 const EMBEDDED_PHOTO = /^data:(image\/(?:bmp|gif|jpeg|png|webp));base64,(.+)$/s
 /** Pages fill gaps and draw signs with smaller ones, but a code to scan can be as short. */
@@ -24,15 +25,16 @@ interface Pasted {
  */
 export function pastedPictures(clipboard: DataTransfer): Pasted {
   const html = clipboard.getData('text/html')
-  const page = new DOMParser().parseFromString(html, 'text/html')
+  const page = readPasted(html)
+  const pictures = [...page.querySelectorAll('img')]
   const hasWords = html
-    ? page.body.textContent.trim() !== ''
+    ? page.textContent.trim() !== ''
     : [...clipboard.types].some((type) => type !== 'Files')
   if (clipboard.files.length > 0 && !hasWords) {
     return { files: [...clipboard.files], replacesText: true, isIncomplete: false }
   }
-  const photos = [...page.images].flatMap(({ src }) => embeddedPhoto(src) ?? [])
-  const missing = countUnreachable(html, page)
+  const photos = pictures.flatMap(({ src }) => embeddedPhoto(src) ?? [])
+  const missing = countUnreachable(html, pictures)
   const others = missing > 0 ? picturesInRtf(clipboard.getData('text/rtf')) : []
   if (missing > 0 && others.length === 0) others.push(...clipboard.files)
   return {
@@ -42,8 +44,8 @@ export function pastedPictures(clipboard: DataTransfer): Pasted {
   }
 }
 
-function countUnreachable(html: string, { images }: Document): number {
-  const count = [...images].filter((it) => UNREACHABLE.test(it.getAttribute('src') ?? '')).length
+function countUnreachable(html: string, pictures: Element[]): number {
+  const count = pictures.filter((it) => UNREACHABLE.test(it.getAttribute('src') ?? '')).length
   return count || (html.match(VML_PICTURE)?.length ?? 0)
 }
 
