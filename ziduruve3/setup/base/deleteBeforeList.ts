@@ -15,7 +15,7 @@ function deleteToItemBelow({ editor }: { editor: Editor }): boolean {
   if (!isAtEnd) return false
   const below = Selection.findFrom(state.doc.resolve($from.after()), 1, true)
   const item = below?.$from.node(-1)
-  if (!item || !isItem(item)) return false
+  if (!below || !item || !isItem(item)) return false
   const own = $from.node(-1)
   if (isItem(own) && own.childCount === 1 && own.firstChild!.childCount === 0) {
     const { tr } = state
