@@ -171,16 +171,31 @@ test('a whole speech is moved to where the caret is', async ({ editor }) => {
   }
 })
 
-test('a line that is moved before a name or a scene heading goes above it', async ({ editor }) => {
-  const { page } = editor.frame
-  for (const place of ['BEN', 'INT. HOUSE']) {
-    const block = place === 'BEN' ? 'BEN\nYes.' : place
-    await editor.load(`One.\n\n${block}\n\nMore.`)
-    await page.getByText('More.').click({ clickCount: 3 })
-    await page.keyboard.press('ControlOrMeta+x')
+test('lines that are moved whole go above another line', async ({ editor, page }) => {
+  const [hall, car] = ['INT. HALL #3#\n\nGo.', 'INT. CAR #4#\n\nMore.']
+  const script = `${hall}\n\nTOM\nOne.\nTwo.\n\n${car}`
+  const scene = '{Home}{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}'
+  const cases: [line: string, keys: string, place: string, then: string][] = [
+    ['More.', '', 'TOM', `${hall}\nMore.\n\nTOM\nOne.\nTwo.\n\nINT. CAR #4#`],
+    ['Go.', '', 'INT. CAR', `INT. HALL #3#\n\nTOM\nOne.\nTwo.\n\nGo.\n\n${car}`],
+    ['INT. CAR', '', 'TOM', `${hall}\n\nINT. CAR #4#\n\nTOM\nOne.\nTwo.\n\nMore.`],
+    [
+      'INT. HALL',
+      '',
+      'More.',
+      `Go.\n\nTOM\nOne.\nTwo.\n\nINT. CAR #4#\n\n${hall.slice(0, 13)}\n\nMore.`,
+    ],
+    ['One.', '', 'Go.', `INT. HALL #3#\n\nOne.\nGo.\n\nTOM\nTwo.\n\n${car}`],
+    ['One.', '', 'Two.', script],
+    ['INT. HALL', scene, 'INT. CAR', `TOM\nOne.\nTwo.\n\n${hall}\n\n${car}`],
+  ]
+  for (const [line, keys, place, then] of cases) {
+    await editor.load(script)
+    await page.getByText(line, { exact: true }).click({ clickCount: keys ? 1 : 3 })
+    await editor.type(`${keys}{ControlOrMeta+x}`)
     await page.getByText(place, { exact: true }).click()
-    for (const key of ['Home', 'ControlOrMeta+v']) await page.keyboard.press(key)
-    expect.soft((await editor.saved()).trim()).toBe(`One.\nMore.\n\n${block}`)
+    await editor.type('{Home}{ControlOrMeta+v}')
+    expect.soft((await editor.saved()).trim(), `${line} above ${place}`).toBe(then)
   }
 })
 

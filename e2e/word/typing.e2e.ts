@@ -317,7 +317,7 @@ test('a line that is moved with its end leaves every other line as it is', async
   }
 })
 
-test('a line that is selected by three clicks is moved whole', async ({ openWord, page }) => {
+test('lines that are selected whole are moved whole', async ({ openWord, page }) => {
   const word = await openWord()
   const list = (...items: string[]) =>
     `<ul>${items.map((item) => `<li>${item}</li>`).join('')}</ul>`
@@ -349,6 +349,14 @@ test('a line that is selected by three clicks is moved whole', async ({ openWord
   await caretAfter(word, 'last')
   for (const key of ['Home', 'ControlOrMeta+v']) await page.keyboard.press(key)
   expect.soft(await stored(word)).toBe(list(list('sub'), 'over', 'last'))
+
+  await word.call('setupText', `${p('one')}${two}<h2>head</h2>`, 'html')
+  await caretAfter(word, 'one')
+  const lines = 'Home Shift+ArrowDown Shift+End ControlOrMeta+x'
+  for (const key of lines.split(' ')) await page.keyboard.press(key)
+  await caretAfter(word, 'head')
+  for (const key of ['Home', 'ControlOrMeta+v']) await page.keyboard.press(key)
+  expect.soft(await stored(word)).toBe(`${p('')}${p('one')}${two}<h2>head</h2>`)
 
   await word.call('setupText', html, 'html')
   const line = (await page.getByText('one', { exact: true }).boundingBox())!
@@ -543,8 +551,8 @@ test('lines that are dropped into a cell or a quotation tear neither', async ({
     `<table><tbody><tr><td><p>${text}</p></td><td><p>next</p></td></tr></tbody></table>`
   const quotation = (...lines: string[]) => `<blockquote>${lines.map(p).join('')}</blockquote>`
   const cases: [html: string, then: string][] = [
-    [p('one') + p('two') + cells('place'), p('') + cells('one<br>twoplace')],
-    [`<ul><li>one</li><li>two</li></ul>${quotation('place')}`, quotation('one', 'twoplace')],
+    [p('one') + p('two') + cells('place'), p('') + cells('one<br>two<br>place')],
+    [`<ul><li>one</li><li>two</li></ul>${quotation('place')}`, quotation('one', 'two', 'place')],
   ]
   for (const [html, then] of cases) {
     await word.call('setupText', html, 'html')

@@ -1,8 +1,8 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, TextSelection } from '@tiptap/pm/state'
-import { deleteMoved, lineBelow } from './clickedLine'
+import { deleteMoved } from './clickedLine'
 import { besideWords, fitted } from './fittedPastes'
-import { insertAbove } from './wholeLines'
+import { insertAbove, linesBelow } from './wholeLines'
 
 /**
  * A press on selected text with an unsteady hand moves nothing. The core would leave an empty line or half a list.
@@ -22,7 +22,7 @@ export const drops = Extension.create({
 
           const $from = doc.resolve(place.pos)
           const at = { $from, $to: $from }
-          const lines = fitted(besideWords(lineBelow(slice, $from), at), at)
+          const lines = fitted(besideWords(linesBelow(slice, $from), at), at)
           if (lines === slice) return false
           if (isMoved) deleteMoved(tr)
           const start = tr.mapping.map(place.pos)

@@ -9,18 +9,7 @@ import {
 } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { HOLDERS, isClickedLine, openedLine } from './clickedLine'
-import { withLastLine } from './wholeLines'
-
-/** The text blocks of a piece, whatever they stand in. */
-export function linesIn(content: Fragment): Fragment[] {
-  if (content.firstChild?.isInline) return [content]
-  const lines: Fragment[] = []
-  content.descendants((node) => {
-    if (node.isTextblock) lines.push(node.content)
-  })
-  return lines
-}
+import { HOLDERS, areWholeLines, linesIn, openedLines, withLastLine } from './wholeLines'
 
 /** Not a piece that goes on below its table: its words would take the place of those in other cells. */
 export function isOfCells({ content: { firstChild, content } }: Slice): boolean {
@@ -73,7 +62,7 @@ function withoutBlock(slice: Slice): Slice {
 }
 
 export const besideWords = (slice: Slice, place: Place): Slice => {
-  const opened = openedLine(slice, place.$from)
+  const opened = openedLines(slice, place)
   return hasWordsBeside(place) ? withoutBlock(opened) : opened
 }
 
@@ -200,7 +189,7 @@ export const fittedPastes = Extension.create({
 
   addProseMirrorPlugins() {
     const transformPasted = (slice: Slice, { state, dragging }: EditorView) => {
-      if (dragging && isClickedLine(slice)) return slice
+      if (dragging && areWholeLines(slice)) return slice
       const piece = besideWords(withoutOwnCells(slice), state.selection)
       // A drop goes to the pointer, and is fitted there. What is selected is the piece that was dragged.
       return dragging ? piece : fitted(piece, state.selection)

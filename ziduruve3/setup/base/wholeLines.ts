@@ -1,6 +1,66 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+
+/** What holds lines of its own. */
+export const HOLDERS = ['blockquote', 'listItem', 'taskItem']
+
+/** A scene heading and its number. */
+export const isOneLine = ({ type: { spec } }: Node): boolean =>
+  Boolean(spec.isolating && spec.defining && !spec.code && !spec.tableRole)
+
+/** The text blocks of a piece, whatever they stand in. */
+export function linesIn(content: Fragment): Fragment[] {
+  if (content.firstChild?.isInline) return [content]
+  const lines: Fragment[] = []
+  content.descendants((node, _position, parent) => {
+    const isMissing = node.childCount === 0 && parent && isOneLine(parent)
+    if (node.isTextblock && !isMissing) lines.push(node.content)
+  })
+  return lines
+}
+
+type Edge = 'firstChild' | 'lastChild'
+
+/** How deep the words at an edge lie. Speeches and scene headings stay whole. */
+function depthOfWords(content: Fragment, edge: Edge): number {
+  let depth = 0
+  for (let node = content[edge]; node?.isBlock && !node.type.spec.isolating; node = node[edge])
+    depth++
+  return depth
+}
+
+/** What is closed at both ends was copied with the end of its last line. */
+export function areWholeLines({ content, openStart, openEnd }: Slice): boolean {
+  const isLine = (edge: Edge) => {
+    let node = content[edge]
+    while (node && !node.isTextblock && !node.type.spec.tableRole) node = node[edge]
+    return Boolean(node?.isTextblock && !node.type.spec.code)
+  }
+  return openStart + openEnd === 0 && isLine('firstChild') && isLine('lastChild')
+}
+
+/** Whole lines keep their end before the words of another line. Elsewhere only their words are meant. */
+export function openedLines(slice: Slice, { $from, $to }: Pick<Selection, '$from' | '$to'>): Slice {
+  if (!areWholeLines(slice)) return slice
+  const { content } = slice
+  const { parent, parentOffset } = $from
+  const isBeforeWords =
+    parent.isTextblock && parentOffset === 0 && $to.parentOffset < $to.parent.content.size
+  const start = depthOfWords(content, 'firstChild')
+  return isBeforeWords
+    ? new Slice(content.addToEnd(parent.type.schema.node('paragraph')), start, 1)
+    : new Slice(content, start, depthOfWords(content, 'lastChild'))
+}
+
+/** Dropped behind the words of another line, whole lines are meant for the place below that line. */
+export function linesBelow(slice: Slice, { parent, parentOffset }: ResolvedPos): Slice {
+  const isBehindWords = parentOffset > 0 && parentOffset === parent.content.size
+  if (!areWholeLines(slice) || !isBehindWords || parent.type.spec.code) return slice
+  const start = Fragment.from(parent.type.schema.node('paragraph'))
+  return new Slice(start.append(slice.content), 1, depthOfWords(slice.content, 'lastChild'))
+}
 
 function withoutLastLine(content: Fragment, depth: number): Fragment {
   const last = content.lastChild!
@@ -10,7 +70,7 @@ function withoutLastLine(content: Fragment, depth: number): Fragment {
 }
 
 /** A speech without its name or its words is none, and the core repairs only what a piece leaves open. */
-function isSound(block: Node, edge: 'firstChild' | 'lastChild'): boolean {
+function isSound(block: Node, edge: Edge): boolean {
   const inner = block[edge]
   return block.type.validContent(block.content) && (!inner || isSound(inner, edge))
 }
@@ -55,7 +115,12 @@ function placeAbove(
     const isOfItems = holder.type.isInGroup('list') && lines.firstChild!.type === holder.type
     const fitting = isOfItems && lines.childCount === 1 ? lines.firstChild!.content : lines
     if (holder.canReplace(index, index, fitting)) return { at: $line.before(depth), lines: fitting }
-    if (index > 0) return undefined
+    if (index === 0 && depth > 1) continue
+    // What has no place of its own there, as a line of a speech among actions, is a line like others.
+    const kind = holder.contentMatchAt(index).defaultType
+    if (!kind?.isTextblock) return undefined
+    const plain = linesIn(lines).map((words) => kind.create(null, words))
+    return { at: $line.before(depth), lines: Fragment.from(plain) }
   }
   return undefined
 }
@@ -89,6 +154,21 @@ export function insertAbove(tr: Transaction, { content, openEnd }: Slice): boole
   return true
 }
 
+/** What begins at a line's start and ends at another's end is whole lines. */
+function closeLines(slice: Slice, { state: { selection } }: EditorView): Slice {
+  const { $from, $to } = selection
+  const { firstChild, lastChild } = slice.content
+  const areLines =
+    selection instanceof TextSelection &&
+    !$from.sameParent($to) &&
+    $from.parentOffset === 0 &&
+    $to.parentOffset === $to.parent.content.size
+  if (!areLines || !isSound(firstChild!, 'firstChild') || !isSound(lastChild!, 'lastChild'))
+    return slice
+  const closed = new Slice(slice.content, 0, 0)
+  return areWholeLines(closed) ? closed : slice
+}
+
 export const wholeLines = Extension.create({
   name: 'wholeLines',
   // Code and cells are more than lines.
@@ -97,6 +177,7 @@ export const wholeLines = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
+        transformCopied: closeLines,
         handlePaste({ state, dispatch }, _event, slice) {
           if (!(state.selection instanceof TextSelection)) return false
           const tr = state.tr.deleteSelection()

@@ -7,6 +7,7 @@ import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
+import { isOneLine } from '../base/wholeLines'
 import { createLine, isEmptyLine, moveCaret } from './lines'
 import { leaveSpeech } from './speech'
 
@@ -103,7 +104,7 @@ export const plainText = Extension.create({
     /** The core would open the first and the last element, whose text then became action. */
     let script: Slice | null = null
     const clipboardTextSerializer = ({ content }: Slice) =>
-      content.childCount > 1
+      content.childCount > 1 || isOneLine(content.firstChild!)
         ? writeScript(schema, content)
         : content.textBetween(0, content.size, '\n')
     const clipboardTextParser = (text: string, $context: ResolvedPos) => {
