@@ -36,6 +36,7 @@ const CLEANED = {
   '<p style="margin-top:9999px;padding:1e9px;height:calc(9px*999*999);color:#1e9000">a</p>':
     '<p style="color:#1e9000">a</p>',
   '<table height="99999"></table>': '<table></table>',
+  '<style>*{}</style><col>a<body class="b">c': 'ac',
   '<a href="https://a.test" target="_top">a</a>':
     '<a href="https://a.test" target="_blank" rel="noopener noreferrer nofollow">a</a>',
 }
@@ -74,6 +75,15 @@ test('an element of far more attributes than any has keeps its first ones and it
   const crowded = `<p dir="auto" ${rest}>a <b title="x">b</b></p>`
   const cleaned = '<p dir="auto">a <b title="x">b</b></p>'
   expect(await page.evaluate((it) => sanitizer.sanitizeHtml(it), crowded)).toBe(cleaned)
+})
+
+test('elements that nest some thousand levels are cleaned in time', async ({ page }) => {
+  await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
+  const cleaned = await page.evaluate((html) => {
+    const cleaned = sanitizer.sanitizeHtml(html)
+    return new Promise<string>((resolve) => setTimeout(resolve, 0, cleaned))
+  }, '<details><summary>a'.repeat(1000))
+  expect(cleaned.replace(/<.*?>/g, '')).toBe('a'.repeat(1000))
 })
 
 test('a word without end in a message may end its line, but not within a character', async ({

@@ -95,14 +95,20 @@ interface AttributeVerdict {
 }
 
 /** As much of a DOMPurify instance as is needed here, where there are no DOM types. */
-interface Purifier {
+interface Purifier<Fragment> {
   setConfig(config: object): void
   addHook(
     entryPoint: 'uponSanitizeAttribute',
     hook: (element: SanitizedElement, verdict: AttributeVerdict) => void,
   ): void
   addHook(entryPoint: 'afterSanitizeAttributes', hook: (element: SanitizedElement) => void): void
-  sanitize(html: string): string
+  sanitize(fragment: Fragment): string
+}
+
+interface Page<Fragment> {
+  implementation: {
+    createHTMLDocument(): { createRange(): { createContextualFragment(html: string): Fragment } }
+  }
 }
 
 function judgeAttribute(element: SanitizedElement, verdict: AttributeVerdict): void {
@@ -150,9 +156,12 @@ function measureTables(): (element: SanitizedElement) => boolean {
 
 /**
  * Makes the function through which all untrusted HTML passes before it is shown. It takes over
- * the purifier, so give it an instance of its own: `createSanitizer(DOMPurify())`.
+ * the purifier, so give it an instance of its own: `createSanitizer(DOMPurify(), document)`.
  */
-export function createSanitizer(purifier: Purifier): (html: string) => string {
+export function createSanitizer<Fragment>(
+  purifier: Purifier<Fragment>,
+  page: Page<Fragment>,
+): (html: string) => string {
   purifier.setConfig({
     ALLOWED_TAGS: TAGS,
     ALLOWED_ATTR: [...PLAIN_ATTRIBUTES, 'href', 'src', 'srcset', 'poster'],
@@ -170,6 +179,8 @@ export function createSanitizer(purifier: Purifier): (html: string) => string {
     element.removeAttribute('colspan')
   })
   let isTooLarge = measureTables()
+  // The purifier would parse text into a document, where nested `details` take a browser minutes.
+  const inert = page.implementation.createHTMLDocument().createRange()
   purifier.addHook('afterSanitizeAttributes', (element) => {
     if (!['TR', 'TD', 'TH'].includes(element.nodeName) || !isTooLarge(element)) return
     element.removeAttribute('colspan')
@@ -178,6 +189,6 @@ export function createSanitizer(purifier: Purifier): (html: string) => string {
   return (html) => {
     spanned = 0
     isTooLarge = measureTables()
-    return purifier.sanitize(limitAttributes(html))
+    return purifier.sanitize(inert.createContextualFragment(limitAttributes(html)))
   }
 }

@@ -2,4 +2,4 @@ import { createSanitizer } from '@shared/html/sanitizer'
 import DOMPurify from 'dompurify'
 
 /** Whatever goes into `v-html` or `innerHTML` passes through here first. */
-export const sanitizeHtml = createSanitizer(DOMPurify())
+export const sanitizeHtml = createSanitizer(DOMPurify(), document)
