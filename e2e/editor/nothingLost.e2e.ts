@@ -243,6 +243,20 @@ test('Tab leads to a tool also where the text has come since F6', async ({ app, 
   await expect(editor.text).toHaveText('Early')
 })
 
+test('F6 and Tab lead to a tool also when all keys come before the editor is shown', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await page.keyboard.press('Escape')
+  await editor.gone()
+  await page.getByRole('button', { name: 'New Entry' }).first().focus()
+  const keys = ['Enter', ...'one', 'F6', 'Tab']
+  await Promise.all(keys.map((key) => page.keyboard.press(key)))
+  await expect(editor.button('Media')).toBeFocused()
+  await expect(editor.text).toHaveText('one')
+})
+
 test('keys that delete and move reach a stored text before it has loaded', async ({
   app,
   page,

@@ -90,7 +90,8 @@ export function useEditorFrame(
     open: onOpen,
   })
 
-  const hasField = composed().then(() => {
+  // F6 has ended what was put together, and the Tab behind it needs the tools around the screen's own field.
+  const hasField = Promise.race([composed(), until(leavingText).toBe(true)]).then(() => {
     screenAwaited.value = false
     return nextTick()
   })
