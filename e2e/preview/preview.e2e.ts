@@ -276,8 +276,10 @@ test('reports entry links, scrolls to headings and keeps tasks as they are', asy
 
   await page.getByText('then').click()
   expect(await preview.sent('open')).toEqual([{ what: 'internalLink', val: address }])
-  await page.getByRole('checkbox').click()
-  await expect(page.getByRole('checkbox')).not.toBeChecked()
+  const box = page.getByRole('checkbox', { name: 'task' })
+  await box.click()
+  await expect(box).not.toBeChecked()
+  await expect(box).toHaveAttribute('tabindex', '-1')
   await page.getByRole('link', { name: 'End <i>' }).click()
   await expect(page.locator('h1')).toBeInViewport()
 })

@@ -12,6 +12,7 @@ import { directLongParagraphs } from './directLongParagraphs'
 import { dropHugePictures } from './dropHugePictures'
 import { replaceDiagramBlocks } from './embedFrames'
 import { makeRoomForNumbers } from './makeRoomForNumbers'
+import { nameTickBoxes } from './nameTickBoxes'
 import { noteOwnColors } from './noteOwnColors'
 
 const FALLBACK_FONT_FAMILY =
@@ -77,6 +78,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     directLongParagraphs(content)
     makeRoomForNumbers(content)
     noteOwnColors(content)
+    nameTickBoxes(content)
     await dropHugePictures(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     // One by one, a hundred thousand paragraphs would be more arguments than a call can take.
