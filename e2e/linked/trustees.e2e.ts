@@ -25,6 +25,7 @@ test('a plan is saved, and unticking it at once ends it', async ({ app, page, st
     await dialog.getByRole('textbox').fill(address)
   }
   await expect(next).toBeDisabled()
+  await expect(dialog.getByRole('textbox')).toHaveAccessibleDescription('Invalid e-mail')
   await dialog.getByRole('textbox').fill('cy@example.com')
 
   standIns.faults.fail('/legacy/create')

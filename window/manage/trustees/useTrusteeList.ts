@@ -12,10 +12,11 @@ export function useTrusteeList() {
   const draft = ref('')
 
   const typed = computed(() => draft.value.trim())
+  const isDraftListed = computed(() =>
+    addresses.value.some((address) => address.toLowerCase() === typed.value.toLowerCase()),
+  )
   const isDraftAcceptable = computed(
-    () =>
-      isDeliverableAddress(typed.value) &&
-      !addresses.value.some((address) => address.toLowerCase() === typed.value.toLowerCase()),
+    () => isDeliverableAddress(typed.value) && !isDraftListed.value,
   )
   const isDraftFaulty = computed(() => !!typed.value && !isDraftAcceptable.value)
 
@@ -60,6 +61,7 @@ export function useTrusteeList() {
     editCount,
     draft,
     isDraftFaulty,
+    isDraftListed,
     isFull: computed(() => addresses.value.length >= MAX_TRUSTEES),
     isComplete: computed(() => editedIndex.value === undefined || isDraftAcceptable.value),
     add,
