@@ -78,6 +78,10 @@ test('the preview shows the chosen font and size', async ({ page }) => {
   await choose(page, 'Font Size', 'Gigantic')
   await expect(sample).toHaveCSS('font-family', /Jost/)
   await expect.poll(fontSize).toBeGreaterThan(medium)
+
+  const lineHeight = page.getByRole('slider', { name: 'Line Height' })
+  for (let step = 1; step <= 6; step++) await lineHeight.press('ArrowRight')
+  await expect(page.locator('.lineHeight')).toHaveText(/^\d(\.\d\d?)?$/)
   expect(await sample.evaluate(async () => (await document.fonts.load('1em Jost')).length)).toBe(1)
 })
 
