@@ -57,6 +57,7 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
 
   async function receive(request: Promise<Picked[]>): Promise<void> {
     copying.value++
+    showProblem('')
     requests.add(outlastLock(request))
     // It tells the next editor to ask for them.
     void keepOpenDrafts()
@@ -64,7 +65,9 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
       const picks = await request
       // The host has them ready for the next editor.
       if (isGone) return
-      showProblem(picks.map(problemOf).join(' ').trim())
+      const problem = picks.map(problemOf).join(' ').trim()
+      // That of another pick may stand there.
+      if (problem) showProblem(problem)
       const metadata = picks.find((pick) => pick.metadata)?.metadata
       if (metadata) bus.emit(AppEvent.HANDLE_EDITOR_METADATA, metadata)
       const arrived = picks.flatMap(({ filePaths }) => filePaths)
@@ -128,7 +131,9 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
   async function keepRecording(recording: Blob): Promise<void> {
     copying.value++
     try {
-      draft.newFiles.value.push(await storeRecording(recording))
+      const address = await storeRecording(recording)
+      // Only now: another pick may have given the draft a new list meanwhile.
+      draft.newFiles.value.push(address)
     } finally {
       copying.value--
     }
