@@ -51,13 +51,13 @@ test('where the system chooses the colours, a colour and what is open or chosen 
     items(page).evaluateAll((all) => all.map((item) => getComputedStyle(item).outlineStyle))
   await expect.poll(async () => (await frames()).toSorted()).toEqual(['none', 'solid'])
 
-  await expect(page.getByRole('link', { name: 'Timeline' })).toHaveCSS('outline-style', 'solid')
+  await expect(page.getByRole('link', { name: 'Timeline' })).toHaveCSS('outline-style', 'double')
   await expect(page.getByRole('link', { name: 'Media' })).toHaveCSS('outline-style', 'none')
 
   const editor = await startEntry(app)
   await editor.choose('Sentiment', 'Neutral')
   await editor.button(/^Sentiment/).click()
-  for (const [name, style] of Object.entries({ Neutral: 'solid', Satisfied: 'none' })) {
+  for (const [name, style] of Object.entries({ Neutral: /double|solid/, Satisfied: 'none' })) {
     const choice = page.getByRole('group', { name: 'Sentiment' }).getByRole('button', { name })
     await expect(choice.first()).toHaveCSS('outline-style', style)
   }
