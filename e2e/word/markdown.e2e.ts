@@ -92,4 +92,12 @@ test('the front matter is kept beside the document', async ({ openWord }) => {
   await word.call('update', 'yaml', '', 'json')
   expect((await stored(word, 'md')).trim()).toBe('Text')
   expect(await word.sent('dirty')).toEqual([{ dirtyState: true }])
+
+  for (const yaml of ['', 'title: A: B\n']) {
+    await word.call('setupText', `---\n${yaml}---\nText`, 'md')
+    expect(await stored(word, 'md')).toBe(`---\n${yaml}---\n\nText`)
+    expect(await word.call('yaml')).toBe(yaml)
+  }
+  await word.call('update', 'yaml', '', 'yaml')
+  expect(await stored(word, 'md')).toBe('Text')
 })

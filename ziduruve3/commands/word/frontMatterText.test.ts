@@ -18,6 +18,12 @@ test('front matter that nobody changed is written as it was read', () => {
   expect(writeFrontMatter(record(), source)).toBe(`${source}\n`)
 })
 
+test('what cannot be read stays as it was written, and as a comment below which others are set', () => {
+  const broken = 'title: A: B\n# yet\ntags: ['
+  expect(writeFrontMatter({}, broken)).toBe(`${broken}\n`)
+  expect(writeFrontMatter({ c: 1 }, broken)).toBe('# title: A: B\n# yet\n# tags: [\n\nc: 1\n')
+})
+
 test('a value outlives the one that it referred to', () => {
   expect(writeFrontMatter({ b: 1 }, 'a: &x 1\nb: *x')).toBe('b: 1\n')
 })

@@ -9,7 +9,7 @@ import {
   type Node,
   type Tags,
 } from 'yaml'
-import { findFrontMatter } from '../../formats/markdown/reader/frontMatter'
+import { findFrontMatter, hasKey } from '../../formats/markdown/reader/frontMatter'
 import { isRecord, type FrontMatter } from '../../setup/word/markdown/yamlStorage'
 
 const STYLE = { trueStr: 'True', falseStr: 'False', nullStr: 'Null', lineWidth: 0 }
@@ -53,13 +53,19 @@ function nodeFor(value: unknown, earlier: Node | null | undefined, document: Doc
 }
 
 /** `source` is the YAML that was last read: only what the record changes is written anew. */
-export function writeFrontMatter(record: FrontMatter, source = '', format?: string): string {
-  if (Object.keys(record).length === 0) return ''
-  if (format === 'json') return JSON.stringify(record)
-  const document: Document = parseDocument(source, { customTags: numbersAsWritten })
-  const { contents } = document
-  if (contents && jsonOf(contents, document) === JSON.stringify(record)) return `${source}\n`
-  document.contents = nodeFor(record, contents, document)
+export function writeFrontMatter(record: FrontMatter, source?: string, format?: string): string {
+  const isEmpty = Object.keys(record).length === 0
+  if (format === 'json') return isEmpty ? '' : JSON.stringify(record)
+  const earlier = readData(source ?? '', 'yaml')
+  const isRead = isRecord(earlier)
+  if (source !== undefined && JSON.stringify(isRead ? earlier : {}) === JSON.stringify(record)) {
+    return `${source}\n`
+  }
+  if (isEmpty) return ''
+  // What cannot be read has no place in the record, and stays as a comment.
+  const known = isRead ? source : source?.replace(/^(?=[ \t]*[^\s#])/gm, '# ')
+  const document: Document = parseDocument(known ?? '', { customTags: numbersAsWritten })
+  document.contents = nodeFor(record, document.contents, document)
   try {
     return document.toString(STYLE)
   } catch {
@@ -71,7 +77,8 @@ export function writeFrontMatter(record: FrontMatter, source = '', format?: stri
 /** Undefined for YAML that would not be found again between the "---" lines of a document. */
 export function sourceOf(text: string): string | undefined {
   const source = text.replace(/\r\n?/g, '\n').replace(/\n$/, '')
-  return findFrontMatter(`---\n${source}\n---`).yamlSource === source ? source : undefined
+  const { yamlSource } = findFrontMatter(`---\n${source}\n---`)
+  return hasKey(source) && yamlSource === source ? source : undefined
 }
 
 /** Undefined for a text that does not parse. */

@@ -55,7 +55,7 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     const {
       html,
       frontMatter = {},
-      frontMatterSource = '',
+      frontMatterSource,
     }: ReadText = isDense(text, format)
       ? { html: sourceHtml({ text, format }) }
       : await this.readStored({ text, format })
@@ -183,7 +183,8 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
   }
 
   yaml(format?: string): string {
-    return writeFrontMatter(this.store?.get() ?? {}, this.store?.source(), format)
+    const text = this.frontMatter(format)
+    return text.trim() && text
   }
 
   requestYaml(format?: string): void {
@@ -209,9 +210,13 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     const html = source ? await this.htmlOf(source) : this.editor.getHTML()
     if (format === 'md') {
       const { convert } = await import('../../formats/markdown/editorHtmlToMarkdown')
-      return (await convert(html, this.yaml().replace(/\n$/, ''))).value
+      return (await convert(html, this.frontMatter())).value
     }
     return (await storeHtml(html)).value
+  }
+
+  private frontMatter(format?: string): string {
+    return writeFrontMatter(this.store?.get() ?? {}, this.store?.source(), format)
   }
 
   private readStored(source: SourceText): Promise<ReadText> {
@@ -249,7 +254,9 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     const value = text ? readData(text, format) : {}
     // Anything but a record could not be read back as front matter.
     if (value === undefined || (value && !isRecord(value))) return
-    this.store?.update(isRecord(value) ? value : {}, format === 'json' ? undefined : sourceOf(text))
+    const earlier = text || format === 'json' ? this.store?.source() : undefined
+    const source = (format !== 'json' && sourceOf(text)) || earlier
+    this.store?.update(isRecord(value) ? value : {}, source)
     this.callback.didUpdate()
   }
 }

@@ -167,8 +167,20 @@ describe('front matter', () => {
     expect(value.match(/(?<=>)[^<]+/g)).toEqual(['---', 'Morning: coffee', '---', 'Noon'])
   })
 
-  test('stays text when it cannot be read', async () => {
-    expect(await editorForm('---\na: [\n---\nb')).toBe(['---', 'a: [', '---', 'b'].map(p).join(''))
+  test.each([
+    ['---\na: [\n\nb: 1\n---\nText', 'a: [\n\nb: 1'],
+    ['---\na: 1\n...\n\nText', 'a: 1'],
+    ['---\nTitle *b*\n---\nText', 'Title *b*'],
+    ['---\n---\nText', ''],
+  ])('stands beside the text, whatever it holds: %j', async (markdown, yaml) => {
+    const { value, metadata } = await read(markdown, 'edit')
+    expect([value, metadata.yamlSource]).toEqual(['<p dir="auto">Text</p>', yaml])
+    const lines = yaml && `${yaml}\n`
+    expect((await write(value, `${yaml}\n`)).value).toBe(`---\n${lines}---\n\nText`)
+  })
+
+  test('is not what two rules enclose', async () => {
+    expect(await editorForm('---\n\na\n\n---\nb')).toBe(`<hr>${p('a')}<hr>${p('b')}`)
   })
 })
 

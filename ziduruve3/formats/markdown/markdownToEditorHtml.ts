@@ -2,7 +2,7 @@ import { limitNesting } from '@shared/text/limitNesting'
 import type { Conversion, ConversionMode, TocEntry } from '../conversion'
 import { convert as presentStoredHtml, type Schema } from '../html/htmlToEditorHtml'
 import { serializeHtml } from '../html/tree'
-import { splitFrontMatter } from './reader/frontMatter'
+import { hasKey, splitFrontMatter } from './reader/frontMatter'
 import { parseMarkdown } from './reader/parseMarkdown'
 import { readBlocks } from './reader/readBlocks'
 import { textParagraphs, toStoredHtml } from './reader/toStoredHtml'
@@ -10,7 +10,8 @@ import { textParagraphs, toStoredHtml } from './reader/toStoredHtml'
 interface MarkdownMetadata {
   tocs: TocEntry[]
   yaml?: Record<string, unknown>
-  yamlSource: string
+  /** Absent when the text has no front matter. */
+  yamlSource?: string
 }
 
 /**
@@ -26,10 +27,13 @@ export async function convert(
   const { source, yaml, yamlSource, body } = await splitFrontMatter(text)
   // Only the Markdown editor has another place for it. Elsewhere it is mostly a diary's own words:
   // "Morning: coffee with Anna" between two dividers.
-  const staysText = source !== '' && !(yaml && schema === 'md' && mode === 'edit')
-  const head = serializeHtml({ type: 'root', children: staysText ? textParagraphs(source) : [] })
-  const children = readBlocks(parseMarkdown(body).children, body)
-  const stored = head + toStoredHtml({ type: 'root', children }, body)
+  const hasPlace = schema === 'md' && mode === 'edit'
+  const lines = !hasPlace && hasKey(yamlSource) ? textParagraphs(source) : []
+  const rest = hasPlace || lines.length > 0 ? body : text
+  const children = readBlocks(parseMarkdown(rest).children, rest)
+  const stored =
+    serializeHtml({ type: 'root', children: lines }) +
+    toStoredHtml({ type: 'root', children }, rest)
   const { value, metadata } = await presentStoredHtml(stored, mode, schema)
   return { value, metadata: { ...metadata, yaml, yamlSource } }
 }

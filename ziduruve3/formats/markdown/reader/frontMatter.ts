@@ -1,8 +1,8 @@
 interface FrontMatterBlock {
-  /** The block with its "---" lines; empty when the text has none. */
+  /** The block with the lines that enclose it; empty when the text has none. */
   source: string
   /** What stands between these lines. */
-  yamlSource: string
+  yamlSource?: string
 }
 
 export interface FrontMatter extends FrontMatterBlock {
@@ -11,17 +11,23 @@ export interface FrontMatter extends FrontMatterBlock {
   body: string
 }
 
+const KEY = /^[^\s:][^:\n]*:(\s|$)/m
+
 export function findFrontMatter(text: string): FrontMatterBlock {
-  const [source, yamlSource] = /^---[ \t]*\n([^]*?)\n---[ \t]*(?=\n|$)/.exec(text) ?? []
-  // Without a key these are two horizontal rules with text between them.
-  return source && yamlSource && /^[^\s:][^:\n]*:(\s|$)/m.test(yamlSource)
-    ? { source, yamlSource }
-    : { source: '', yamlSource: '' }
+  const [source, lines] = /^---[ \t]*\n([^]*?\n)??(?:---|\.{3})[ \t]*(?=\n|$)/.exec(text) ?? []
+  const yamlSource = lines?.slice(0, -1) ?? ''
+  // Paragraphs without a key are text between two horizontal rules.
+  const isText = !hasKey(yamlSource) && /\S/.test(yamlSource) && /^[ \t]*$/m.test(yamlSource)
+  return source && !isText ? { source, yamlSource } : { source: '' }
+}
+
+export function hasKey(yamlSource = ''): boolean {
+  return KEY.test(yamlSource)
 }
 
 export async function splitFrontMatter(text: string): Promise<FrontMatter> {
   const { source, yamlSource } = findFrontMatter(text)
-  const yaml = source ? await readRecord(yamlSource) : undefined
+  const yaml = yamlSource ? await readRecord(yamlSource) : undefined
   return { source, yamlSource, yaml, body: text.slice(source.length) }
 }
 

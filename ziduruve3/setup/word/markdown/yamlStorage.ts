@@ -5,8 +5,11 @@ export type FrontMatter = Record<string, unknown>
 export interface FrontMatterStore {
   get(): FrontMatter
   getBibIds(): string[]
-  /** The YAML that was last read. What the record does not change is written as it stands there. */
-  source(): string
+  /**
+   * The YAML that was last read. What the record does not change is written as it stands there.
+   * Undefined in a document without front matter.
+   */
+  source(): string | undefined
   update(record: FrontMatter, source?: string): void
   updateBib(entries: unknown[]): void
 }
@@ -28,7 +31,7 @@ function hasId(entry: unknown): entry is Record<string, unknown> {
 
 export function createFrontMatterStore(): FrontMatterStore {
   let frontMatter: FrontMatter = {}
-  let lastSource = ''
+  let lastSource: string | undefined
   return {
     get: () => frontMatter,
     getBibIds() {
@@ -36,7 +39,7 @@ export function createFrontMatterStore(): FrontMatterStore {
       return entries.flatMap((entry) => (hasId(entry) && entry.type ? [String(entry.id)] : []))
     },
     source: () => lastSource,
-    update(record, source = lastSource) {
+    update(record, source) {
       frontMatter = record
       lastSource = source
     },
