@@ -170,7 +170,7 @@ describe('front matter', () => {
   test.each([
     ['---\na: [\n\nb: 1\n---\nText', 'a: [\n\nb: 1'],
     ['---\na: 1\n...\n\nText', 'a: 1'],
-    ['---\nTitle *b*\n---\nText', 'Title *b*'],
+    ['---\n# later\n---\nText', '# later'],
     ['---\n---\nText', ''],
   ])('stands beside the text, whatever it holds: %j', async (markdown, yaml) => {
     const { value, metadata } = await read(markdown, 'edit')
@@ -181,6 +181,7 @@ describe('front matter', () => {
 
   test('is not what two rules enclose', async () => {
     expect(await editorForm('---\n\na\n\n---\nb')).toBe(`<hr>${p('a')}<hr>${p('b')}`)
+    expect(await editorForm('---\na\n---\nb')).toMatch(/^<hr><h2.*>a<\/h2>/)
   })
 })
 

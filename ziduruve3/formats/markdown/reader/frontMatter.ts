@@ -16,8 +16,8 @@ const KEY = /^[^\s:][^:\n]*:(\s|$)/m
 export function findFrontMatter(text: string): FrontMatterBlock {
   const [source, lines] = /^---[ \t]*\n([^]*?\n)??(?:---|\.{3})[ \t]*(?=\n|$)/.exec(text) ?? []
   const yamlSource = lines?.slice(0, -1) ?? ''
-  // Paragraphs without a key are text between two horizontal rules.
-  const isText = !hasKey(yamlSource) && /\S/.test(yamlSource) && /^[ \t]*$/m.test(yamlSource)
+  // Words without a key are text between two horizontal rules.
+  const isText = !hasKey(yamlSource) && /^[ \t]*[^\s#]/m.test(yamlSource)
   return source && !isText ? { source, yamlSource } : { source: '' }
 }
 
