@@ -2,7 +2,7 @@ import { fork, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
-import { hugePicture, samplePicture } from '../testing/samples'
+import { hugePicture, movingPicture, samplePicture } from '../testing/samples'
 import { drawPicture } from './drawPicture'
 
 vi.mock('node:child_process', { spy: true })
@@ -59,6 +59,15 @@ test.each(['gif', 'webp'] as const)(
     expect(await sharp(reduced!).metadata()).toMatchObject({ width: 320, height: 320 })
   },
 )
+
+test('a moving GIF is as huge as it says, not as its first image', async () => {
+  const gif = movingPicture(2)
+  gif.writeUInt16LE(3000, 6)
+  gif.writeUInt16LE(3000, 8)
+  expect(await drawPicture('reduced', gif, 320)).not.toBeNull()
+  expect(await drawPicture('pixels', gif)).toBe(9_000_000)
+  expect(await drawPicture('reduced', movingPicture(2), 320)).toBeNull()
+})
 
 test('reduces a picture of more pixels than the library takes by default', async () => {
   const reduced = await drawPicture('reduced', hugePicture(16_400), 320)

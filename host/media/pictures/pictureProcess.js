@@ -6,6 +6,16 @@ import { answerCalls } from '../../platform/system/helperCalls.js'
 /** More than a screen recording has. The window draws each image of a larger one for a second or so. */
 const MAX_MOVING_PIXELS = 4_000_000
 
+/**
+ * The window draws a GIF as large as it says, the library only as large as its first image, if the
+ * rest is improbable.
+ * @param {Buffer} bytes
+ * @param {import('sharp').Metadata} metadata
+ */
+function shownPixels(bytes, { format, width, height }) {
+  return format === 'gif' ? bytes.readUInt16LE(6) * bytes.readUInt16LE(8) : width * height
+}
+
 const drawings = {
   /**
    * An upright copy whose short side is `side` at most. Null for what moves, unless it is huge.
@@ -18,8 +28,9 @@ const drawings = {
     const picture = sharp(bytes, { limitInputPixels: false })
       .autoOrient()
       .resize(side, side, { fit: 'outside', withoutEnlargement: true })
-    const { format, hasAlpha, width, height, pages = 1 } = await picture.metadata()
-    if (pages > 1 && width * height <= MAX_MOVING_PIXELS) return null
+    const metadata = await picture.metadata()
+    const { format, hasAlpha, pages = 1 } = metadata
+    if (pages > 1 && shownPixels(bytes, metadata) <= MAX_MOVING_PIXELS) return null
     // A drawing can ask for hours of work, and the window shows none that is named as a photo.
     if (format === 'svg') throw new Error('This is no photo')
     // Browsers tell a picture's format by its bytes, whatever its name says.
@@ -28,8 +39,7 @@ const drawings = {
 
   /** @param {Buffer} bytes */
   async pixels(bytes) {
-    const { width, height } = await sharp(bytes, { limitInputPixels: false }).metadata()
-    return width * height
+    return shownPixels(bytes, await sharp(bytes, { limitInputPixels: false }).metadata())
   },
 
   /**
