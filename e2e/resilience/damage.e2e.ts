@@ -6,6 +6,7 @@ import { editEntry, EntryEditor, startEntry, writeEntry } from '../editor/entryE
 import { expect, ORIGIN, test, type App } from '../harness'
 import { seedEntries } from '../views/seed'
 import { flipBit, journalFiles, profile, tearPage } from './damages'
+import { storedRows } from '../editor/storedRows'
 import { localEntries, photoFiles, type Written } from './journalContents'
 import { browserPid } from './killing'
 
@@ -176,6 +177,37 @@ test('an entry that a backup lacks returns from its unsaved edit with its photos
     { text: 'Earlier', photos: [] },
     { text: 'Later, and more', photos: ['added', 'kept'] },
   ])
+})
+
+test('an edit whose save a backup undoes is open again, and replaces what the backup holds', async ({
+  app,
+}) => {
+  await writeEntry(app, 'Old')
+  await app.quit()
+  const backup = join(app.files, 'backup')
+  const filter = (path: string) => !path.endsWith('.sock')
+  cpSync(app.userData, backup, { recursive: true, filter })
+  await app.start()
+  const [photo] = await photoFiles(app, ['photo'])
+  const editor = await editEntry(app, 'Old')
+  await editor.type(', and more')
+  await editor.choose('Activity', 'Cycling')
+  await editor.attach(photo!)
+  // The text is saved by the time that the photo is not.
+  const store = join(app.userData, 'incomingFiles')
+  writeFileSync(store, '')
+  await editor.button('Done').click()
+  await expect(editor.dialog.getByRole('alert')).toBeVisible()
+  await app.quit('SIGKILL')
+  rmSync(store)
+
+  cpSync(backup, app.userData, { recursive: true })
+  await app.start()
+  const reopened = await new EntryEditor(app).ready()
+  await expect(reopened.text).toHaveText('Old, and more')
+  await reopened.done()
+  expect(await localEntries(app.page)).toEqual([{ text: 'Old, and more', photos: ['photo'] }])
+  expect(await storedRows(app.page, 'entriesV1')).toMatchObject([{ mood: 5 }])
 })
 
 /** The browser stores it in a file of its own, unless it can be compressed. */

@@ -16,7 +16,14 @@ import { bridge } from '@window/services/host/bridge'
 import { dropDraft, retrieveDraft, useKeptDraft } from '@window/services/host/drafts'
 import { locked } from '@window/services/lock'
 import { effectScope, ref } from 'vue'
-import { entryRow, type EntryDetails, type OpenedEntry, type UnsavedChanges } from './storedEntry'
+import { isStoredIn } from './entry/entryWriter'
+import {
+  entryRow,
+  versionOf,
+  type EntryDetails,
+  type OpenedEntry,
+  type UnsavedChanges,
+} from './storedEntry'
 
 /** The open entry as the host keeps it. Its media rows may have changed until it is opened again. */
 export interface KeptEntry extends Omit<OpenedEntry, 'files' | 'unsaved'> {
@@ -36,9 +43,10 @@ function withDate<Details extends Partial<EntryDetails>>(details: Details): Deta
 /** After a save, a power cut can still bring its draft back. */
 async function isSaved(kept: KeptEntry): Promise<boolean> {
   if (!kept.unsaved.saving) return false
-  const { details, unsaved } = await repeatedly(() => reopenEntry(kept))
+  const { content, details, unsaved } = await repeatedly(() => reopenEntry(kept))
   return (
     unsaved?.text === null &&
+    unsaved.saving?.text === content.text &&
     !unsaved.early &&
     !unsaved.busy &&
     unsaved.newFiles.length + unsaved.removedFiles.length === 0 &&
@@ -95,26 +103,29 @@ function addedEntry(journal: string, { details, since, saving }: KeptEntry['unsa
     .first()
 }
 
-/**
- * The end may have come between a save and the host's hearing of it. The next save would take that
- * text for one from elsewhere, and keep both, if it did not start from it.
- */
-async function savedUnheard({ linkedAccountId, id, content, unsaved }: KeptEntry) {
-  const { details, saving } = unsaved
-  // Of a text that was there before, nothing tells whether the save has come to its end.
-  if (!saving || (id !== null && saving.text === content.text)) return null
-  const row = await (id === null
-    ? addedEntry(linkedAccountId, unsaved)
-    : entryRow(linkedAccountId, id))
-  if (row?.text !== saving.text) return null
-  return { id: entryIdOf(row), content: saving, details, unsaved: { ...unsaved, text: null } }
+async function presentRow({ linkedAccountId, id, details, unsaved }: KeptEntry) {
+  if (id === null) return addedEntry(linkedAccountId, unsaved)
+  const row = await entryRow(linkedAccountId, id)
+  if (row) return row
+  const { entryDate } = unsaved.saving?.details ?? details
+  const moved = await findMoved(id, new Date(entryDate))
+  return moved && entryRow(moved.linkedAccountId, moved.id)
 }
 
-/** What became of it after the draft was kept. */
+/**
+ * What became of it after the draft was kept. The window's end may have cut its save off, or a backup that was copied
+ * over the folder have undone it. Where the journal has what was saved, the next save starts from that: it would
+ * take the text for one from elsewhere, and keep both.
+ */
 async function laterThan(kept: KeptEntry) {
-  const { linkedAccountId, id, details } = kept
-  if (id === null || (await entryRow(linkedAccountId, id))) return savedUnheard(kept)
-  return findMoved(id, new Date(details.entryDate))
+  const { saving, details } = kept.unsaved
+  const row = await presentRow(kept)
+  if (!row) return null
+  const place = { linkedAccountId: row.linkedAccountId, id: entryIdOf(row) }
+  if (!saving) return place
+  const { text, type } = saving
+  const saved = { content: { text, type }, details: saving.details ?? details }
+  return (await isStoredIn(await versionOf(row), kept, saved)) ? { ...place, ...saved } : place
 }
 
 /** A backup that is copied over the folder can lack the rows of files that are still here. */

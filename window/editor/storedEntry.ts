@@ -27,6 +27,12 @@ export interface EntryText {
   type: EntryType
 }
 
+/** What is compared when an entry is saved that others may have changed. */
+export interface EntryVersion {
+  content: EntryText
+  details: EntryDetails
+}
+
 /** All that a save writes besides text and media. Weather and music only pass through. */
 export interface EntryDetails extends Pick<EntryInput, 'music' | 'weather'> {
   entryDate: Date
@@ -42,9 +48,9 @@ export interface EntryDetails extends Pick<EntryInput, 'music' | 'weather'> {
 export interface UnsavedChanges {
   /** When the editor opened, in milliseconds. */
   since: number
-  /** What the last save was to store. */
-  saving?: EntryText
-  /** In the editor's own form; null while the text is untouched. */
+  /** What the last save was to store. Drafts of earlier releases lack its details. */
+  saving?: EntryText & { details?: EntryDetails }
+  /** In the editor's own form; null while the text is untouched since it was opened or saved. */
   text: string | null
   /** Where the writer was in it; null for its end. */
   caret: number | null
@@ -116,6 +122,11 @@ export async function detailsOf(entry: Entry): Promise<EntryDetails> {
   }
 }
 
+export const versionOf = async (entry: Entry): Promise<EntryVersion> => ({
+  content: { text: entry.text ?? '', type: entry.type },
+  details: await detailsOf(entry),
+})
+
 /** Undefined also for an entry that has moved to another journal. */
 export function entryRow(linkedAccountId: string, id: EntryId): Promise<Entry | undefined> {
   return isSecondGeneration(linkedAccountId)
@@ -130,8 +141,7 @@ export async function loadEntry(linkedAccountId: string, id: EntryId): Promise<O
   return {
     linkedAccountId,
     id,
-    content: { text: entry.text ?? '', type: entry.type },
-    details: await detailsOf(entry),
+    ...(await versionOf(entry)),
     files: await mediaWithId(linkedAccountId, id),
   }
 }

@@ -7,22 +7,17 @@ import { findMoved } from '@window/journal/movedEntries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { db } from '@window/services/database'
 import { ref } from 'vue'
-import { detailsOf, entryRow, storeEntry } from '../storedEntry'
-import type { EntryDetails, EntryText, OpenedEntry } from '../storedEntry'
-
-interface Version {
-  content: EntryText
-  details: EntryDetails
-}
+import { entryRow, storeEntry, versionOf } from '../storedEntry'
+import type { EntryDetails, EntryVersion, OpenedEntry } from '../storedEntry'
 
 /** The entry or its journal changed between a save's reading and its writing. */
 class Overtaken extends Error {}
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
-const inputOf = ({ content, details }: Version) => ({ ...details, ...content })
+const inputOf = ({ content, details }: EntryVersion) => ({ ...details, ...content })
 
 /** What the user changed since `base`, laid over what is stored now. */
-function merge(base: Version, edited: Version, stored: Version): Version {
+function merge(base: EntryVersion, edited: EntryVersion, stored: EntryVersion): EntryVersion {
   const changes = Object.entries(edited.details).filter(
     ([key, value]) => !isSame(value, base.details[key as keyof EntryDetails]),
   )
@@ -36,12 +31,16 @@ function merge(base: Version, edited: Version, stored: Version): Version {
   }
 }
 
+/** Whether saving it once more would change nothing. */
+export const isStoredIn = (stored: EntryVersion, base: EntryVersion, edited: EntryVersion) =>
+  isSame(merge(base, edited, stored), stored)
+
 /** Saves an open entry without undoing what a sync, a move or an unlinking has done to it meanwhile. */
 export function createEntryWriter(entry: OpenedEntry) {
   const linkedAccountId = ref(entry.linkedAccountId)
   const id = ref(entry.id)
   /** What the editor held when it opened, or at its last save. */
-  let base: Version = entry
+  let base: EntryVersion = entry
   /** So that a save that is tried again does not keep the same text twice. */
   let keptText: string | undefined
 
@@ -70,9 +69,9 @@ export function createEntryWriter(entry: OpenedEntry) {
   }
 
   /** Gives what to store. A text from elsewhere that this would replace becomes a further entry. */
-  async function settleWith(row: Entry, edited: Version, files: MediaStore) {
+  async function settleWith(row: Entry, edited: EntryVersion, files: MediaStore) {
     const text = row.text ?? ''
-    const stored = { content: { text, type: row.type }, details: await detailsOf(row) }
+    const stored = await versionOf(row)
     const merged = merge(base, edited, stored)
     if (![base.content.text, merged.content.text, keptText, ''].includes(text)) {
       await storeEntry(linkedAccountId.value, null, inputOf(stored), files)
@@ -81,7 +80,7 @@ export function createEntryWriter(entry: OpenedEntry) {
     return merged
   }
 
-  async function attempt(edited: Version, files: MediaStore, media: MediaChanges<MediaFile>) {
+  async function attempt(edited: EntryVersion, files: MediaStore, media: MediaChanges<MediaFile>) {
     let state = await readState()
     // One that another device has brought back stays where it is.
     while (!state.row && (await follow())) state = await readState()
@@ -103,7 +102,7 @@ export function createEntryWriter(entry: OpenedEntry) {
   }
 
   async function write(
-    edited: Version,
+    edited: EntryVersion,
     files: MediaStore,
     media: MediaChanges<MediaFile>,
   ): Promise<void> {

@@ -317,6 +317,28 @@ test.each([
   expect(opened).toMatchObject([{}, ...expected])
 })
 
+test.each([
+  ['what the edit began with', 'Old', ['<p>New</p>']],
+  ['an even older text', 'Older', ['<p>New</p>', 'Older']],
+])('when a backup that holds %s undoes a save, the edit is unsaved again', async (...given) => {
+  const [, inBackup, expected] = given
+  const before = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
+  const id = await storeEntry('', null, before, files)
+  const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  draft.details.tags.push('mine')
+  const steps: string[] = []
+  await draft.save(content, async () => void steps.push(JSON.stringify(draft.snapshot(untouched))))
+  await storeEntry('', id, { ...before, text: inBackup }, files)
+
+  vi.spyOn(bridge, 'invoke').mockResolvedValueOnce(steps.at(-1) as never)
+  const kept = (await retrieveKeptEntry()) ?? expect.fail('given up')
+  const again = await reopenEntry(kept)
+  expect(again.unsaved?.saving).toMatchObject(content)
+  await useDraft(again, files).save(content)
+  expect(await db.entriesV1.orderBy('text').keys()).toEqual(expected)
+  expect(await loadEntry('', id)).toMatchObject({ content, details: { tags: ['mine'] } })
+})
+
 test('an edit whose save was not heard of is written on, and nothing typed after it is lost', async () => {
   const old = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
   const id = await storeEntry('', null, old, files)

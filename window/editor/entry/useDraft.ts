@@ -15,6 +15,9 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
   const { unsaved } = entry
   const since = unsaved?.since ?? Date.now()
   let saving = unsaved?.saving
+  /** What the last save was to change: only the next start knows whether the journal has it. */
+  let before = base()
+  let isStoringText = false
   const details = reactive(structuredClone(unsaved?.details ?? entry.details))
   const savedDetails = ref(JSON.stringify(entry.details))
   /** The date and place of a photo, which the user is asked about. */
@@ -78,12 +81,18 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
       },
     }
 
-    saving = content
+    before = base()
+    saving = { ...content, details: edited.details }
+    isStoringText = true
     await keep()
-    // The text does not wait for the files, which take time and may fill the disk.
-    await write(edited, files, { removed })
-    onTextSaved()
-    await keep()
+    try {
+      // The text does not wait for the files, which take time and may fill the disk.
+      await write(edited, files, { removed })
+      onTextSaved()
+    } finally {
+      isStoringText = false
+      await keep()
+    }
     if (added.length > 0) await write(edited, files, { added })
     arrived.forEach(forgetNewFile)
     savedDetails.value = written
@@ -98,12 +107,14 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     return {
       linkedAccountId: linkedAccountId.value,
       id: id.value,
-      ...base(),
+      content: before.content,
+      details: before.details,
       files: keptFiles.value,
       unsaved: {
         since,
         saving,
         ...written,
+        text: isStoringText ? null : written.text,
         details,
         offer: offer.value,
         removedFiles: removedFiles.value.map(mediaIdOf),

@@ -51,7 +51,7 @@ interface FrameEvents {
 
 export function useEditorFrame(
   element: Readonly<Ref<HTMLIFrameElement | null>>,
-  { id, content: initial, unsaved }: Pick<OpenedEntry, 'id' | 'content' | 'unsaved'>,
+  { id, content, unsaved }: Pick<OpenedEntry, 'id' | 'content' | 'unsaved'>,
   { onOpen, onSaveKey, onLoadFailed }: FrameEvents,
 ) {
   const settings = useMainStore()
@@ -60,12 +60,14 @@ export function useEditorFrame(
 
   /** Until the text is in the frame, the frame's document is not the entry's. */
   const loaded = ref(false)
+  /** It may be that the journal lacks it after all. */
+  let saved: EntryText = unsaved?.saving ?? content
   /** The edited text as it was last read out of the frame; null while it is untouched. */
   let text = unsaved?.text ?? null
   let caret = unsaved?.caret ?? null
   let history = unsaved?.history ?? null
   /** Counts those since the last save. */
-  const edits = ref(text === null ? 0 : 1)
+  const edits = ref(text === null && saved.text === content.text ? 0 : 1)
   const early = typedAhead
   early.value = (unsaved?.early ?? '') + early.value
   const dirty = computed(() => edits.value > 0 || early.value !== '')
@@ -76,7 +78,6 @@ export function useEditorFrame(
     liftSink: { canLift: false, canSink: false },
     counts: null,
   })
-  let saved = initial
   let receiveContent: ((html: string) => void) | undefined
 
   const { commands } = useFrame<WordFrameCommands, WordMessage>(element, {
