@@ -265,6 +265,26 @@ test('a part of a speech that is moved or copied stays spoken', async ({ editor,
   }
 })
 
+test('what is deleted up to the next element leaves that as it is', async ({ editor, page }) => {
+  const cases: [from: string, selected: number, keys: string, kept: string][] = [
+    ['There.', 7, '{Delete}', 'MARY\nHi.\n\nINT. CAR #3#'],
+    ['There.', 7, '{ControlOrMeta+x}x', 'MARY\nHi.\n\n.xINT. CAR #3#'],
+    ['There.', 7, 'x', 'MARY\nHi.\nx\n\nINT. CAR #3#'],
+    ['There.', 9, '{Enter}', 'MARY\nHi.\n  \n\n.T. CAR #3#'],
+    ['Hi.', 11, '{Backspace}x', 'MARY\nx\n\nINT. CAR #3#'],
+    ['MARY', 16, '{Delete}', 'INT. CAR #3#'],
+  ]
+  for (const [from, selected, keys, kept] of cases) {
+    const script = 'MARY\nHi.\nThere.\n\nINT. CAR #3#\n\nEnd'
+    await editor.load(script)
+    await page.getByText(from, { exact: true }).click()
+    await editor.type(`{Home}${'{Shift+ArrowRight}'.repeat(selected)}${keys}`)
+    expect.soft((await editor.saved()).trim(), `${from} ${keys}`).toBe(`${kept}\n\nEnd`)
+    await editor.type('{ControlOrMeta+z}{ControlOrMeta+z}')
+    expect.soft(await editor.saved()).toBe(script)
+  }
+})
+
 test('a line of its own kind stays one when it is moved', async ({ editor }) => {
   for (const line of ['INT. HALL - DAY ', 'CUT TO:', '= Later', '# Act']) {
     await editor.load(`${line}\n\nOne.`)

@@ -6,6 +6,7 @@ import type { TitlePage } from '../../formats/screenplay/syntaxTree'
 import { baseExtensions, type EditorSetup } from '../base'
 import { chosen } from '../base/chosenDefaults'
 import { forcedParagraph, paragraph, textAlign } from './action'
+import { apart } from './apart'
 import { autocomplete } from './autocomplete'
 import { heading, pageBreak, synopsis, transition } from './blocks'
 import { boneyard } from './boneyard'
@@ -64,6 +65,7 @@ class ScreenplaySetup implements EditorSetup {
       ...table,
       titlePageStorage,
       plainText,
+      apart,
       autocomplete,
       ...baseExtensions,
     ]

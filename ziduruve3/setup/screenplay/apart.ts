@@ -1,0 +1,72 @@
+import { Extension } from '@tiptap/core'
+import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { moveCaret } from './lines'
+
+/** From one element into the first line of another, where one of the two holds lines of its own. */
+function reachesIntoNext(selection: Selection): boolean {
+  const { $from, $to } = selection
+  const [depth, end] = [$from.depth, $to.depth]
+  const areLines = depth > 0 && end > 0 && depth <= 2 && end <= 2
+  if (!(selection instanceof TextSelection) || !areLines) return false
+  const isApart = [$from.node(1), $to.node(1)].some(({ type }) => type.spec.isolating)
+  return isApart && $from.index(0) !== $to.index(0) && (end === 1 || $to.index(1) === 0)
+}
+
+/** Leaves what remains of either element where it is. */
+function deleteApart(tr: Transaction, { $from, $to }: Selection, keepsLine = false): Transaction {
+  const element = $from.node(1)
+  const isInElement = $from.depth === 2
+  const line = isInElement ? $from.index(1) : 0
+  const isWhole = !keepsLine && $from.parentOffset === 0
+  const steps = tr.steps.length
+  tr.delete($to.start(), $to.pos)
+  if (isWhole && line === 0) {
+    tr.delete($from.before(1), $to.before(1))
+  } else {
+    tr.delete($from.after(1), $to.before(1))
+    const goes = isWhole && isInElement && element.canReplace(line, element.childCount)
+    const end = $from.end(1) - (isInElement && !goes ? 1 : 0)
+    tr.delete(goes ? $from.before() : $from.pos, end)
+    if (!goes) return tr.setSelection(TextSelection.create(tr.doc, $from.pos))
+  }
+  moveCaret(tr, tr.mapping.slice(steps).map($to.pos))
+  return tr
+}
+
+/**
+ * Deletes up to a name, a scene heading or what follows a speech without joining that to the line above. The core
+ * would make a spoken line of it, and leave the rest of its element without a name.
+ */
+export const apart = Extension.create({
+  name: 'apart',
+  // Before others look at what a deletion has left.
+  priority: 300,
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction([change, ...others], { selection, tr: earlier }, { doc, tr }) {
+        if (!change?.docChanged || others.length > 0 || !reachesIntoNext(selection)) return null
+        if (!earlier.deleteSelection().doc.eq(doc)) return null
+        for (const [index, step] of [...change.steps.entries()].reverse())
+          tr.step(step.invert(change.docs[index]!))
+        return deleteApart(tr, selection)
+      },
+      props: {
+        handleKeyDown({ state, dispatch }, { key, ctrlKey, metaKey }) {
+          const isTyped = (key.length === 1 || key === 'Enter') && !ctrlKey && !metaKey
+          if (!isTyped || !reachesIntoNext(state.selection)) return false
+          dispatch(deleteApart(state.tr, state.selection, true))
+          // The next element already stands on a line of its own.
+          return key === 'Enter'
+        },
+        handleDOMEvents: {
+          paste({ state, dispatch, editable }) {
+            if (editable && reachesIntoNext(state.selection))
+              dispatch(deleteApart(state.tr, state.selection, true))
+            return false
+          },
+        },
+      },
+    }),
+  ],
+})
