@@ -265,6 +265,22 @@ test('a part of a speech that is moved or copied stays spoken', async ({ editor,
   }
 })
 
+test('a selection that ends in a name goes above the element before which it is pasted', async ({
+  editor,
+  page,
+}) => {
+  for (const element of ['INT. CAR #3#', 'CUT TO:', '# Act']) {
+    const script = `He leaves.\n\nTOM\nWhat?\n\n${element}\n\nEnd`
+    await editor.load(script)
+    await page.getByText('He leaves.', { exact: true }).click()
+    await editor.type(`{Home}${'{Shift+ArrowRight}'.repeat(14)}{ControlOrMeta+c}`)
+    await page.getByText(element.replace(/# | #.*/, '')).click()
+    await editor.type('{Home}{ControlOrMeta+v}')
+    const copied = 'He leaves.\n\nTOM\n  \n\n'
+    expect.soft(await editor.saved()).toBe(script.replace(element, copied + element))
+  }
+})
+
 test('what is deleted up to the next element leaves that as it is', async ({ editor, page }) => {
   const cases: [from: string, selected: number, keys: string, kept: string][] = [
     ['There.', 7, '{Delete}', 'MARY\nHi.\n\nINT. CAR #3#'],

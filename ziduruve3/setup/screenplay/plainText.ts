@@ -62,11 +62,13 @@ function clearEmptied(tr: Transaction): boolean {
   return true
 }
 
-/** A script goes above the speech or heading that begins at the caret. */
+/** A script goes above the element that begins at the caret. Beside actions, the core sees to that. */
 const makeRoom: Command = ({ tr }) => {
   if (clearEmptied(tr)) return true
   const { $from, empty } = tr.selection
-  if (!empty || $from.depth !== 2 || $from.pos > $from.start(1) + 1) return false
+  const { depth, parent, pos } = $from
+  const isElement = depth === 2 || (parent.type.spec.defining && !isEmptyLine(parent))
+  if (!empty || !isElement || pos >= $from.start(1) + depth) return false
   const start = $from.before(1)
   moveCaret(tr.insert(start, createLine(tr, 'paragraph')), start + 1)
   return true
@@ -85,9 +87,7 @@ function closeElements(slice: Slice, { state }: EditorView): Slice {
   const { $from, $to } = state.selection
   if ($from.sameParent($to)) return withoutKind(slice, $from, $to)
   const startsElement = $from.depth === 2 && $from.pos === $from.start(1) + 1
-  const isBehind = (line: Node, index: number) => index > $to.index(1) && !isEmptyLine(line)
-  const endsElement =
-    $to.depth === 2 && $to.pos === $to.end() && !$to.node(1).children.some(isBehind)
+  const endsElement = $to.depth === 2 && $to.parentOffset > 0 && $to.pos === $to.end()
   return new Slice(
     slice.content,
     startsElement ? 0 : slice.openStart,
