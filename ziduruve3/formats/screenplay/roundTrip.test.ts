@@ -16,8 +16,20 @@ const saveFountain = ({ root, metadata }: ScreenplayParseResult) =>
 const saveFdx = ({ root, metadata }: ScreenplayParseResult) =>
   new FdxFormatter().format(new Converter().convert(root, 'view', metadata), metadata)
 
+const hasWords = (node: object): boolean =>
+  Object.entries(node).some(([key, value]) =>
+    Array.isArray(value)
+      ? value.some(hasWords)
+      : value === 'note' || (/^(value|sceneNumber)$/.test(key) && value.trim() !== ''),
+  )
+
+/** Actions may look alike in other ways, and what is empty is not written. */
 const kindsOf = ({ root }: ScreenplayParseResult) =>
-  root.children.filter((node) => node.type !== 'action').map((node) => node.type)
+  root.children
+    .filter(
+      (node) => /pageBreak|table/.test(node.type) || (node.type !== 'action' && hasWords(node)),
+    )
+    .map((node) => node.type)
 
 const SEEDS = Array.from({ length: 600 }, (_, seed) => seed)
 
@@ -44,6 +56,14 @@ describe('Fountain text that is saved as it was read', () => {
     expect(saveFountain(readFountain(text))).toBe(text)
   })
 })
+
+test.each(['# ', '= ', '> ', '. ', '!', '><', '@\n  ', '/*\n*/'])(
+  'an emptied element leaves no mark: %j',
+  (mark) => {
+    const saved = saveFountain(readFountain(`One.\n\n${mark}\n\nTwo.`))
+    expect(saved.replace(/\n+/g, '\n')).toBe('One.\nTwo.')
+  },
+)
 
 test('markup that is no part of a screenplay is refused', () => {
   const html = '<ul><li>one</li><li>two</li></ul>'

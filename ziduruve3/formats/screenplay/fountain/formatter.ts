@@ -1,4 +1,5 @@
-import type { Element } from 'hast'
+import type { Element, ElementContent } from 'hast'
+import { h } from 'hastscript'
 import { attribute } from '../../html/tree'
 import { childElements, readBlocks, readCells, runReader, sectionMarks } from '../html/reading'
 import { textOf, trimRuns, trimRunsEnd, withoutEmphasis } from '../runs'
@@ -20,6 +21,17 @@ const TAB_WIDTH = 4
 
 const readRuns = runReader('code', 'strong', 'em', 'u')
 const lineOf = (element: Element | undefined) => asOneLine(readRuns(element))
+
+const isBlank = (node: ElementContent): boolean =>
+  node.type === 'element'
+    ? node.properties.dataType !== 'note' && node.children.every(isBlank)
+    : node.type !== 'text' || node.value.trim() === ''
+
+/** Other programs would print the mark that is all there is to write of it. */
+function isEmptied(element: Element): boolean {
+  const { dataType, forced, style } = element.properties
+  return Boolean(dataType || forced || style) && isBlank(element)
+}
 
 /**
  * Other programs cut what stands between these marks, wherever they stand. Escaped, they would bring
@@ -54,6 +66,7 @@ export class FountainFormatter {
 
   private consume(element: Element): void {
     if (element.tagName === 'table') return this.formatTable(element)
+    if (isEmptied(element)) return this.formatAction(h('p'))
     switch (element.properties.dataType) {
       case 'scene-heading':
         return this.addSetOff([this.formatSceneHeading(element)])
