@@ -37,6 +37,7 @@ test.each([
   '\\label{a}\ntext',
   '{\\Large Title}\\\\\ntext',
   '\\fbox{a}\n{\\centering b\\par}\nc\\\\\n{\\obeylines d\ne\n}\nf',
+  `a {\\small\n${inEnvironment('verbatim', 'b')}}\nc {\\small d\\vskip1em}\ne`,
   tex`\section{\texttt{a--b "c" 'd'}}`,
   tex`\section*[Short]{Long $x$ \verb|y|}`,
   tex`\chapter[Short]{Long}`,
