@@ -294,6 +294,15 @@ test.describe('with a passcode', () => {
     const end = viewerText(page).getByText('Good night.')
     await end.scrollIntoViewIfNeeded()
     await untilLocked(app)
+    // As Alt+Left and the buttons of some mice do.
+    const [address, title] = [page.url(), await page.title()]
+    await page.evaluate(async () => {
+      const left = new Promise((resolve) => addEventListener('popstate', resolve, { once: true }))
+      history.back()
+      await left
+    })
+    await expect(page).toHaveURL(address)
+    await expect(page).toHaveTitle(title)
     await enterPasscode(page, '1234')
     await expect(end).toBeInViewport()
     await expect(match).toBeVisible()

@@ -6,6 +6,7 @@ import { hasUnfinishedWork, locked } from '@window/services/lock'
 import { useMainStore } from '@window/services/mainStore'
 import { keepPlaces } from '@window/views/list/readerPlaces'
 import { nextTick, watch } from 'vue'
+import { useRouter } from 'vue-router'
 import type { DialogManager } from '../dialogs/dialogManager'
 
 /** One that is only taken off the page could be started again by the desktop's media keys. */
@@ -30,6 +31,7 @@ interface WindowState {
  */
 export function useLock(dialogs: DialogManager, { isAway, isWorkReported }: WindowState) {
   const store = useMainStore()
+  const router = useRouter()
   const mayReload = () => !syncRunning.value && !hasUnfinishedWork() && isWorkReported()
 
   async function lock(): Promise<void> {
@@ -53,6 +55,11 @@ export function useLock(dialogs: DialogManager, { isAway, isWorkReported }: Wind
     tellHost()
   }
 
+  // The browser's keys and buttons for going back and forth would change the page unseen. They have changed the
+  // history by the time that the router asks.
+  router.beforeEach(
+    (_, { fullPath }) => !locked.value || router.options.history.state.current === fullPath,
+  )
   useHostMessage('main->renderer:lock', () => void lock())
   watch(locked, tellHost)
 
