@@ -99,8 +99,8 @@ test('a picture without a background shows on white', async ({ app, page, standI
 
 test('no reply holds the window up', async ({ app, page, standIns }) => {
   const { conversation } = await openCompanion(app, standIns)
-  for (const repeated of ['> ', 'www.']) {
-    conversation.answer(repeated.repeat(100_000 / repeated.length))
+  for (const repeated of ['> ', 'www.', 'Rain\n\n']) {
+    conversation.answer(repeated.repeat(300_000 / repeated.length))
     conversation.answer(`After ${repeated}`)
     await expect(messageList(page)).toContainText(`After ${repeated}`.trim(), { timeout: 60_000 })
   }

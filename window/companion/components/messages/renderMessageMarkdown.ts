@@ -1,3 +1,4 @@
+import { escapeHtml } from '@shared/html/escapeHtml'
 import { markdownToHtml } from '@shared/text/markdownToHtml'
 import DOMPurify from 'dompurify'
 
@@ -54,7 +55,15 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   }
 })
 
+/** A reply is some thousand letters long. What follows these is shown as its source. */
+const MOST_DRAWN = 20_000
+
 /** The HTML of a chat message, fit for `v-html`. */
 export function renderMessageMarkdown(text: string): string {
-  return purifier.sanitize(markdownToHtml(text))
+  const lineEnd = text.length > MOST_DRAWN ? text.lastIndexOf('\n', MOST_DRAWN) : -1
+  const end = lineEnd < 0 ? MOST_DRAWN : lineEnd
+  const rest = text.slice(end)
+  return purifier.sanitize(
+    markdownToHtml(text.slice(0, end)) + (rest && `<pre>${escapeHtml(rest)}</pre>`),
+  )
 }
