@@ -1,4 +1,4 @@
-import { expect, stored, test } from '../frames/wordPage'
+import { expect, p, paste, stored, test } from '../frames/wordPage'
 
 test('a formula is typed, typeset and edited', async ({ openWord, page }) => {
   const word = await openWord('', 'md')
@@ -68,6 +68,33 @@ test('what stands above or below the line is kept when something else changes', 
   await page.keyboard.type(' more')
   expect(await stored(word, 'md')).toBe(
     '10<sup>6</sup> g CO<sub>2</sub> **m**<sup>**2**</sup>, or more',
+  )
+})
+
+test('formulas, notes and citations are copied into an entry, and into plain text', async ({
+  openWord,
+  page,
+}) => {
+  const text = 'So $x^2$ here[^1] and [@doe].\n[^1]: A note'
+  await openWord(text, 'md')
+  await page.keyboard.press('ControlOrMeta+a')
+  const copied = await page.locator('.text2').evaluate((surface) => {
+    const clipboardData = new DataTransfer()
+    surface.dispatchEvent(new ClipboardEvent('copy', { clipboardData, cancelable: true }))
+    const { types } = clipboardData
+    return Object.fromEntries(types.map((type) => [type, clipboardData.getData(type)]))
+  })
+  expect(copied['text/plain']?.trim()).toBe(text)
+
+  const entry = await openWord()
+  await paste(entry, copied)
+  await expect(page.locator('.text2')).toContainText('So $x^2$ here[^1] and [@doe].')
+  expect(await stored(entry)).toBe(
+    p(
+      'So <span data-type="inline-tex" tex="x^2">x^2</span> here' +
+        '<span data-type="reference" name="1">1</span> and ' +
+        '<span data-type="citation" name="@doe" wrapped="false">@doe</span>.',
+    ) + `<div data-type="footnote" name="1">${p('A note')}</div>`,
   )
 })
 

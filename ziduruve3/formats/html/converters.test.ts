@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { convert as store } from './editorHtmlToHtml'
 import { convert as present } from './htmlToEditorHtml'
+import { repairPastedHtml } from './repair/repairHtml'
 
 const task = (done: boolean, content: string) =>
   `<li data-checked="${done}" data-type="taskItem"><label><input type="checkbox"><span></span></label><div>${content}</div></li>`
@@ -270,4 +271,13 @@ test('lists every heading under an id of its own', async () => {
   ])
   const ids = [...value.matchAll(/id="(\w+)"/g)].map((match) => match[1])
   expect([...new Set(ids)]).toEqual(metadata.tocs.map(({ id }) => id))
+})
+
+test('what is copied from a LaTeX document arrives as words', () => {
+  const copied =
+    '<p data-pm-slice="1 1 []">See <span data-type="citation" name="cite" id="a,b"></span>, ' +
+    '<span data-type="label" name="ref" raw="fig:c"></span> and ' +
+    '<span data-type="command" command="\\mine{d}"></span></p>'
+  const words = repairPastedHtml(copied, 'html', () => []).replace(/<[^>]+>/g, '')
+  expect(words).toBe('See [@a;@b], fig:c and \\mine{d}')
 })

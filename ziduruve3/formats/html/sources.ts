@@ -22,6 +22,26 @@ export function showSources(tree: Root, isMeant = (_atom: Element, _parent: Node
   })
 }
 
+const LATEX_SOURCES: Partial<Record<string, string>> = {
+  command: 'command',
+  environment: 'environment',
+  group: 'group',
+  label: 'raw',
+}
+
+/** Gives what only LaTeX documents have the form of other documents, or shows its source. */
+export function adoptLatexAtom(atom: Element): void {
+  const { properties } = atom
+  const key = LATEX_SOURCES[String(properties.dataType)]
+  if (properties.dataType === 'citation' && properties.id) {
+    const ids = attribute(atom, 'id').split(',')
+    properties.name = ids.map((id) => `@${id.trim()}`).join(';')
+    properties.id = undefined
+  } else if (key && properties.name !== 'label') {
+    atom.children = [text(attribute(atom, key))]
+  }
+}
+
 /** Items and quotations hold the source of a formula. The repair would put the formula itself outside. */
 export function showHeldFormulas(tree: Root): void {
   showSources(
@@ -82,7 +102,7 @@ function takeSource(atom: Element, { children }: Element): boolean {
 const valueKey = ({ properties }: Element) =>
   properties.dataType === 'block-tex' || properties.dataType === 'inline-tex' ? 'tex' : 'name'
 
-function sourceOf(atom: Element): string | undefined {
+export function sourceOf(atom: Element): string | undefined {
   return fencesOf(atom)?.join(attribute(atom, valueKey(atom)))
 }
 

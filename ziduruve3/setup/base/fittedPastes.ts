@@ -9,6 +9,8 @@ import {
 } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { adoptLatexAtom, sourceOf } from '../../formats/html/sources'
+import { element, textOf } from '../../formats/html/tree'
 import { HOLDERS, areWholeLines, linesIn, openedLines, withLastLine } from './wholeLines'
 
 /** Not a piece that goes on below its table: its words would take the place of those in other cells. */
@@ -138,8 +140,20 @@ function plainLines({ content }: Slice, { $from }: Place): Slice | undefined {
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
+const DATA_TYPES: Partial<Record<string, string>> = {
+  inlineTex: 'inline-tex',
+  blockTex: 'block-tex',
+}
+
 /** What a break, a formula or another leaf is in plain text. */
-export const leafText = (leaf: Node): string => leaf.type.spec.toText?.({ node: leaf }) ?? ''
+export function leafText(leaf: Node): string {
+  const { toText } = leaf.type.spec
+  if (toText) return toText({ node: leaf })
+  const dataType = DATA_TYPES[leaf.type.name] ?? leaf.type.name
+  const atom = element('span', { ...leaf.attrs, dataType, wrapped: String(leaf.attrs.wrapped) })
+  adoptLatexAtom(atom)
+  return sourceOf(atom) ?? textOf(atom)
+}
 
 /** Code takes the words of each line. Other blocks would tear it in two. */
 function linesOfCode(slice: Slice, schema: Schema): Slice {

@@ -50,6 +50,8 @@ function linesOf(node: Node): string[] {
       return node.children.flatMap((item, index) =>
         itemLines(linesOf(item), placeOf(node, item, index)),
       )
+    case 'footnote':
+      return [`[^${node.attrs.name}]: ${node.children.flatMap(linesOf).join('\n')}`]
     case 'tableRow':
       return [node.children.map((cell) => linesOf(cell).join(' ')).join('\t')]
   }

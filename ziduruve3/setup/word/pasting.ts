@@ -1,22 +1,26 @@
 import { Extension } from '@tiptap/core'
-import { DOMSerializer, type Fragment } from '@tiptap/pm/model'
+import { DOMSerializer, type Fragment, type Schema } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import type { Paint } from '../../formats/html/repair/pastedColors'
-import { repairPastedHtml } from '../../formats/html/repair/repairHtml'
+import { adaptSlice, repairPastedHtml } from '../../formats/html/repair/repairHtml'
 import { formatOf } from './source'
 
 const OWN_SLICE = 'data-own-slice'
 
 /** Marks what is copied here: a slice may begin in half a list, which looks like one to repair. */
 class ClipboardSerializer extends DOMSerializer {
+  constructor(private readonly schema: Schema) {
+    super(DOMSerializer.nodesFromSchema(schema), DOMSerializer.marksFromSchema(schema))
+  }
+
   override serializeFragment(
     fragment: Fragment,
     options?: { document?: Document },
     target?: HTMLElement | DocumentFragment,
   ): HTMLElement | DocumentFragment {
     const content = super.serializeFragment(fragment, options, target)
-    if (!target) content.firstElementChild?.setAttribute(OWN_SLICE, '')
+    if (!target) content.firstElementChild?.setAttribute(OWN_SLICE, formatOf(this.schema))
     return content
   }
 }
@@ -52,17 +56,16 @@ export const pasting = Extension.create({
   name: 'pasting',
 
   transformPastedHTML(html) {
-    if (html.includes(OWN_SLICE)) return html
     const { schema, state } = this.editor
-    return repairPaste(html, formatOf(schema), isBeforeWords(state.selection))
+    const format = formatOf(schema)
+    if (html.includes(`${OWN_SLICE}="${format}"`)) return html
+    if (html.includes(OWN_SLICE)) return adaptSlice(html, format)
+    return repairPaste(html, format, isBeforeWords(state.selection))
   },
 
   addProseMirrorPlugins() {
     const { schema } = this.editor
-    const clipboardSerializer = new ClipboardSerializer(
-      DOMSerializer.nodesFromSchema(schema),
-      DOMSerializer.marksFromSchema(schema),
-    )
+    const clipboardSerializer = new ClipboardSerializer(schema)
     return [new Plugin({ props: { clipboardSerializer } })]
   },
 })

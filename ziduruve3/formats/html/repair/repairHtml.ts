@@ -3,7 +3,7 @@ import type { Element, Root } from 'hast'
 import { attribute, isBlank, isTag, parseHtml, rewriteElements, serializeHtml } from '../tree'
 import type { Schema } from '../htmlToEditorHtml'
 import { presentHighlight } from '../presentTree'
-import { showSources } from '../sources'
+import { adoptLatexAtom, restoreAtoms, showSources } from '../sources'
 import { isDrawnEmoji } from './emojiPictures'
 import { keepChosenColors, type Paint } from './pastedColors'
 import { addReachedLine, repairTree } from './repairTree'
@@ -37,9 +37,18 @@ export function repairPastedHtml(
   })
 }
 
+/** A slice of the other kind of document fits as it is, but for formulas, notes and citations. */
+export function adaptSlice(html: string, schema: Schema): string {
+  const tree = parseHtml(html)
+  if (schema === 'html') showSources(tree)
+  else restoreAtoms(tree)
+  return serializeHtml(tree)
+}
+
 function preparePasted(node: Element): void {
   const { properties } = node
   properties.dataPmSlice = undefined
+  adoptLatexAtom(node)
   // The editor skips the break that ends a paragraph only where nothing at all follows it.
   if (isTag(node, 'p')) {
     const last = node.children.findLastIndex((child) => !isBlank(child))
