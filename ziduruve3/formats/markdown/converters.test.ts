@@ -35,6 +35,10 @@ test.each([
   ['(**a**) "*b*" a/**b**/c', p('(<strong>a</strong>) "<em>b</em>" a/<strong>b</strong>/c')],
   ['([a](b)) (`c`) d.[^n]', p(`(<a href="b">a</a>) (<code>c</code>) d.${reference('n')}`)],
   ['5 \\$ and \\[aside]', p('5 $ and [aside]')],
+  [
+    'https://a.example/~b/c_(d)?e=1&f=*g*h \\*h\\*',
+    p('https://a.example/~b/c_(d)?e=1&amp;f=*g*h *h*'),
+  ],
   ['<https://a.example>', p('<a href="https://a.example">https://a.example</a>')],
   ['a\n3. b\n4. c\n\nd', p('a') + `<ol start="3">${li(p('b'))}${li(p('c'))}</ol>` + p('d')],
   ['* a\n\n* b\n\n\n* c', ul(li(p('a'))) + ul(li(p('b'))) + p() + ul(li(p('c')))],

@@ -1,4 +1,4 @@
-import type { List, ListItem, Nodes, Paragraph, Parents, Root } from 'mdast'
+import type { List, ListItem, Nodes, Paragraph, Parents, Root, Text } from 'mdast'
 import { gfmStrikethroughToMarkdown } from 'mdast-util-gfm-strikethrough'
 import { gfmTableToMarkdown } from 'mdast-util-gfm-table'
 import {
@@ -18,7 +18,16 @@ const INDENT = 4
 const options: Options = {
   extensions: [gfmTableToMarkdown(), gfmStrikethroughToMarkdown()],
   unsafe: [{ character: '$', inConstruct: 'phrasing', notInConstruct: 'autolink' }],
-  handlers: { paragraph, list, blockTex, inlineTex, reference, citation: atomSource, footnotex },
+  handlers: {
+    text,
+    paragraph,
+    list,
+    blockTex,
+    inlineTex,
+    reference,
+    citation: atomSource,
+    footnotex,
+  },
   join: [emptyLinesBetween],
 }
 
@@ -35,6 +44,17 @@ function emptyLinesBetween(earlier: Nodes, later: Nodes, parent: Parents): numbe
 
 function hangingIndent(content: string, width: number): string {
   return content.replace(/\n(?=[^\n])/g, `\n${' '.repeat(width)}`)
+}
+
+/** A bare address, whose last marks may belong to the sentence. */
+const escapedAddress =
+  /(?<![\p{L}\d/])(?:https?:\/\/|www\.)(?:\\[*_~&]|(?!["<>[\\\]`|])[!-~])*(?<![*_~.,:;!?')])/giu
+
+/** Readers link a bare address with all that stands in it, also a backslash. */
+function text(node: Text, parent: Parents | undefined, state: State, info: Info): string {
+  return defaultHandlers
+    .text(node, parent, state, info)
+    .replace(escapedAddress, (address) => address.replace(/\\([*_~]|&(?!\w+;))/g, '$1'))
 }
 
 function paragraph(node: Paragraph, parent: Parents | undefined, state: State, info: Info): string {
