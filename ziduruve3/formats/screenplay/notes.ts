@@ -1,5 +1,8 @@
-/** A stretch that a note could span, with the closing brackets if they end it. */
-const STRETCH = /((?:[^\\\]]+|\\[\\[\]])+)(\]\])?/g
+/**
+ * A stretch that a note could span, with the closing brackets if they end it. Words in brackets of their own, as in
+ * "[[check [1]]]", belong to it.
+ */
+const STRETCH = /((?:(?<!\[)\[[^[\]\\\n]+\](?!\](?!\]))|[^[\\\]]+|\[|\\[\\[\]])+)(\]\])?/g
 const OPENING = /\[\[(?=[^[])/
 
 export interface NotePiece {
@@ -29,5 +32,9 @@ export function splitAtNotes(text: string): NotePiece[] {
 
 /** Escapes what would end the note early and spill its text into the script. */
 export function writeNote(text: string): string {
-  return `[[${text.replace(/^\[|[\\\]]/g, '\\$&')}]]`
+  const written = text.replace(
+    /^\[|(?<!\[)(\[[^[\]\\\n]+\])|[\\\]]/g,
+    (found, bracketed?: string) => bracketed ?? `\\${found}`,
+  )
+  return `[[${written}]]`
 }

@@ -52,6 +52,7 @@ describe('Fountain text that is saved as it was read', () => {
     'Title: _***Big\\*Fish***_\nContact: \n   One\n   Two\n\n\nGo.',
     'Title: Alone\n\n\n',
     'See [[a\\]b\nc]].',
+    'See [[a [b] c]], [[d [e]]] and \\[\\[f\\] g [[h]].',
   ])('%j', (text) => {
     expect(saveFountain(readFountain(text))).toBe(text)
   })
