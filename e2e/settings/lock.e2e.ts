@@ -365,6 +365,29 @@ test.describe('with a passcode', () => {
     expect(await storedRows(restarted, 'entriesV1')).toHaveLength(1)
   })
 
+  test('a passcode that is typed as soon as the lock falls after a sleep is taken whole', async ({
+    app,
+    page,
+  }) => {
+    await enterPasscode(page, '1234')
+    const editor = await startEntry(app)
+    await editor.type('Half a thought')
+    const timeout = (val: number) =>
+      app.invoke('renderer->main:saveToStore', JSON.stringify({ key: 'timeout', val }))
+    await timeout(0.1)
+    const pid = app.host.pid!
+    process.kill(pid, 'SIGSTOP')
+    await delay(8000)
+    process.kill(pid, 'SIGCONT')
+    await expect(passcodeField(page)).toBeFocused()
+    expect(await contentOf(page)).not.toContain('Half')
+    await page.keyboard.type('1234\n, and more', { delay: 50 })
+    await expect(editor.text).toHaveText('Half a thought, and more')
+    await timeout(1)
+    // It is loaded anew once nobody is there.
+    await untilLocked(app)
+  })
+
   for (const [missing, address] of Object.entries({
     'its frame': '**/ziduruve3/word/index.html*',
     'the code of the editor': '**/assets/EditorDialog-*.js',

@@ -108,8 +108,9 @@ export async function startHost({ platform, config, settings, features }: HostOp
   const { registerAccelerators, unregisterAccelerators } = createAccelerators(context, mainWindow)
   const noteFocus = startAutoLock(store, mainWindow, context.windowLock)
   app.on('focusChanged', (focused) => {
-    noteFocus(focused)
+    // Before the lock that may fall at this moment: it asks whether anyone is there.
     mainWindow.post('main->renderer:active', focused)
+    noteFocus(focused)
     if (focused) registerAccelerators()
     else unregisterAccelerators()
   })

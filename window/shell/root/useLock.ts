@@ -41,10 +41,12 @@ export function useLock(dialogs: DialogManager, { isAway, isWorkReported }: Wind
     keepPlaces()
     dialogs.closeAll()
     await nextTick()
-    // A reload under someone who is back already would swallow half a passcode.
-    if (!mayReload()) await until(() => mayReload() && isAway()).toBe(true)
-    // What work has just added to a draft would come too late at the reload itself.
-    await keepOpenDrafts()
+    do {
+      // A reload under someone who is there, such as after a sleep, would swallow half a passcode.
+      await until(() => mayReload() && isAway()).toBe(true)
+      // What work has just added to a draft would come too late at the reload itself.
+      await keepOpenDrafts()
+    } while (!isAway())
     if (locked.value) location.reload()
   }
 
