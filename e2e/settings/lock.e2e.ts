@@ -153,6 +153,8 @@ test('whoever works in a print preview for longer than the time of the auto-lock
     expect(await isPreviewOpen()).toBe(true)
     // The system's own dialog would hold the page, and keep the lock away.
     await display.press(window, 'ctrl+shift+p')
+    // The browser's question about this key would take the next one.
+    await display.press(window, 'F7')
     await display.press(window, 'Escape')
     await expect.poll(isPreviewOpen).toBe(false)
     await expect(page.getByRole('dialog')).toHaveCount(0)

@@ -6,9 +6,11 @@ const FOCUS_CHECK_MS = 200
 
 /**
  * Takes away the link to the system's print dialog, and its key, as the browser itself does in a kiosk.
- * Nothing here could close that dialog, and the page would stand still behind it, unlocked.
+ * Nothing here could close that dialog, and the page would stand still behind it, unlocked. F7 would leave a question
+ * about caret browsing over the window.
  */
-const HIDE_SYSTEM_DIALOG = `{
+const KEEP_TO_PREVIEW = `{
+  onkeydown = (event) => event.key !== 'F7'
   const inner = (host, name) => host?.shadowRoot?.querySelector('print-preview-' + name)
   const sidebar = inner(document.querySelector('print-preview-app'), 'sidebar')
   Object.assign(inner(sidebar, 'link-container') ?? {}, { appKioskMode: true })
@@ -16,7 +18,7 @@ const HIDE_SYSTEM_DIALOG = `{
 
 const nextFocus = (known?: boolean) => `new Promise((resolve) => {
   const timer = setInterval(() => {
-    ${HIDE_SYSTEM_DIALOG}
+    ${KEEP_TO_PREVIEW}
     if (document.hasFocus() === ${known}) return
     clearInterval(timer)
     resolve(document.hasFocus())
