@@ -9,7 +9,7 @@ export const inLines = (...texts: (string | undefined)[]) => texts.filter(Boolea
 
 /** What was typed before the text that it goes on with was there again. Who stopped at a blank is in a sentence. */
 export function continued(text: string | undefined, typed: string | undefined): string {
-  const isInSentence = /\s$/.test(text ?? '') || /^\s/.test(typed ?? '')
+  const isInSentence = /\s$/.test(text ?? '') || /^[\s.,;:!?…)\]’”]/.test(typed ?? '')
   return isInSentence ? `${text ?? ''}${typed ?? ''}` : inLines(text, typed)
 }
 
