@@ -30,11 +30,27 @@ test('a listing loads what comes into view, and keeps it while away or offline',
 })
 
 test('paging to the end of a row by keyboard leaves the focus in that row', async ({ page }) => {
+  // On a slow computer, what waits for a quiet moment comes only then.
+  await page.addInitScript(() => {
+    const waiting: IdleRequestCallback[] = []
+    const rest = window.requestIdleCallback.bind(window)
+    window.requestIdleCallback = (task) => waiting.push(task)
+    Object.assign(window, { rest: () => waiting.forEach((task) => rest(task)) })
+  })
   await page.goto(`${ORIGIN}/coach`)
   // Exactly: a card tells of "the next" week.
-  await page.getByRole('button', { name: 'Next', exact: true }).first().focus()
+  const next = page.getByRole('button', { name: 'Next', exact: true })
+  await next.focus()
   await page.keyboard.press('Enter')
   await expect(page.locator('[role=group]:focus')).toHaveCount(1)
+  await page.evaluate('rest()')
+  await expect(page.locator('main .os-scrollbar').first()).toBeAttached()
+  expect(
+    await page
+      .locator('.strip')
+      .first()
+      .evaluate((row) => row.scrollLeft),
+  ).toBeGreaterThan(0)
   await page.keyboard.press('Tab')
   await expect(page.locator('[role=group] :focus')).toHaveCount(1)
 })
