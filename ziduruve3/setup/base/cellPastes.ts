@@ -2,8 +2,8 @@ import { Extension } from '@tiptap/core'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection, isInTable, selectedRect, TableMap, tableNodeTypes } from '@tiptap/pm/tables'
-import { isOfCells, joinedLines } from './fittedPastes'
-import { linesIn } from './wholeLines'
+import { joinedLines } from './fittedPastes'
+import { isOfCells, linesIn } from './wholeLines'
 
 /** What stands in cells, row by row. Nothing is given for the further places of a merged cell. */
 type Given = Fragment | undefined

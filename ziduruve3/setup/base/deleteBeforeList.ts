@@ -1,11 +1,9 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { joinForward } from '@tiptap/pm/commands'
-import type { Node } from '@tiptap/pm/model'
 import { liftListItem } from '@tiptap/pm/schema-list'
 import { Selection } from '@tiptap/pm/state'
 import { deleteLine } from './clickedLine'
-
-const isItem = ({ type }: Node) => ['listItem', 'taskItem'].includes(type.name)
+import { isItem } from './wholeLines'
 
 function deleteToItemBelow({ editor }: { editor: Editor }): boolean {
   const { state, view } = editor

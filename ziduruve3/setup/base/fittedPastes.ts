@@ -11,13 +11,16 @@ import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { adoptLatexAtom, sourceOf } from '../../formats/html/sources'
 import { element, textOf } from '../../formats/html/tree'
-import { HOLDERS, areWholeLines, linesIn, openedLines, withLastLine } from './wholeLines'
-
-/** Not a piece that goes on below its table: its words would take the place of those in other cells. */
-export function isOfCells({ content: { firstChild, content } }: Slice): boolean {
-  const isTable = Boolean(firstChild?.type.spec.tableRole)
-  return isTable && content.every(({ type, textContent }) => type.spec.tableRole || !textContent)
-}
+import {
+  HOLDERS,
+  areWholeLines,
+  isOfCells,
+  linesAbove,
+  linesIn,
+  openedLines,
+  withItemsOf,
+  withLastLine,
+} from './wholeLines'
 
 /** Scripts have no breaks within a line. */
 export function joinedLines(lines: Fragment[], schema: Schema): Fragment {
@@ -90,20 +93,11 @@ function listLevel($from: ResolvedPos): number {
 }
 
 /** Points, numbers and tasks that are pasted into a list go on with its own kind. The core would nest them there. */
-function withItemsOf($from: ResolvedPos, slice: Slice): Slice {
+function inListOf($from: ResolvedPos, slice: Slice): Slice {
   const list = $from.depth > 2 ? $from.node(-2) : null
   if (!list?.type.isInGroup('list') || $from.index(-1) > 0) return slice
-  const item = $from.node(-1).type
-  const fit = (line: Node): Node => {
-    if (!line.type.isInGroup('list')) return line
-    const items = line.children.map(({ type, attrs, content }) =>
-      item.create(type === item ? attrs : null, content.content.map(fit)),
-    )
-    return line.firstChild!.type === item
-      ? line.copy(Fragment.from(items))
-      : list.type.create(null, items)
-  }
-  return new Slice(Fragment.from(slice.content.content.map(fit)), slice.openStart, slice.openEnd)
+  const lines = slice.content.content.map(withItemsOf(list))
+  return new Slice(Fragment.from(lines), slice.openStart, slice.openEnd)
 }
 
 /** Lines that are pasted into a list are items, as if they were typed there. Only at its end may others follow it. */
@@ -171,7 +165,8 @@ export function fitted(piece: Slice, place: Place): Slice {
   const { parent, depth } = $from
   const { schema } = parent.type
   if (parent.type.spec.code) return linesOfCode(piece, schema)
-  const whole = withWholeItems(withItemsOf($from, piece), Math.max(listLevel($from), 1))
+  if (isBeforeWords(place) && linesAbove($from, piece)) return piece
+  const whole = withWholeItems(inListOf($from, piece), Math.max(listLevel($from), 1))
   const ended = parent.isTextblock
     ? withLastLine(parent, $from.node(-1), whole, isBeforeWords(place))
     : whole

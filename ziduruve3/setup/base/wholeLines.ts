@@ -31,24 +31,36 @@ function depthOfWords(content: Fragment, edge: Edge): number {
   return depth
 }
 
-/** What is closed at both ends was copied with the end of its last line. */
-export function areWholeLines({ content, openStart, openEnd }: Slice): boolean {
-  const isLine = (edge: Edge) => {
-    let node = content[edge]
-    while (node && !node.isTextblock && !node.type.spec.tableRole) node = node[edge]
-    return Boolean(node?.isTextblock && !node.type.spec.code)
-  }
-  return openStart + openEnd === 0 && isLine('firstChild') && isLine('lastChild')
+/** Not a piece that goes on below its table: its words would take the place of those in other cells. */
+export function isOfCells({ content: { firstChild, content } }: Slice): boolean {
+  const isTable = Boolean(firstChild?.type.spec.tableRole)
+  return isTable && content.every(({ type, textContent }) => type.spec.tableRole || !textContent)
+}
+
+/** What is closed at its end was copied with the end of its last line. A piece of code from a page is closed, too. */
+export function areWholeLines(slice: Slice): boolean {
+  const { content, openEnd } = slice
+  const first = content.firstChild
+  const isPiece = content.childCount === 1 && (first!.isLeaf || first!.type.spec.code)
+  return openEnd === 0 && Boolean(first?.isBlock) && !isPiece && !isOfCells(slice)
+}
+
+/** Where a line begins, also one of code or after a break. */
+function beginsLine({ parent, parentOffset, nodeBefore }: ResolvedPos): boolean {
+  if (!parent.isTextblock) return false
+  const isBroken = parent.type.spec.code
+    ? nodeBefore?.text?.endsWith('\n')
+    : nodeBefore?.type.name === 'hardBreak'
+  return parentOffset === 0 || Boolean(isBroken)
 }
 
 /** Whole lines keep their end before the words of another line. Elsewhere only their words are meant. */
 export function openedLines(slice: Slice, { $from, $to }: Pick<Selection, '$from' | '$to'>): Slice {
   if (!areWholeLines(slice)) return slice
   const { content } = slice
-  const { parent, parentOffset } = $from
-  const isBeforeWords =
-    parent.isTextblock && parentOffset === 0 && $to.parentOffset < $to.parent.content.size
-  const start = depthOfWords(content, 'firstChild')
+  const { parent } = $from
+  const isBeforeWords = beginsLine($from) && $to.parentOffset < $to.parent.content.size
+  const start = slice.openStart || depthOfWords(content, 'firstChild')
   return isBeforeWords
     ? new Slice(content.addToEnd(parent.type.schema.node('paragraph')), start, 1)
     : new Slice(content, start, depthOfWords(content, 'lastChild'))
@@ -59,7 +71,8 @@ export function linesBelow(slice: Slice, { parent, parentOffset }: ResolvedPos):
   const isBehindWords = parentOffset > 0 && parentOffset === parent.content.size
   if (!areWholeLines(slice) || !isBehindWords || parent.type.spec.code) return slice
   const start = Fragment.from(parent.type.schema.node('paragraph'))
-  return new Slice(start.append(slice.content), 1, depthOfWords(slice.content, 'lastChild'))
+  const lines = withoutHalfItems(slice.content)
+  return new Slice(start.append(lines), 1, depthOfWords(lines, 'lastChild'))
 }
 
 function withoutLastLine(content: Fragment, depth: number): Fragment {
@@ -104,75 +117,154 @@ export function withLastLine(
   return new Slice(lines.addToEnd(rest), openStart, 1)
 }
 
-/** Where they stand before the caret's line: an item among those of its list, or above the speech that a name begins. */
-function placeAbove(
-  $line: ResolvedPos,
-  lines: Fragment,
-): { at: number; lines: Fragment } | undefined {
-  for (let depth = $line.depth; depth > 0; depth--) {
-    const index = $line.index(depth - 1)
-    const holder = $line.node(depth - 1)
-    const isOfItems = holder.type.isInGroup('list') && lines.firstChild!.type === holder.type
-    const fitting = isOfItems && lines.childCount === 1 ? lines.firstChild!.content : lines
-    if (holder.canReplace(index, index, fitting)) return { at: $line.before(depth), lines: fitting }
-    if (index === 0 && depth > 1) continue
-    // What has no place of its own there, as a line of a speech among actions, is a line like others.
-    const kind = holder.contentMatchAt(index).defaultType
-    if (!kind?.isTextblock) return undefined
-    const plain = linesIn(lines).map((words) => kind.create(null, words))
-    return { at: $line.before(depth), lines: Fragment.from(plain) }
-  }
-  return undefined
+const isList = ({ type }: Node) => type.isInGroup('list')
+export const isItem = ({ type }: Node) => ['listItem', 'taskItem'].includes(type.name)
+
+/** Where items are selected from a sub-item on, that one is an item, too: half an item is none. */
+function withoutHalfItems(lines: Fragment): Fragment {
+  const list = lines.firstChild
+  if (!list || !isList(list) || isSound(list, 'firstChild')) return lines
+  const own = withoutHalfItems(list.firstChild!.content)
+  const items = list.content.cut(list.firstChild!.nodeSize)
+  const isOfOneKind = own.lastChild?.type === list.type
+  const joined = isOfOneKind
+    ? own.replaceChild(own.childCount - 1, own.lastChild.copy(own.lastChild.content.append(items)))
+    : own.append(items.size > 0 ? Fragment.from(list.copy(items)) : items)
+  return joined.append(lines.cut(list.nodeSize))
 }
 
-/** Without the items around a sub-item that was copied without theirs. */
-function withoutEmptyItems(lines: Fragment): Fragment {
-  const list = lines.childCount === 1 ? lines.firstChild! : null
-  const item = list?.childCount === 1 ? list.firstChild! : null
-  const isEmpty = list?.type.isInGroup('list') && item?.firstChild?.type.isInGroup('list')
-  return isEmpty ? withoutEmptyItems(item!.content) : lines
+/** A list of points, numbers or tasks that goes on with the items of another one. */
+export const withItemsOf =
+  (list: Node) =>
+  (line: Node): Node => {
+    if (!isList(line)) return line
+    const item = list.firstChild!.type
+    const items = line.children.map(({ type, attrs, content }) =>
+      item.create(type === item ? attrs : null, content.content.map(withItemsOf(list))),
+    )
+    const isOfKind = line.firstChild!.type === item
+    return isOfKind ? line.copy(Fragment.from(items)) : list.type.create(null, items)
+  }
+
+/** Neither code nor tables nor dividers, which are more than the words of lines. */
+const isProse = ({ type, isTextblock, childCount, children }: Node): boolean =>
+  isTextblock
+    ? !type.spec.code
+    : childCount > 0 && !type.spec.tableRole && children.every((inner) => isProse(inner))
+
+/** In a list, each line is an item; in a quotation or a speech, it is one of theirs. What is no line stays. */
+function amongLines(lines: Fragment, holder: Node, index: number): Fragment {
+  const item = isList(holder) ? holder.firstChild!.type : null
+  const line = (item?.contentMatch ?? holder.contentMatchAt(index)).defaultType!
+  const isKept = (block: Node) =>
+    holder.canReplaceWith(index, index, block.type) &&
+    (isList(block) || block.type === line || !HOLDERS.includes(holder.type.name))
+  const fit = (block: Node): readonly Node[] => {
+    if (item && isList(block)) return withItemsOf(holder)(block).children
+    if (!isProse(block) || isKept(block)) return [block]
+    const plain = linesIn(Fragment.from(block)).map((words) => line.create(null, words))
+    return item ? plain.map((words) => item.create(null, words)) : plain
+  }
+  return Fragment.from(lines.content.flatMap(fit))
+}
+
+/** The depth at which they stand above the caret's line. An item is the line that its first words begin. */
+function placeAbove($line: ResolvedPos, lines: Fragment): [depth: number, lines: Fragment] | null {
+  for (let depth = $line.depth; depth > 0; depth--) {
+    const [holder, index] = [$line.node(depth - 1), $line.index(depth - 1)]
+    if (holder.type.spec.tableRole) return null
+    if (isItem(holder) && index === 0) continue
+    const fitting = amongLines(lines, holder, index)
+    if (holder.canReplace(index, index, fitting)) return [depth, fitting]
+  }
+  return null
+}
+
+/** Parts what holds lines above the caret's, down from a depth. The numbers of a list go on. */
+function partAbove(tr: Transaction, depth: number): number {
+  const { $from } = tr.selection
+  let inner = $from.depth
+  while (inner > depth && $from.index(inner - 1) === 0) inner--
+  const [place, levels] = [$from.before(inner), inner - depth]
+  const kinds = Array.from({ length: levels }, (_, level) => {
+    const { type, attrs } = $from.node(depth + level)
+    const start = attrs.start + $from.index(depth + level)
+    return { type, attrs: 'start' in attrs ? { ...attrs, start } : attrs }
+  })
+  if (levels > 0) tr.split(place, levels, kinds)
+  return place + levels
+}
+
+interface Above {
+  lines: Fragment
+  /** Those of a last, half line join the one below. */
+  words: Fragment
+}
+
+/** What of a piece goes above the line that begins at the caret. In code and cells, lines are text. */
+export function linesAbove($from: ResolvedPos, { content, openEnd }: Slice): Above | null {
+  const { parent } = $from
+  let last = content.lastChild
+  for (let open = openEnd; open > 1 && last; open--) last = last.lastChild
+  if (!beginsLine($from) || parent.type.spec.code || openEnd === 0 || !last?.isTextblock)
+    return null
+  // Code stays whole.
+  const isWhole = last.childCount > 0 && last.type.spec.code
+  const words = isWhole ? Fragment.empty : last.content
+  const lines = withoutHalfItems(isWhole ? content : withoutLastLine(content, openEnd))
+  const { firstChild, lastChild } = lines
+  const areSound =
+    firstChild && isSound(firstChild, 'firstChild') && isSound(lastChild!, 'lastChild')
+  const canJoin = words.size === 0 || (parent.childCount > 0 && parent.canReplace(0, 0, words))
+  return areSound && canJoin && placeAbove($from, lines) ? { lines, words } : null
 }
 
 /**
- * Puts lines above the caret's, which takes only the words of the last one. The core would join the first one to it:
- * a heading would change places with a text, and a task that is done with one that is not.
+ * What is selected from a line's start to a line's end is whole lines. They go above the line before which they are
+ * pasted, and that one keeps all it has: its level, its number, its box and whether it is done.
  */
-export function insertAbove(tr: Transaction, { content, openEnd }: Slice): boolean {
+export function insertAbove(tr: Transaction, slice: Slice): boolean {
   const { $from } = tr.selection
-  const { parent, parentOffset, pos } = $from
-  let last = content.lastChild
-  for (let open = openEnd; open > 1 && last; open--) last = last.lastChild
-  if (openEnd === 0 || !last?.isTextblock || !parent.isTextblock || parentOffset > 0) return false
-  const above = withoutEmptyItems(withoutLastLine(content, openEnd))
-  const place = above.size > 0 ? placeAbove($from, above) : undefined
-  if (!place || !isSound(place.lines.firstChild!, 'firstChild')) return false
-  if (last.childCount > 0 && !(parent.childCount > 0 && parent.canReplace(0, 0, last.content)))
-    return false
-  tr.insert(pos, last.content).insert(place.at, place.lines)
-  const { nodeBefore, nodeAfter } = tr.doc.resolve(place.at)
-  if (nodeAfter?.type.isInGroup('list') && nodeBefore?.type === nodeAfter.type) tr.join(place.at)
+  const above = linesAbove($from, slice)
+  if (!above) return false
+  const { pos, parentOffset } = $from
+  if (parentOffset > 0) tr.delete(pos - 1, pos).split(pos - 1)
+  tr.insert(tr.selection.from, above.words)
+  const [depth, lines] = placeAbove(tr.selection.$from, above.lines)!
+  const at = partAbove(tr, depth)
+  tr.insert(at, lines)
+  for (const seam of [at + lines.size, at]) {
+    const { nodeBefore, nodeAfter } = tr.doc.resolve(seam)
+    if (nodeAfter && isList(nodeAfter) && nodeBefore?.type === nodeAfter.type) tr.join(seam)
+  }
   return true
 }
 
 /** What begins at a line's start and ends at another's end is whole lines. */
 function closeLines(slice: Slice, { state: { selection } }: EditorView): Slice {
   const { $from, $to } = selection
-  const { firstChild, lastChild } = slice.content
   const areLines =
     selection instanceof TextSelection &&
     !$from.sameParent($to) &&
     $from.parentOffset === 0 &&
+    $to.parentOffset > 0 &&
     $to.parentOffset === $to.parent.content.size
-  if (!areLines || !isSound(firstChild!, 'firstChild') || !isSound(lastChild!, 'lastChild'))
+  const lines = withoutHalfItems(slice.content)
+  if (
+    !areLines ||
+    !isSound(lines.firstChild!, 'firstChild') ||
+    !isSound(lines.lastChild!, 'lastChild')
+  )
     return slice
-  const closed = new Slice(slice.content, 0, 0)
-  return areWholeLines(closed) ? closed : slice
+  // Behind another item, half an item keeps its level among those that follow.
+  const isHalf = lines !== slice.content && isSound(slice.content.lastChild!, 'lastChild')
+  return isHalf ? new Slice(slice.content, slice.openStart, 0) : new Slice(lines, 0, 0)
 }
 
 export const wholeLines = Extension.create({
   name: 'wholeLines',
-  // Code and cells are more than lines.
-  priority: 50,
+  // Before cells, which take in a table that ends the lines.
+  priority: 110,
 
   addProseMirrorPlugins: () => [
     new Plugin({

@@ -16,6 +16,8 @@ function languageOf(clipboard: DataTransfer): string | undefined {
 /** Lines of code become a block of code where one may stand. A single piece stays in its sentence. */
 export const pastedCode = Extension.create({
   name: 'pastedCode',
+  // Before its text is taken for lines.
+  priority: 150,
 
   addProseMirrorPlugins: () => [
     new Plugin({

@@ -1,0 +1,123 @@
+import type { TiptapEditorHTMLElement } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { expect, select, test, type WordFrame } from '../frames/wordPage'
+
+const list = (kind: string, ...items: string[]) =>
+  `<${kind}>${items.map((item) => `<li>${item}</li>`).join('')}</${kind.slice(0, 2)}>`
+const tasks = (...items: string[]) =>
+  list('ul class="task"', ...items).replaceAll('<li>done', '<li data-checked="true">done')
+const quote = (...lines: string[]) => `<blockquote><p>${lines.join('</p><p>')}</p></blockquote>`
+const table = (cell: string) => `<table><tr><td>${cell}</td></tr></table>`
+
+/** Each is selected from the first line that begins with "s" to the last one. */
+const SELECTIONS = [
+  `<p>s1</p>${list('ul', 's2', 's3')}`,
+  `<p>s1</p>${tasks('s2', 'rest')}`,
+  `${list('ol', 's1', 's2')}<p>s3</p>`,
+  `<p>s1</p><hr><p>s2</p>`,
+  `<h2>s1</h2>${quote('s2', 's3')}`,
+  `${quote('rest', 's1')}<p>s2</p>`,
+  `<p>s1</p><pre><code>s2</code></pre>`,
+  `<p>s1</p>${table('s2')}<p>s3</p>`,
+  list('ul', `rest${list('ul', 's1')}`, 's2', 'rest'),
+  tasks(`rest${tasks(`rest${tasks('s1')}`, 's2')}`, 's3'),
+  list('ul', `rest${list('ul', 's1', 's2')}`),
+  list('ul', `s1${list('ul', 's2', 'rest')}`),
+]
+
+/** They are pasted before "done". */
+const PLACES = [
+  '<h2>done</h2>',
+  '<p>over<br>done</p>',
+  list('ul', 'done', 'next'),
+  list('ol', 'over', 'done', 'next'),
+  tasks('done', 'next'),
+  tasks('over', `done${tasks('next')}`),
+  tasks(`over${list('ul', 'over', 'done')}`, 'next'),
+  list('ul', '<p>over</p><p>done</p>'),
+  quote('done', 'next'),
+  quote('over', 'done'),
+]
+
+/** What stands on each line, and what makes it the line that it is. */
+const linesOn = ({ page }: WordFrame): Promise<string[]> =>
+  page.locator('.text2').evaluate((surface) => {
+    const { editor } = surface as TiptapEditorHTMLElement
+    const lines: string[] = []
+    const read = (node: Node, holders: Node[]) => {
+      if (!node.isTextblock) return node.forEach((inner) => read(inner, [...holders, node]))
+      const [holder, group] = holders.toReversed()
+      const isItem = group?.type.isInGroup('list') && holder!.firstChild === node
+      const level = holders.filter(({ type }) => type.isInGroup('list')).length
+      const look = [node.type.name, isItem && group?.type.name, holder!.attrs.checked, level]
+      const text = node.textBetween(0, node.content.size, '\n', () => '\n')
+      for (const line of text.split('\n')) lines.push(`${line} ${look.join(' ')}`)
+    }
+    read(editor!.state.doc, [])
+    return lines
+  })
+
+async function selectLines(frame: WordFrame): Promise<void> {
+  await frame.page.locator('.text2').evaluate((surface) => {
+    const { editor } = surface as TiptapEditorHTMLElement
+    const places: number[] = []
+    editor!.state.doc.descendants(({ text }, position) => {
+      if (text?.startsWith('s')) places.push(position, position + text.length)
+    })
+    editor!.commands.setTextSelection({ from: places[0]!, to: places.at(-1)! })
+  })
+}
+
+/** Moves what is selected as the mouse would, to the left edge of a word. */
+async function drop(frame: WordFrame): Promise<void> {
+  await frame.page.locator('.text2').evaluate((surface) => {
+    const { view, state } = (surface as TiptapEditorHTMLElement).editor!
+    let place = 0
+    state.doc.descendants(({ text }, position) => {
+      if (text === 'done') place = position
+    })
+    const { left: clientX, top, bottom } = view.coordsAtPos(place)
+    const dataTransfer = new DataTransfer()
+    const { slice } = view.serializeForClipboard(state.selection.content())
+    Object.assign(view, { dragging: { slice, move: true } })
+    surface.dispatchEvent(
+      new DragEvent('drop', { clientX, clientY: (top + bottom) / 2, dataTransfer }),
+    )
+  })
+}
+
+async function copyAndPaste(frame: WordFrame): Promise<void> {
+  await frame.page.keyboard.press('ControlOrMeta+c')
+  await select(frame, 'done')
+  await frame.page.keyboard.press('ArrowLeft')
+  await frame.page.keyboard.press('ControlOrMeta+v')
+}
+
+for (const move of [copyAndPaste, drop]) {
+  test(`${move.name}: whole lines go above a line, which stays what it is`, async ({
+    openWord,
+  }) => {
+    const word = await openWord()
+    for (const place of PLACES) {
+      for (const lines of SELECTIONS) {
+        const html = `${place}<p>between</p>${lines}`
+        await word.call('setupText', html, 'html')
+        const before = await linesOn(word)
+        await selectLines(word)
+        await move(word)
+        const after = await linesOn(word)
+
+        const isMoved = (line: string) => /^s\d/.test(line)
+        const at = after.findIndex((line) => line.startsWith('done'))
+        const moved = before.filter(isMoved).map((line) => line.slice(0, 2))
+        const above = after.slice(at - moved.length, at).map((line) => line.slice(0, 2))
+        expect.soft(above, html).toEqual(moved)
+        // A move may leave an empty line behind.
+        const others = (all: string[]) => all.filter((line) => /^\w/.test(line) && !isMoved(line))
+        expect.soft(others(after), html).toEqual(others(before))
+        await word.call('history', 'undo')
+        expect.soft(await linesOn(word), html).toEqual(before)
+      }
+    }
+  })
+}
