@@ -67,6 +67,14 @@ test('an import names the journal on the screen, and goes into it', async ({ app
   await expect(dialog).toBeHidden()
   const linkedAccountId = `sync-${id}`
   expect(await rowsOf<EntryV2>(page, 'entriesV2')).toMatchObject([{ linkedAccountId }])
+
+  await page.goto(ORIGIN)
+  await selectedJournal(page, 'Second').click()
+  await page.getByRole('menuitemradio', { name: 'Local' }).click()
+  const local = await chooseImport(app, 'moods.csv', moodRows(2))
+  await local.confirm.click()
+  await expect(local.dialog).toBeHidden()
+  expect(await rowsOf<EntryV1>(page, 'entriesV1')).toMatchObject([{ linkedAccountId: '' }, {}])
 })
 
 test('what the window cannot show is shown as a file, and can be saved', async ({ app, page }) => {
