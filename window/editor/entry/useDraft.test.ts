@@ -339,6 +339,24 @@ test.each([
   expect(await loadEntry('', id)).toMatchObject({ content, details: { tags: ['mine'] } })
 })
 
+test.each([
+  ['had heard of the save', content, null, false],
+  ['had not heard of the save', { text: 'Old', type: 'html' }, 'In the editor', true],
+])('a draft of an earlier release that %s makes no second entry', async (...given) => {
+  const [, base, text, opens] = given
+  const { details } = blankEntry('')
+  const id = await storeEntry('', null, { ...details, ...content }, files)
+  const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  const { unsaved, ...entry } = draft.snapshot({ ...untouched, text })
+  const kept = { ...entry, content: base, unsaved: { ...unsaved, saving: content } }
+  const invoke = vi.spyOn(bridge, 'invoke').mockResolvedValue(undefined as never)
+  invoke.mockResolvedValueOnce(JSON.stringify(kept) as never)
+  const found = await retrieveKeptEntry()
+  expect(found !== null).toBe(opens)
+  if (found) await useDraft(await reopenEntry(found), files).save({ ...content, text: 'More' })
+  expect(await db.entriesV1.count()).toBe(1)
+})
+
 test('an edit whose save was not heard of is written on, and nothing typed after it is lost', async () => {
   const old = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
   const id = await storeEntry('', null, old, files)
