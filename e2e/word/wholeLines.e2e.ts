@@ -1,6 +1,6 @@
 import type { TiptapEditorHTMLElement } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { expect, select, test, type WordFrame } from '../frames/wordPage'
+import { expect, p, select, stored, test, type WordFrame } from '../frames/wordPage'
 
 const list = (kind: string, ...items: string[]) =>
   `<${kind}>${items.map((item) => `<li>${item}</li>`).join('')}</${kind.slice(0, 2)}>`
@@ -49,7 +49,7 @@ const linesOn = ({ page }: WordFrame): Promise<string[]> =>
       const [holder, group] = holders.toReversed()
       const isItem = group?.type.isInGroup('list') && holder!.firstChild === node
       const level = holders.filter(({ type }) => type.isInGroup('list')).length
-      const look = [node.type.name, isItem && group?.type.name, holder!.attrs.checked, level]
+      const look = [node.type.name, isItem && group!.type.name, holder!.attrs.checked, level]
       const text = node.textBetween(0, node.content.size, '\n', () => '\n')
       for (const line of text.split('\n')) lines.push(`${line} ${look.join(' ')}`)
     }
@@ -121,3 +121,32 @@ for (const move of [copyAndPaste, drop]) {
     }
   })
 }
+
+test('lines of code stay lines when they are moved, and so do those that code takes in', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const code = (...lines: string[]) => `<pre><code>${lines.join('\n')}</code></pre>`
+  const cases: [html: string, line: string, place: string, then: string][] = [
+    [code('one', 'two') + p('a') + p('b'), 'one', 'b', p('a') + code('one', 'two') + p('b')],
+    [code('one') + list('ul', 'b'), 'one', 'b', code('one') + list('ul', 'b')],
+    [p('a') + p('b') + code('one', 'two'), 'a', 'two', p('b') + code('one', 'a', 'two')],
+  ]
+  for (const [html, line, place, then] of cases) {
+    await word.call('setupText', html, 'html')
+    await page.getByText(line).first().click({ clickCount: 3 })
+    await page.keyboard.press('ControlOrMeta+x')
+    await select(word, place)
+    for (const key of ['ArrowLeft', 'ControlOrMeta+v']) await page.keyboard.press(key)
+    expect.soft(await stored(word), html).toBe(then)
+  }
+
+  const photo = p('a <img src="/a.png"> b')
+  await word.call('setupText', photo + code('one'), 'html')
+  await select(word, ' b')
+  for (const key of ['End', 'Shift+Home', 'ControlOrMeta+c']) await page.keyboard.press(key)
+  await select(word, 'one')
+  for (const key of ['ArrowLeft', 'ControlOrMeta+v']) await page.keyboard.press(key)
+  expect(await stored(word)).toBe(photo + code('one') + photo)
+})

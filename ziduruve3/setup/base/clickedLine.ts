@@ -7,8 +7,8 @@ import { HOLDERS, insertAbove, isOneLine } from './wholeLines'
 /** The line with what makes it one: its list, its quotation, or the scene heading whose number belongs to it. */
 function lineAround($words: ResolvedPos): Node | undefined {
   const { parent, depth } = $words
-  if (!parent.isTextblock || parent.type.spec.code) return undefined
-  if (depth === 1) return parent
+  if (!parent.isTextblock) return undefined
+  if (depth === 1 || parent.type.spec.code) return parent
   const holder = $words.node(-1)
   if (holder.type.spec.tableRole) return undefined
   if (isOneLine(holder)) return holder
@@ -18,10 +18,11 @@ function lineAround($words: ResolvedPos): Node | undefined {
   return $words.index(-1) === 0 ? $words.node(-2).copy(Fragment.from(line)) : undefined
 }
 
-/** Its copy is closed at both ends, which tells a line from mere words. */
+/** Its copy is closed at the end, which tells a line from mere words. */
 class ClickedLine extends TextSelection {
   override content(): Slice {
-    return new Slice(Fragment.from(lineAround(this.$from)), 0, 0)
+    const openStart = this.$from.parent.type.spec.code ? 1 : 0
+    return new Slice(Fragment.from(lineAround(this.$from)), openStart, 0)
   }
 }
 

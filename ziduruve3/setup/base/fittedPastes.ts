@@ -149,8 +149,11 @@ export function leafText(leaf: Node): string {
   return sourceOf(atom) ?? textOf(atom)
 }
 
-/** Code takes the words of each line. Other blocks would tear it in two. */
+/** Code takes the words of each line. Other blocks would tear it in two, and photos are no words. */
 function linesOfCode(slice: Slice, schema: Schema): Slice {
+  let hasPhoto = false
+  slice.content.descendants(({ type }) => void (hasPhoto ||= type.name === 'image'))
+  if (hasPhoto) return slice
   const lines = linesIn(slice.content).map((line) => line.textBetween(0, line.size, '\n', leafText))
   const text = lines.join('\n')
   return text ? new Slice(Fragment.from(schema.text(text)), 0, 0) : slice

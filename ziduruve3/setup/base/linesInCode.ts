@@ -1,6 +1,7 @@
 import { type Command, Extension } from '@tiptap/core'
 import { Fragment, type Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import { isBeforeLine } from './wholeLines'
 
 const beginLine: Command = ({ state, tr }) => {
   if (!state.selection.$from.parent.type.spec.code) return false
@@ -23,6 +24,12 @@ function pastedBelow(
   return tr.setSelection(Selection.near(tr.doc.resolve(end + lines.size), -1))
 }
 
+/** Code takes the text of what is copied, which does not tell whole lines from words. */
+function pastedAbove({ selection, tr }: EditorState, html: string, slice: Slice) {
+  const areLines = /data-pm-slice="\d+ 0 /.test(html) && selection.$from.parent.type.spec.code
+  return areLines && isBeforeLine(selection) ? tr.replaceSelection(slice).insertText('\n') : null
+}
+
 /**
  * Shift+Enter begins a line of code, as Enter does: the library would take the next words out of the
  * code. Enter replaces what is selected, also where that ends below the code, which cannot be split.
@@ -40,8 +47,13 @@ export const linesInCode = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handlePaste({ state, dispatch }, _event, slice) {
-          const tr = pastedBelow(state, slice)
+        handlePaste(view, { clipboardData }, slice) {
+          const { state, dispatch } = view
+          const html = clipboardData?.getData('text/html') ?? ''
+          // Nor does it hold the photos among copied words.
+          const hasPhoto = html.includes('data-pm-slice') && html.includes('<img')
+          if (hasPhoto && state.selection.$from.parent.type.spec.code) return view.pasteHTML(html)
+          const tr = pastedBelow(state, slice) ?? pastedAbove(state, html, slice)
           if (tr) dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
           return Boolean(tr)
         },

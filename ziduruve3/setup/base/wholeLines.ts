@@ -37,11 +37,12 @@ export function isOfCells({ content: { firstChild, content } }: Slice): boolean 
   return isTable && content.every(({ type, textContent }) => type.spec.tableRole || !textContent)
 }
 
-/** What is closed at its end was copied with the end of its last line. A piece of code from a page is closed, too. */
+/** What is closed at its end was copied with the end of its last line. A piece of code from a page is closed at both. */
 export function areWholeLines(slice: Slice): boolean {
-  const { content, openEnd } = slice
+  const { content, openStart, openEnd } = slice
   const first = content.firstChild
-  const isPiece = content.childCount === 1 && (first!.isLeaf || first!.type.spec.code)
+  const isPiece =
+    content.childCount === 1 && (first!.isLeaf || (first!.type.spec.code && openStart === 0))
   return openEnd === 0 && Boolean(first?.isBlock) && !isPiece && !isOfCells(slice)
 }
 
@@ -54,15 +55,16 @@ function beginsLine({ parent, parentOffset, nodeBefore }: ResolvedPos): boolean 
   return parentOffset === 0 || Boolean(isBroken)
 }
 
+export const isBeforeLine = ({ $from, $to }: Pick<Selection, '$from' | '$to'>): boolean =>
+  beginsLine($from) && Boolean($to.nodeAfter) && !$to.nodeAfter!.text?.startsWith('\n')
+
 /** Whole lines keep their end before the words of another line. Elsewhere only their words are meant. */
-export function openedLines(slice: Slice, { $from, $to }: Pick<Selection, '$from' | '$to'>): Slice {
+export function openedLines(slice: Slice, place: Pick<Selection, '$from' | '$to'>): Slice {
   if (!areWholeLines(slice)) return slice
   const { content } = slice
-  const { parent } = $from
-  const isBeforeWords = beginsLine($from) && $to.parentOffset < $to.parent.content.size
   const start = slice.openStart || depthOfWords(content, 'firstChild')
-  return isBeforeWords
-    ? new Slice(content.addToEnd(parent.type.schema.node('paragraph')), start, 1)
+  return isBeforeLine(place)
+    ? new Slice(content.addToEnd(place.$from.doc.type.schema.node('paragraph')), start, 1)
     : new Slice(content, start, depthOfWords(content, 'lastChild'))
 }
 
