@@ -150,3 +150,21 @@ test('lines of code stay lines when they are moved, and so do those that code ta
   for (const key of ['ArrowLeft', 'ControlOrMeta+v']) await page.keyboard.press(key)
   expect(await stored(word)).toBe(photo + code('one') + photo)
 })
+
+test('code stays code when the line above it is deleted', async ({ openWord, page }) => {
+  const word = await openWord()
+  const code = '<pre><code>one\ntwo</code></pre>'
+  for (const [lines, rest] of [
+    [`<blockquote>${p('a')}${p('b')}</blockquote>`, `<blockquote>${p('a')}</blockquote>`],
+    [list('ul', 'a', 'b'), list('ul', 'a')],
+  ] as const) {
+    await word.call('setupText', lines + code, 'html')
+    await select(word, 'b')
+    for (const key of ['Home', 'Shift+ArrowDown', 'Delete']) await page.keyboard.press(key)
+    // The letter of code above which the line began is selected, too.
+    const saved = await stored(word)
+    expect.soft(saved.replace('>ne', '>one')).toBe(rest + code)
+    await word.call('history', 'undo')
+    expect.soft(await stored(word)).toBe(lines + code)
+  }
+})

@@ -1,5 +1,31 @@
 import { Extension } from '@tiptap/core'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import type { ResolvedPos } from '@tiptap/pm/model'
+import {
+  type EditorState,
+  Plugin,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state'
+
+/**
+ * Shift+Down selects up to the start of the next line, or to a letter of code, which stay what they are. The core would
+ * join them to the line above.
+ */
+function withoutLines({ tr, selection: { $from, $to } }: EditorState): Transaction | null {
+  const shared = $from.sharedDepth($to.pos)
+  const edgeOf = ($line: ResolvedPos) => {
+    let { depth } = $line
+    while (depth > shared + 1 && $line.index(depth - 1) === 0) depth--
+    return depth
+  }
+  const isInCode = $to.parent.type.spec.code && $to.pos < $to.end()
+  const areLines = $from.parentOffset === 0 && ($to.parentOffset === 0 || isInCode)
+  if (!areLines || $from.sameParent($to) || edgeOf($to) > shared + 1) return null
+  const end = $to.before(shared + 1)
+  tr.delete($to.start(), $to.pos).delete($from.before(edgeOf($from)), end)
+  return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(end))))
+}
 
 /**
  * Several blocks leave behind what remains when they are typed over. The core would take a list away with the last
@@ -16,15 +42,20 @@ export const deletedBlocks = Extension.create({
         const { selection } = before
         const { $from, $to, from, to } = selection
         const areBlocks = selection instanceof TextSelection && !$from.sameParent($to)
-        // Shift+Down selects up to the start of the next line, where the caret then belongs.
-        const endLines = areBlocks && $to.parentOffset === $to.parent.content.size
-        if (!change?.docChanged || others.length > 0 || !endLines || !caret.empty) return null
+        if (!change?.docChanged || others.length > 0 || !areBlocks || !caret.empty) return null
         const isGone = $from.depth > 1 && change.mapping.mapResult($from.before(-1)).deleted
-        if ((caret.from === from && !isGone) || !before.tr.deleteSelection().doc.eq(doc))
-          return null
+        const endLines = $to.parentOffset === $to.parent.content.size
+        const areLeft = endLines && (caret.from !== from || isGone)
+        const lines = withoutLines(before)
+        const areJoined = lines !== null && !lines.doc.eq(doc)
+        if ((!areLeft && !areJoined) || !before.tr.deleteSelection().doc.eq(doc)) return null
 
         for (const [index, step] of [...change.steps.entries()].reverse())
           tr.step(step.invert(change.docs[index]!))
+        if (areJoined) {
+          for (const step of lines.steps) tr.step(step)
+          return tr.setSelection(TextSelection.create(tr.doc, lines.selection.from))
+        }
         tr.insertText('x', from, to).delete(from, from + 1)
         return tr.setSelection(TextSelection.create(tr.doc, from)).setStoredMarks(storedMarks)
       },
