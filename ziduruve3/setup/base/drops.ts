@@ -30,7 +30,8 @@ export const drops = Extension.create({
           tr.setSelection(TextSelection.near(tr.doc.resolve(start)))
           if (!insertAbove(tr, lines)) tr.replace(start, start, lines)
           const end = start + tr.doc.content.size - length
-          tr.setSelection(TextSelection.create(tr.doc, start, end)).setMeta('uiEvent', 'drop')
+          const moved = TextSelection.between(tr.doc.resolve(start), tr.doc.resolve(end))
+          tr.setSelection(moved).setMeta('uiEvent', 'drop')
           view.focus()
           view.dispatch(tr)
           return true
