@@ -32,6 +32,7 @@ test.each([
     '**a**_b_ ~~c~~ ***d***',
     p('<strong>a</strong><em>b</em> <s>c</s> <em><strong>d</strong></em>'),
   ],
+  ['a `  b   c  ` d', p('a <code> b   c </code> d')],
   ['(**a**) "*b*" a/**b**/c', p('(<strong>a</strong>) "<em>b</em>" a/<strong>b</strong>/c')],
   ['([a](b)) (`c`) d.[^n]', p(`(<a href="b">a</a>) (<code>c</code>) d.${reference('n')}`)],
   ['5 \\$ and \\[aside]', p('5 $ and [aside]')],

@@ -1,6 +1,6 @@
-import type { Element } from 'hast'
-import { toMdast, type State } from 'hast-util-to-mdast'
-import type { Code, ListItem, PhrasingContent, Root, RootContent } from 'mdast'
+import type { Element, Nodes } from 'hast'
+import { defaultHandlers, toMdast, type State } from 'hast-util-to-mdast'
+import type { Code, InlineCode, ListItem, PhrasingContent, Root, RootContent } from 'mdast'
 import {
   attribute,
   classesOf,
@@ -17,14 +17,20 @@ const inlineAtoms = new Set(['inline-tex', 'reference', 'citation'])
 
 export function toMarkdownTree(editorHtml: string): Root {
   const tree = parseHtml(editorHtml)
-  rewriteElements(tree, (node) => {
-    // Blanks beside an element without text would be collapsed away.
+  rewriteElements(tree, (node, parent) => {
+    // Blanks beside an element without text would be collapsed away, and so would those in code.
     if (inlineAtoms.has(attribute(node, 'dataType'))) node.children = [text('atom')]
+    else if (isTag(node, 'code') && !isTag(parent, 'pre') && !node.children.some(isElement)) {
+      node.properties.dataCode = textOf(node)
+      node.children = [text('code')]
+    }
   })
-  const handlers = { div, span, li, p, pre, sub: raised, sup: raised }
+  const handlers = { code, div, span, li, p, pre, sub: raised, sup: raised }
   const converted = toMdast(tree, { newlines: true, handlers })
   return converted.type === 'root' ? converted : { type: 'root', children: [converted] }
 }
+
+const isElement = ({ type }: Nodes) => type === 'element'
 
 function phrasingOf(state: State, node: Element): PhrasingContent[] {
   return state.all(node) as PhrasingContent[]
@@ -60,6 +66,13 @@ function raised(state: State, node: Element): RootContent[] {
   if (content.length === 0) return []
   const tag = (value: string): RootContent => ({ type: 'html', value })
   return [tag(`<${node.tagName}>`), ...content, tag(`</${node.tagName}>`)]
+}
+
+function code(state: State, node: Element): InlineCode {
+  const value = node.properties.dataCode
+  return typeof value === 'string'
+    ? { type: 'inlineCode', value }
+    : (defaultHandlers.code!(state, node, undefined) as InlineCode)
 }
 
 function li(state: State, node: Element): ListItem {
