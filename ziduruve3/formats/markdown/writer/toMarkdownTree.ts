@@ -72,7 +72,7 @@ function code(state: State, node: Element): InlineCode {
   const value = node.properties.dataCode
   return typeof value === 'string'
     ? { type: 'inlineCode', value }
-    : (defaultHandlers.code!(state, node, undefined) as InlineCode)
+    : (defaultHandlers.code!(state, node) as InlineCode)
 }
 
 function li(state: State, node: Element): ListItem {
