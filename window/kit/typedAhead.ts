@@ -10,6 +10,9 @@ export const behindCaret = ref(0)
 /** F6 came last, so the next Tab leads out of the text, whichever field or frame takes it. */
 export const leavingText = ref(false)
 
+/** That Tab came before there were tools to lead to. */
+export const leftText = ref(false)
+
 /** Until the editor's screen has a field for it, the page has one. */
 export const screenAwaited = ref(false)
 
@@ -33,6 +36,7 @@ export function awaitEditor(typed = '', pressed: TextKey[] = []): void {
   typedAhead.value = typed
   behindCaret.value = 0
   leavingText.value = false
+  leftText.value = false
   screenAwaited.value = true
   pastes = []
   files = []

@@ -91,8 +91,7 @@ export function useEditorFrame(
     open: onOpen,
   })
 
-  // F6 has ended what was put together, and the Tab behind it needs the tools around the screen's own field.
-  const hasField = Promise.race([composed(), until(leavingText).toBe(true)]).then(() => {
+  const hasField = composed().then(() => {
     screenAwaited.value = false
     return nextTick()
   })
