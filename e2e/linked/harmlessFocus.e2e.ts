@@ -92,12 +92,14 @@ test('the keys that follow at once are for the dialog, and not for what lies beh
   expect(drive.legacy).toEqual(legacy)
 })
 
-test('a name that is typed while its form still loads is written there, up to the Tab behind it', async ({
+test('a name that is typed and pasted while its form still loads is written there, up to the Tab behind it', async ({
   page,
   standIns,
 }) => {
   const { user } = userWithDrive(standIns)
   await openDataTab(page, user)
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.evaluate(() => navigator.clipboard.writeText('ses'))
   const field = page.locator('.v-dialog form input:focus')
   for (const [code, ...openers] of [
     ['RenameDriveDialog', /^Rename/],
@@ -108,8 +110,9 @@ test('a name that is typed while its form still loads is written there, up to th
     const released = new Promise<void>((resolve) => (release = resolve))
     await page.route(`**/${code}-*.js`, (route) => released.then(() => route.continue()))
     for (const name of openers) await page.getByRole('button', { name }).last().click()
-    await page.keyboard.type('My ses')
-    for (const key of ['Backspace', 'a', 'Tab', 'b']) await page.keyboard.press(key)
+    await page.keyboard.type('My ')
+    for (const key of ['ControlOrMeta+v', 'Backspace', 'a', 'Tab', 'b'])
+      await page.keyboard.press(key)
     release()
     await expect(field).toHaveValue('My sea')
     await page.keyboard.type('side')

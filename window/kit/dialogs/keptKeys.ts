@@ -32,17 +32,29 @@ export async function keepKeysFor<Loaded>(loading: Promise<Loaded>): Promise<Loa
   function keep(event: KeyboardEvent): void {
     const { key, target, ctrlKey, altKey, metaKey } = event
     if (target instanceof Element && target.matches(PASSING)) return
-    event.preventDefault()
     event.stopImmediatePropagation()
+    // The paste itself follows.
+    if ((ctrlKey || metaKey) && key.toLowerCase() === 'v') return
+    event.preventDefault()
     if (isEnded || ctrlKey || altKey || metaKey) return
     if (key.length === 1) words = (words + key).trimStart()
     else if (key === 'Backspace') words = words.slice(0, -1)
     else isEnded = words !== '' && ['Tab', 'Enter'].includes(key)
   }
 
-  const stop = useEventListener('keydown', keep, { capture: true })
+  function keepPasted(event: ClipboardEvent): void {
+    if (event.target instanceof Element && event.target.matches(PASSING)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (!isEnded) words = (words + event.clipboardData?.getData('text/plain')).trimStart()
+  }
+
+  const stops = [
+    useEventListener('keydown', keep, { capture: true }),
+    useEventListener('paste', keepPasted, { capture: true }),
+  ]
   return loading.finally(() => {
-    stop()
+    stops.forEach((stop) => stop())
     if (words) writeLater(words)
   })
 }
