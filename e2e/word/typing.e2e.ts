@@ -395,19 +395,21 @@ test('a line that is copied from a page with its end is one above another, and w
 
 test('a piece of code from a page stays in its sentence, and several lines are code', async ({
   openWord,
+  page,
 }) => {
   const word = await openWord()
   const code = (source: string) => `<pre><code>${source}</code></pre>`
   const cases: [source: string, html: string, after: string, then: string][] = [
-    ['f(x)', p('own'), 'ow', p('owf(x)n')],
-    ['f(x)\n', '<ul><li>own</li></ul>', 'own', '<ul><li>ownf(x)</li></ul>'],
-    ['f(x)', p(''), '', code('f(x)')],
-    ['f(x)\ng(x)', p('own'), 'own', p('own') + code('f(x)\ng(x)')],
+    ['f(x)', p('own'), 'ow', p('owf(x)!n')],
+    ['f(x)\n', '<ul><li>own</li></ul>', 'own', '<ul><li>ownf(x)!</li></ul>'],
+    ['f(x)', p(''), '', code('f(x)!')],
+    ['f(x)\ng(x)', p('own') + p('next'), 'own', p('own') + code('f(x)\ng(x)!') + p('next')],
   ]
   for (const [source, html, after, then] of cases) {
     await word.call('setupText', html, 'html')
     await (after ? caretAfter(word, after) : word.call('requestFocusAt', 'start'))
     await pasteHtml(word, code(source))
+    await page.keyboard.type('!')
     expect.soft(await stored(word), `${source} after ${after} in ${html}`).toBe(then)
   }
 })

@@ -21,6 +21,14 @@ export const pastedCode = Extension.create({
 
   addProseMirrorPlugins: () => [
     new Plugin({
+      /** Behind code that ends a line, the core would go on in the line below. */
+      appendTransaction(transactions, { selection: { $to } }, { doc, selection: { $from }, tr }) {
+        const isPaste = transactions.some((each) => each.getMeta('uiEvent') === 'paste')
+        const wasAtEnd = $to.parentOffset === $to.parent.content.size
+        if (!isPaste || !wasAtEnd || $from.parentOffset > 0 || $from.depth === 0) return null
+        const above = Selection.findFrom(doc.resolve($from.before()), -1, true)
+        return above?.$to.parent.type.spec.code ? tr.setSelection(above) : null
+      },
       props: {
         handlePaste({ state, dispatch }, { clipboardData }) {
           const { $from } = state.selection
@@ -33,10 +41,7 @@ export const pastedCode = Extension.create({
           if (!$from.node(-1).canReplaceWith(next, next, codeBlock)) return false
 
           const block = codeBlock.create({ language }, state.schema.text(text))
-          const tr = state.tr.replaceSelectionWith(block)
-          let end = 0
-          tr.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => (end = newTo))
-          tr.setSelection(Selection.near(tr.doc.resolve(end), -1)).scrollIntoView()
+          const tr = state.tr.replaceSelectionWith(block).scrollIntoView()
           dispatch(tr.setMeta('uiEvent', 'paste'))
           return true
         },
