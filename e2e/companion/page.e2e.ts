@@ -192,3 +192,16 @@ test('a drive that is listed late is talked in', async ({ page, standIns }) => {
   await expect(composer(page)).toHaveValue('Good evening')
   await expect(button(page, 'Send message')).toBeEnabled()
 })
+
+test('a word typed on the way to a companion that is not there keeps no key', async ({ page }) => {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route('**/ZuzoPage-*.js', (route) => released.then(() => route.continue()))
+  await page.getByRole('link', { name: 'Zuzo' }).click()
+  await page.keyboard.type('Hi')
+  const field = page.getByRole('textbox', { name: 'Editor' })
+  await expect(field).toBeFocused()
+  release()
+  await expect(button(page, 'Sign in')).toBeVisible(OPENING)
+  await expect(field).toHaveCount(0)
+})

@@ -87,14 +87,20 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
   await expect(editor.text.locator('th')).toHaveCount(2)
   await expect(editor.dialog).toContainText('Words 5')
   expect(await accessibilityFaults(page)).toEqual([])
-  await editor.done()
+
+  // They press "Done" everywhere. The table's tools do not lead them to the cell before.
+  await editor.text.locator('th').first().click()
+  await page.keyboard.type('cell')
+  await editor.text.locator('th').last().click()
+  for (const key of ['F6', 'Shift+Tab', 'Shift+Tab', 'Enter']) await page.keyboard.press(key)
+  await editor.gone()
 
   const [{ text } = { text: '' }] = await storedRows(page, 'entriesV1')
   expect(text).toMatch(/<h2[^>]*>Title<\/h2>.*color: (#e5484d|rgb\(229, 72, 77\)).*>red<\/span>/s)
   expect(text).toContain(
     '<a href="https://example.com/b">https://example.org</a> and <a href="https://example.net">on</a>.',
   )
-  expect(text).toContain('<table')
+  expect(text).toMatch(/<table.*cell/s)
 })
 
 test('the menu tells of the line that was pressed', async ({ app, page }) => {

@@ -6,6 +6,7 @@ import {
   useTitle,
 } from '@vueuse/core'
 import { accountService } from '@window/accounts/accountService'
+import { screenAwaited } from '@window/kit/typedAhead'
 import { t } from '@window/services/i18n'
 import { useMainStore } from '@window/services/mainStore'
 import { computed, onMounted, ref, watch } from 'vue'
@@ -76,6 +77,10 @@ export function usePageLifecycle(companion: Companion) {
 
   // No other screen shows that the microphone is on, or has a button to stop it.
   watch(screen, companion.recorder.abandon)
+  // Nor a field for what was typed on the way here, which would wait for one for good.
+  watch(screen, (shown) => {
+    if (shown !== 'companion') screenAwaited.value = false
+  })
 
   return screen
 }
