@@ -14,6 +14,11 @@ function isTag<Tag extends string>(
   return node?.type === 'element' && (tagNames as string[]).includes(node.tagName)
 }
 
+/** A call takes some ten thousand arguments, and a note may hold more elements. */
+function append(nodes: ElementContent[], others: ElementContent[]): void {
+  for (const other of others) nodes.push(other)
+}
+
 const isBlock = (node: Nodes) => node.type === 'element' && BLOCKS.has(node.tagName)
 const isFilled = (node: Nodes) => node.type !== 'text' || /\S/.test(node.value)
 const isTaskList = (node: Nodes | undefined): node is Element =>
@@ -69,7 +74,7 @@ function joinTaskLists(nodes: ElementContent[]): ElementContent[] {
   const joined: ElementContent[] = []
   for (const node of nodes) {
     const last = joined.findLast(isFilled)
-    if (isTaskList(node) && isTaskList(last)) last.children.push(...node.children)
+    if (isTaskList(node) && isTaskList(last)) append(last.children, node.children)
     else joined.push(node)
   }
   return joined
@@ -94,7 +99,7 @@ function tasksOf(item: Element, list: Element): ElementContent[] {
   const [first, ...others] = item.children.filter(isFilled)
   if (!isTaskList(first) || !others.every((node) => isTag(node, 'ul', 'ol'))) return []
   const last = first.children.at(-1)
-  if (last?.type === 'element') last.children.push(...others)
+  if (last?.type === 'element') append(last.children, others)
   return first.children
 }
 
@@ -104,7 +109,7 @@ function convertList(list: Element): ElementContent[] {
     const tasks = isTag(item, 'li') ? tasksOf(item, list) : []
     const last = parts.at(-1)
     if (last && isTaskList(last) === tasks.length > 0) {
-      last.children.push(...(tasks.length > 0 ? tasks : [item]))
+      append(last.children, tasks.length > 0 ? tasks : [item])
     } else {
       parts.push(tasks.length > 0 ? taskList(tasks) : { ...list, children: [item] })
     }
@@ -127,13 +132,14 @@ export function convertChecklists(parent: Parents): void {
   let inline: ElementContent[] = []
   for (const child of parent.children as ElementContent[]) {
     if (child.type === 'element' && isBlock(child)) {
-      converted.push(...convertInline(inline), ...convertBlock(child))
+      append(converted, convertInline(inline))
+      append(converted, convertBlock(child))
       inline = []
     } else {
       inline.push(child)
     }
   }
-  converted.push(...convertInline(inline))
+  append(converted, convertInline(inline))
   // A list within an item is below that item's own task, not beside it.
   const children = isTag(parent, 'li') ? converted : joinTaskLists(converted)
   parent.children = children as RootContent[] & ElementContent[]

@@ -49,3 +49,7 @@ test('the tasks of a note take the place of the notice that stands for them', as
     `<p>x</p>${tasks(done('a'), '<li>b</li>')}<p>y</p>${tasks('<li>&#x3C;c></li>')}`,
   )
 })
+
+test.each(['<div>a</div>', `${box(true)}a`])('reads a note of 200,000 %s', async (piece) => {
+  expect((await convert(piece.repeat(200_000))).match(/a(?=<)/g)?.length).toBe(200_000)
+})
