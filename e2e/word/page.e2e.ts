@@ -43,16 +43,17 @@ test('only words of thousands of letters lose their kerning, which would take mi
   expect(await stored(word)).toContain('www.a')
 })
 
-test('a paragraph of thousands of line breaks is told its direction, which would take seconds to find', async ({
+test('a cell of thousands of line breaks is told its direction, which would take seconds to find', async ({
   openWord,
   page,
 }) => {
-  const text = p('Short') + p(`${'<br>'.repeat(5000)}שלום`)
+  const cell = `<td colspan="1" rowspan="1"><p>${'<br>'.repeat(5000)}שלום</p></td>`
+  const text = `${p('Short')}<table><tbody><tr>${cell}</tr></tbody></table>`
   const word = await openWord(text)
   await expect(page.getByText('Short')).toHaveAttribute('dir', 'auto')
   await expect(page.getByText('שלום')).toHaveAttribute('dir', 'rtl')
-  expect((await stored(word)) === text).toBe(true)
-  await word.call('requestFocusAt', 10)
+  expect((await stored(word)).includes(cell)).toBe(true)
+  await word.call('requestFocusAt', 15)
   await page.keyboard.type('a')
   await expect(page.getByText('שלום')).toHaveAttribute('dir', 'ltr')
 })

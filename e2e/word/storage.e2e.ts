@@ -186,6 +186,13 @@ test('lists, highlights and empty lines of office suites are pasted as such', as
   }
 })
 
+test('thousands of lines that end in a separator are pasted at once', async ({ openWord }) => {
+  const word = await openWord()
+  const lines = Array.from({ length: 5000 }, (_, line) => `line ${line}`)
+  await paste(word, { 'text/plain': lines.join('\u2028') })
+  expect(await stored(word)).toBe(lines.map((line) => p(line)).join(''))
+})
+
 test('what pages draw or only lay out is pasted as words', async ({ openWord }) => {
   const word = await openWord()
   const cases: [given: string, saved: string][] = [

@@ -245,6 +245,23 @@ test.each(['<div>a ', '<b><p>a ', '<ul><li>a ', '<blockquote>a ', '<table><tr><t
   },
 )
 
+const numbered = (count: number, end: string) =>
+  Array.from({ length: count }, (_, line) => line + end).join('')
+
+/** A block is laid out as a whole at each key. */
+test.each([
+  ['bare lines', numbered(1200, '<br>')],
+  ['marked lines', `<ul><li><p>a</p><p><b>${numbered(1200, '<br/>')}</b></p></li></ul>`],
+  ['separated lines', `<h1>${numbered(1200, '\u2028')}</h1>`],
+])('a block of a thousand %s is edited in parts', async (_, stored) => {
+  const { value } = await present(stored, 'edit')
+  const blocks = value
+    .split(/<(?:p|h1)\b/)
+    .map((block) => block.replaceAll(/<[^>]*>|^[^<]*>/g, ' ').match(/\d+/g) ?? [])
+  expect(blocks.flat()).toEqual(Array.from({ length: 1200 }, (_, line) => String(line)))
+  expect(Math.max(...blocks.map((lines) => lines.length))).toBe(500)
+})
+
 /** To lay them out, a browser would take ten seconds. */
 test('keeps none of some thousand nested marks in which nothing stands', async () => {
   const { value } = await present(`${'<b><i><u><a>'.repeat(3000)}a`, 'view')

@@ -1,5 +1,8 @@
 import { Extension } from '@tiptap/core'
-import { type EditorState, Plugin } from '@tiptap/pm/state'
+import type { Node } from '@tiptap/pm/model'
+import { type EditorState, Plugin, Selection } from '@tiptap/pm/state'
+
+const LINE_FEED = /[\n\v\u2028\u2029]/
 
 /**
  * Only code has line feeds. Where its lines come into other text, or become it, each line feed
@@ -16,30 +19,44 @@ export const lineBreaks = Extension.create({
 
   addProseMirrorPlugins: () => [
     new Plugin({
-      appendTransaction(transactions, before, { doc, schema, tr }) {
+      appendTransaction(transactions, before, { doc, schema, selection, tr }) {
         if (!transactions.some(({ docChanged }) => docChanged)) return null
-        for (const position of lineFeeds(before, doc).toReversed()) {
-          if (schema.nodes.hardBreak) {
-            tr.replaceWith(position, position + 1, schema.node('hardBreak'))
+        const { hardBreak } = schema.nodes
+        for (const [position, node] of textsWithLineFeeds(before, doc).toReversed()) {
+          const lines = node.text!.split(LINE_FEED)
+          if (hardBreak) {
+            // One by one, each would cost as much as the whole paragraph.
+            const broken = lines.flatMap((line) => [
+              hardBreak.create(),
+              ...(line ? [schema.text(line, node.marks)] : []),
+            ])
+            tr.replaceWith(position, position + node.nodeSize, broken.slice(1))
           } else {
-            tr.delete(position, position + 1).split(position)
+            let end = position + node.nodeSize
+            for (const line of lines.slice(1).toReversed()) {
+              end -= line.length + 1
+              tr.delete(end, end + 1).split(end)
+            }
           }
         }
-        return tr.docChanged ? tr : null
+        if (!tr.docChanged) return null
+        // A break is as long as a line feed, so the caret stays where it was.
+        return hardBreak ? tr.setSelection(Selection.fromJSON(tr.doc, selection.toJSON())) : tr
       },
     }),
   ],
 })
 
-/** The line feeds in changed text that is no code. */
-function lineFeeds(before: EditorState, doc: EditorState['doc']): number[] {
+/** The changed texts that have line feeds and are no code, each after its position. */
+function textsWithLineFeeds(before: EditorState, doc: Node): [number, Node][] {
   const start = before.doc.content.findDiffStart(doc.content)
   const end = before.doc.content.findDiffEnd(doc.content)
   if (start === null || !end) return []
-  const found: number[] = []
-  doc.nodesBetween(start, Math.max(start, end.b), ({ text }, position, parent) => {
-    if (!text || parent?.type.spec.code) return
-    for (const { index } of text.matchAll(/[\n\v\u2028\u2029]/g)) found.push(position + index)
+  const found: [number, Node][] = []
+  doc.nodesBetween(start, Math.max(start, end.b), (node, position, parent) => {
+    if (node.text && !parent?.type.spec.code && LINE_FEED.test(node.text)) {
+      found.push([position, node])
+    }
   })
   return found
 }

@@ -2,14 +2,19 @@ import { Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { CellSelection, tableNodeTypes } from '@tiptap/pm/tables'
+import { LINE_SEPARATOR, MOST_LINES } from '../../formats/html/repair/longBlocks'
 import { itemLines } from '../../formats/itemLines'
 import { leafText } from '../base/fittedPastes'
 import { withLastLine } from '../base/wholeLines'
 
-/** Each line is a paragraph, as if it were typed: an empty one separates stanzas. */
+/**
+ * Each line is a paragraph, as if it were typed: an empty one separates stanzas. Those within a paragraph
+ * stay there, unless they are hundreds.
+ */
 function readText(text: string, schema: Schema, marks: readonly Mark[]): Slice {
+  const isLong = text.split(LINE_SEPARATOR, MOST_LINES).length === MOST_LINES
   const paragraphs = text
-    .split(/\r\n?|\n/)
+    .split(isLong ? /\r\n?|[\n\v\u2028\u2029]/ : /\r\n?|\n/)
     .map((line) => schema.node('paragraph', null, line ? schema.text(line, marks) : undefined))
   return new Slice(Fragment.from(paragraphs), 1, 1)
 }

@@ -10,6 +10,7 @@ import { endsCopy, holdsBlock, isPageBreak, isUnseen, standsAlone } from './bloc
 import { codeParts } from './codeBlocks'
 import { emojiOf } from './emojiPictures'
 import { asOneParagraph, breakStyledLines, KEEPS_LINE_FEEDS, showsSomething } from './lines'
+import { isLong, partLongBlocks } from './longBlocks'
 import { adoptOfficeLists } from './officeLists'
 import { fitGrid } from './tableGrid'
 
@@ -28,7 +29,8 @@ export function repairTree(tree: Root, showsSources: boolean): void {
   adoptOfficeLists(tree)
   adoptTaskLists(tree)
   const children = tree.children as ElementContent[]
-  if (children.some(isOrHoldsBlock)) tree.children = blocksOf(children)
+  if (children.some(isOrHoldsBlock) || isLong(children)) tree.children = blocksOf(children)
+  partLongBlocks(tree)
 }
 
 /** A triple click reaches the start of the next block, and the browser copies that, too, with nothing in it. */
