@@ -49,7 +49,7 @@ function partsOf(block: Element): Element[] {
 /** Makes several paragraphs of one with thousands of lines. Those of cells and footnotes must stay one. */
 export function partLongBlocks(parent: Root | Element): void {
   const nodes = parent.children as ElementContent[]
-  parent.children = nodes.flatMap((node) => {
+  parent.children = nodes.flatMap((node): ElementContent[] => {
     if (node.type !== 'element') return [node]
     if (isTag(node, 'p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6')) return partsOf(node)
     const holdsOne = isTag(node, 'td', 'th') || node.properties.dataType === 'footnote'
