@@ -102,6 +102,17 @@ test('a save that overtakes the fetch of the full text is kept', async () => {
   expect(await full).toMatchObject({ text: 'saved meanwhile', synced: SyncState.NOT_SYNCED })
 })
 
+test('nothing is kept of a picture that was deleted while it was on its way', async () => {
+  const { entry, host, there, faults, photo } = await windowOn('sync')
+  const fetch = faults.stall('files/get')
+  const address = media.mediaFileV2Address(photo, 'small')
+  await fetch.reached
+  await there.delete(entry)
+  fetch.release()
+  expect(await address).toBeNull()
+  expect(host.files('thumbnailFiles')).toEqual([])
+})
+
 test('a locked drive gives neither text nor pictures', async () => {
   const { entry, there, cloud, photo } = await windowOn('encrypted')
   await there.db.linkedAccounts.update(cloud.id, { passphrase: null })

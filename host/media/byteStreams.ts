@@ -31,10 +31,16 @@ export async function* download(
 
 const PICTURE = /^(?:\xff\xd8\xff|\x89PNG|GIF8|BM|RIFF[^]{4}WEBP|[^]{4}ftyp)/
 
-/** Fails at the end, or at the start, when the bytes are not what was asked for. */
+interface Expected {
+  size?: number | null
+  isPicture?: boolean | null
+  maxSize?: number | null
+}
+
+/** Fails as soon as the bytes are not what was asked for. */
 export async function* checkedBytes(
   bytes: Bytes,
-  { size, isPicture }: { size?: number | null; isPicture?: boolean | null },
+  { size, isPicture, maxSize }: Expected,
 ): Bytes {
   let received = 0
   for await (const chunk of bytes) {
@@ -46,6 +52,7 @@ export async function* checkedBytes(
       throw new Error('The server sent no picture')
     }
     received += chunk.length
+    if (received > (size ?? maxSize ?? Infinity)) throw new Error('The server sent too much')
     yield chunk
   }
   if (size != null && received !== size) throw new Error('The server sent something else')

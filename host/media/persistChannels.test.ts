@@ -33,7 +33,7 @@ test('replaces a file and its plain copy only by a complete download', async () 
   for (const bad of [...pages, 'http://127.0.0.1:1/', 'data:,new']) {
     expect(await host.persist('persistResource', { ...photo, url: bad })).toBe(false)
   }
-  for (const expected of [{ size: 4 }, { isPicture: true }]) {
+  for (const expected of [{ size: 4 }, { isPicture: true }, { maxSize: 2 }]) {
     const request = { ...photo, url: `${url}/new`, ...expected }
     expect(await host.persist('persistResource', request)).toBe(false)
   }

@@ -17,6 +17,7 @@ const remoteFile = file.extend({
   headers: z.record(text, z.string()).nullish(),
   size: z.number().nullish(),
   isPicture: z.boolean().nullish(),
+  maxSize: z.number().nullish(),
 })
 const workFile = file.extend({ newPath: text })
 const treeAndPrefixes = z.tuple([z.enum(ENCRYPTED_TREES)], text)
@@ -42,8 +43,8 @@ function endsOf(request: z.output<typeof relocation>): Parameters<MediaStore['mo
 
 export function registerPersistChannels(context: HostContext, store: MediaStore): void {
   const { channels, platform } = context
-  const downloadOf = ({ url, headers, size, isPicture }: z.output<typeof remoteFile>) =>
-    checkedBytes(download(platform.fetch, url, headers ?? {}), { size, isPicture })
+  const downloadOf = ({ url, headers, ...expected }: z.output<typeof remoteFile>) =>
+    checkedBytes(download(platform.fetch, url, headers ?? {}), expected)
 
   /** An operation that ends without an answer of its own has succeeded. */
   function handle<Request>(

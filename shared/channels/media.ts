@@ -21,6 +21,8 @@ export interface PersistRequest {
   size?: number
   /** For a download of unknown size. */
   isPicture?: boolean
+  /** Past so many bytes, a download fails: one that never ends would fill the disk. */
+  maxSize?: number
   encryption?: MediaEncryption | null
   nameStart?: string
   /** A path or address whose last segment names a file of a work folder. */

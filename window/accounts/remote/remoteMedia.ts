@@ -8,7 +8,8 @@ import {
   variantAddress,
 } from '@shared/fileAddresses'
 import type { EntryV2, MediaFileV1, MediaFileV2 } from '@shared/journal/records'
-import { mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
+import { MediaLimits } from '@shared/journal/mediaTypes'
+import { deleteMediaFileV2Variants, mediaFilesOfEntryV2 } from '@shared/journal/v2/media'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { hostMediaStore } from '@window/services/host/mediaStore'
@@ -67,7 +68,11 @@ async function findStored(file: ShownFile, sizes: VariantSize[]): Promise<string
   return null
 }
 
+/** What other devices record and send may be larger. */
+const MOST_PICTURE_BYTES = MediaLimits.MAX_MEDIA_FILE_SIZE_MB * 1024 * 1024
+
 async function download(file: ShownFile, sizes: VariantSize[]) {
+  const row = await db.mediaFilesV2.get(file.id as number)
   const drive = await openRemoteDrive(file.linkedAccountId)
   const { variants = {} } = await drive.client.getFile(file.externalId)
   const size = sizes.find((candidate) => variants[candidate])
@@ -80,11 +85,17 @@ async function download(file: ShownFile, sizes: VariantSize[]) {
     name,
     url: variant.path,
     encryption: encryptionOf(drive, variant),
+    ...((isPicture(file) || size !== 'original') && { maxSize: MOST_PICTURE_BYTES }),
   }
   const stored = await bridge.invoke(
     'renderer->main:persistThumbnailResource',
     JSON.stringify(request),
   )
+  if (row && !(await db.mediaFilesV2.get(row.id))) {
+    // Deleted while it was on its way.
+    await deleteMediaFileV2Variants(row, hostMediaStore())
+    return null
+  }
   return stored ? addressOfVariant(file, size, name, sizes[0]) : null
 }
 
