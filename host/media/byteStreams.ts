@@ -38,10 +38,7 @@ interface Expected {
 }
 
 /** Fails as soon as the bytes are not what was asked for. */
-export async function* checkedBytes(
-  bytes: Bytes,
-  { size, isPicture, maxSize }: Expected,
-): Bytes {
+export async function* checkedBytes(bytes: Bytes, { size, isPicture, maxSize }: Expected): Bytes {
   let received = 0
   for await (const chunk of bytes) {
     if (
