@@ -6,22 +6,25 @@ import { beginsRightToLeft } from '../../formats/textDirection'
 
 /** Longer than any line. Chinese and Japanese need no blank to end one. */
 const LONG_WORD = /[^\s\u2e80-\uffff]{1000}/
-const TABS = /\t{100}/g
+/** The editor copies the rest of a text at each mark, so that a long run has fewer of them. */
+const TABS = /\t{1000}|\t{100}/g
 const MANY_LINE_BREAKS = 2000
 
 interface Found {
   /** Of the block itself. */
   attributes: { class?: string; dir?: string }
-  /** Where in the block a hundred tabs begin. */
-  tabs: number[]
+  /** Where in the block a hundred or a thousand tabs stand. */
+  tabs: [start: number, end: number][]
 }
 
 const known = new WeakMap<Node, Found>()
 
 function search(block: Node): Found {
-  const tabs: number[] = []
+  const tabs: Found['tabs'] = []
   block.forEach(({ text = '' }, offset) => {
-    for (const { index } of text.matchAll(TABS)) tabs.push(offset + index)
+    for (const { 0: run, index } of text.matchAll(TABS)) {
+      tabs.push([offset + index, offset + index + run.length])
+    }
   })
   const text = block.textContent
   return {
@@ -44,9 +47,8 @@ function markLongWords(doc: Node): DecorationSet {
       if (Object.keys(found.attributes).length > 0) {
         marks.push(Decoration.node(position, position + node.nodeSize, found.attributes))
       }
-      for (const offset of found.tabs) {
-        const start = position + 1 + offset
-        marks.push(Decoration.inline(start, start + 100, { class: 'tabs' }))
+      for (const [start, end] of found.tabs) {
+        marks.push(Decoration.inline(position + 1 + start, position + 1 + end, { class: 'tabs' }))
       }
     }
     return !node.isTextblock
