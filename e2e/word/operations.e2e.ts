@@ -194,6 +194,19 @@ test('Escape closes the options of a table before it means the text', async ({
   expect(await heard.jsonValue()).toContain('Escape')
 })
 
+test('a table that is wider than the page has its menu at each cell', async ({
+  openWord,
+  page,
+}) => {
+  const cells = Array.from({ length: 30 }, (_, index) => `<td>cell${index}</td>`)
+  const word = await openWord(`<table><tr>${cells.join('')}</tr></table>`)
+  for (const cell of ['cell0', 'cell29']) {
+    await caretAfter(word, cell)
+    await expect(page.getByTitle('Table options')).toBeInViewport()
+    await expect(page.getByTitle('Table options')).toBeVisible()
+  }
+})
+
 test('a table is edited from its menu', async ({ openWord, page }) => {
   await page.clock.install()
   const word = await openWord()
