@@ -39,6 +39,17 @@ export const paste = ({ page }: WordFrame, copied: Record<string, string>) =>
 
 export const pasteHtml = (frame: WordFrame, html: string) => paste(frame, { 'text/html': html })
 
+/** Drops what another program gives, at a place on the page. */
+export const dropHtml = ({ page }: WordFrame, html: string, clientX: number, clientY: number) =>
+  page.locator('.text2').evaluate(
+    (surface, { html, ...place }) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.setData('text/html', html)
+      surface.dispatchEvent(new DragEvent('drop', { ...place, dataTransfer }))
+    },
+    { html, clientX, clientY },
+  )
+
 /** Selects the first occurrence of a text, or puts the caret at its end. */
 export async function select(frame: WordFrame, text: string, { collapse = false } = {}) {
   await frame.page.locator('.text2').evaluate(

@@ -1,5 +1,15 @@
 import type { WordActiveStates } from '@shared/frames/word'
-import { caretAfter, expect, p, paste, pasteHtml, select, stored, test } from '../frames/wordPage'
+import {
+  caretAfter,
+  dropHtml,
+  expect,
+  p,
+  paste,
+  pasteHtml,
+  select,
+  stored,
+  test,
+} from '../frames/wordPage'
 
 test('typing rules and shortcuts shape the text', async ({ openWord, page }) => {
   const word = await openWord()
@@ -254,6 +264,18 @@ test('a paste is undone without the words typed around it', async ({ openWord, p
     expect.soft(await stored(word)).toBe(html)
     await word.call('history', 'undo')
     expect.soft(await stored(word)).toBe(p('a'))
+  }
+})
+
+test('a list that is dropped between two lines is undone alone', async ({ openWord, page }) => {
+  const word = await openWord(p('a') + p('b'))
+  await page.keyboard.type('c')
+  const { x, y, height } = (await page.getByText('a', { exact: true }).boundingBox())!
+  await dropHtml(word, '<ul><li>one<li>two</ul>', x + 100, y + height + 4)
+  expect(await stored(word)).toBe(`${p('a')}<ul><li>one</li><li>two</li></ul>${p('bc')}`)
+  for (const text of ['bc', 'b']) {
+    await word.call('history', 'undo')
+    expect(await stored(word)).toBe(p('a') + p(text))
   }
 })
 

@@ -1,4 +1,5 @@
 import { Extension } from '@tiptap/core'
+import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import {
   type EditorState,
@@ -43,6 +44,8 @@ export const deletedBlocks = Extension.create({
         const { $from, $to, from, to } = selection
         const areBlocks = selection instanceof TextSelection && !$from.sameParent($to)
         if (!change?.docChanged || others.length > 0 || !areBlocks || !caret.empty) return null
+        // To take back what is selected is no deletion, and the earlier steps would no longer fit.
+        if (isHistoryTransaction(change)) return null
         const isGone = $from.depth > 1 && change.mapping.mapResult($from.before(-1)).deleted
         const endLines = $to.parentOffset === $to.parent.content.size
         const areLeft = endLines && (caret.from !== from || isGone)

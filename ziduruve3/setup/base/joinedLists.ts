@@ -1,4 +1,5 @@
 import { Extension } from '@tiptap/core'
+import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { canJoin, Mapping } from '@tiptap/pm/transform'
@@ -26,7 +27,7 @@ export const joinedLists = Extension.create({
     new Plugin({
       appendTransaction(transactions, before, { doc, selection, tr }) {
         const isDeletion = doc.content.size < before.doc.content.size
-        if (!isDeletion || transactions.some((change) => change.getMeta('history$'))) return null
+        if (!isDeletion || transactions.some(isHistoryTransaction)) return null
         const back = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert()
         const seam = seams(selection.$from).find((place) => {
           const { nodeBefore, nodeAfter } = before.doc.resolve(back.map(place))

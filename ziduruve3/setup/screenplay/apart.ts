@@ -1,4 +1,5 @@
 import { Extension } from '@tiptap/core'
+import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { moveCaret } from './lines'
 
@@ -46,7 +47,7 @@ export const apart = Extension.create({
     new Plugin({
       appendTransaction([change, ...others], { selection, tr: earlier }, { doc, tr }) {
         if (!change?.docChanged || others.length > 0 || !reachesIntoNext(selection)) return null
-        if (!earlier.deleteSelection().doc.eq(doc)) return null
+        if (isHistoryTransaction(change) || !earlier.deleteSelection().doc.eq(doc)) return null
         for (const [index, step] of [...change.steps.entries()].reverse())
           tr.step(step.invert(change.docs[index]!))
         return deleteApart(tr, selection)
