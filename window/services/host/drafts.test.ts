@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import { AppEvent, bus } from '../bus'
 import { bridge } from './bridge'
-import { useKeptDraft } from './drafts'
+import { keepOpenDrafts, useKeptDraft } from './drafts'
 
 vi.stubGlobal('window', new EventTarget())
 
@@ -67,4 +67,22 @@ test('while no draft can be kept, the writer is told again each minute', async (
     }
     expect(told).toHaveBeenCalledTimes(times)
   }
+})
+
+test('a draft that cannot be read holds up neither the others nor who keeps them', async () => {
+  vi.spyOn(bridge, 'invoke')
+    .mockReset()
+    .mockResolvedValue(undefined as never)
+  const read = vi.fn<() => object>()
+  const writing = effectScope()
+  writing.run(() => {
+    useKeptDraft('entry', { changes: [], read, isUnsaved: () => true })
+    useKeptDraft('chat', { changes: [], read: () => ({ text: 'Hello' }), isUnsaved: () => true })
+  })
+  read.mockImplementation(() => {
+    throw new RangeError('Position out of range')
+  })
+  await keepOpenDrafts()
+  expect(keptTexts().at(-1)).toBe('{"text":"Hello"}')
+  expect(() => writing.stop()).not.toThrow()
 })

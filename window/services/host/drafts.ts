@@ -20,16 +20,20 @@ const TOLD_EVERY_MS = 60_000
 /** When the writer was last told that the disk takes no draft; since then it has taken none. */
 let toldAt = -Infinity
 
+function tellOfFailure(error: unknown): void {
+  console.error('The draft could not be kept:', error)
+  if (performance.now() < toldAt + TOLD_EVERY_MS) return
+  toldAt = performance.now()
+  const messageKey = 'error.errorMessageCannotWrite'
+  bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', messageKey })
+}
+
 async function write(name: DraftName, text: string | null): Promise<void> {
   try {
     await bridge.invoke('renderer->main:keepDraft', { name, text })
     toldAt = -Infinity
   } catch (error) {
-    console.error('The draft could not be kept:', error)
-    if (performance.now() < toldAt + TOLD_EVERY_MS) return
-    toldAt = performance.now()
-    const messageKey = 'error.errorMessageCannotWrite'
-    bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'error', messageKey })
+    tellOfFailure(error)
   }
 }
 
@@ -92,7 +96,13 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
   function keep(draft: () => object | null = () => read(false)): void {
     clearTimeout(timer)
     timer = undefined
-    if (!over) keepDraft(name, draft())
+    if (over) return
+    try {
+      keepDraft(name, draft())
+    } catch (error) {
+      // The save, the lock or the arriving picture that asked for it goes on.
+      tellOfFailure(error)
+    }
   }
 
   /** The browser puts keys before timers, so under quick ones on a busy computer a key keeps the draft. */

@@ -20,7 +20,12 @@ function pressAll(command: Command, from: EditorState): UndoneEdit[] {
     room -= JSON.stringify(steps).length
     state = state.apply(tr)
   }
-  while (room > 0 && command(state, take));
+  try {
+    while (room > 0 && command(state, take));
+  } catch (error) {
+    // What cannot be taken back costs no more than what came before it.
+    console.error('Earlier edits cannot be undone:', error)
+  }
   return edits
 }
 
