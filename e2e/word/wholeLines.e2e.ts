@@ -25,6 +25,9 @@ const SELECTIONS = [
   list('ul', `s1${list('ul', 's2', 'rest')}`),
 ]
 
+/** Without the end of their line, these would be mere words. */
+const SINGLE_LINES = ['<p>s1</p>', list('ol', 's1', 'rest'), quote('rest', 's1', 'rest')]
+
 /** They are pasted before "done". */
 const PLACES = [
   '<h2>done</h2>',
@@ -57,15 +60,20 @@ const linesOn = ({ page }: WordFrame): Promise<string[]> =>
     return lines
   })
 
-async function selectLines(frame: WordFrame): Promise<void> {
-  await frame.page.locator('.text2').evaluate((surface) => {
+/** From the start of the first to the end of the last, or to the start of the next line, as Shift+Down does. */
+async function selectLines(frame: WordFrame, isToNext = false): Promise<void> {
+  await frame.page.locator('.text2').evaluate((surface, isToNext) => {
     const { editor } = surface as TiptapEditorHTMLElement
     const places: number[] = []
-    editor!.state.doc.descendants(({ text }, position) => {
-      if (text?.startsWith('s')) places.push(position, position + text.length)
+    let next = 0
+    editor!.state.doc.descendants(({ text, isTextblock }, position) => {
+      if (isTextblock) next ||= position + 1
+      if (!text?.startsWith('s')) return
+      places.push(position, position + text.length)
+      next = 0
     })
-    editor!.commands.setTextSelection({ from: places[0]!, to: places.at(-1)! })
-  })
+    editor!.commands.setTextSelection({ from: places[0]!, to: isToNext ? next : places.at(-1)! })
+  }, isToNext)
 }
 
 /** Moves what is selected as the mouse would, to the left edge of a word. */
@@ -74,7 +82,7 @@ async function drop(frame: WordFrame): Promise<void> {
     const { view, state } = (surface as TiptapEditorHTMLElement).editor!
     let place = 0
     state.doc.descendants(({ text }, position) => {
-      if (text === 'done') place = position
+      if (text?.includes('done')) place = position + text.indexOf('done')
     })
     const { left: clientX, top, bottom } = view.coordsAtPos(place)
     const dataTransfer = new DataTransfer()
@@ -93,17 +101,20 @@ async function copyAndPaste(frame: WordFrame): Promise<void> {
   await frame.page.keyboard.press('ControlOrMeta+v')
 }
 
-for (const move of [copyAndPaste, drop]) {
-  test(`${move.name}: whole lines go above a line, which stays what it is`, async ({
-    openWord,
-  }) => {
+for (const [name, move, isToNext] of [
+  ['pasted', copyAndPaste, false],
+  ['dropped', drop, false],
+  ['selected up to the next line, and dropped', drop, true],
+] as const) {
+  test(`whole lines, ${name}, go above a line, which stays what it is`, async ({ openWord }) => {
+    const selections = isToNext ? [...SELECTIONS, ...SINGLE_LINES] : SELECTIONS
     const word = await openWord()
     for (const place of PLACES) {
-      for (const lines of SELECTIONS) {
-        const html = `${place}<p>between</p>${lines}`
+      for (const lines of selections) {
+        const html = `${place}<p>between</p>${lines}<h2>after</h2>`
         await word.call('setupText', html, 'html')
         const before = await linesOn(word)
-        await selectLines(word)
+        await selectLines(word, isToNext)
         await move(word)
         const after = await linesOn(word)
 
@@ -141,6 +152,11 @@ test('lines of code stay lines when they are moved, and so do those that code ta
     for (const key of ['ArrowLeft', 'ControlOrMeta+v']) await page.keyboard.press(key)
     expect.soft(await stored(word), html).toBe(then)
   }
+
+  await word.call('setupText', code('one', 'two', 'done', 'three'), 'html')
+  await select(word, 'one\n')
+  await drop(word)
+  expect(await stored(word)).toBe(code('two', 'one', 'done', 'three'))
 
   const photo = p('a <img src="/a.png"> b')
   await word.call('setupText', photo + code('one'), 'html')

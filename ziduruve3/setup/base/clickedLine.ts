@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { withoutLines } from './deletedBlocks'
 import { besideWords, fitted } from './fittedPastes'
 import { HOLDERS, insertAbove, isOneLine } from './wholeLines'
 
@@ -34,10 +35,11 @@ export function deleteLine(tr: Transaction, $words: ResolvedPos) {
   tr.delete($words.before(depth), $words.after(depth))
 }
 
-export function deleteMoved(tr: Transaction) {
-  const { selection } = tr
-  if (selection instanceof ClickedLine) deleteLine(tr, selection.$from)
-  else tr.deleteSelection()
+export function deleteMoved(state: EditorState): Transaction {
+  const { tr, selection } = state
+  if (!(selection instanceof ClickedLine)) return withoutLines(state) ?? tr.deleteSelection()
+  deleteLine(tr, selection.$from)
+  return tr
 }
 
 /** Whether the line, when it is pasted at once, is again what it was. The caret is then in the one below. */

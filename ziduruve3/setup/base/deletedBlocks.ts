@@ -13,7 +13,7 @@ import {
  * Shift+Down selects up to the start of the next line, or to a letter of code, which stay what they are. The core would
  * join them to the line above.
  */
-function withoutLines({ tr, selection: { $from, $to } }: EditorState): Transaction | null {
+export function withoutLines({ tr, selection: { $from, $to } }: EditorState): Transaction | null {
   const shared = $from.sharedDepth($to.pos)
   const edgeOf = ($line: ResolvedPos) => {
     let { depth } = $line

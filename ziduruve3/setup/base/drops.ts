@@ -17,18 +17,21 @@ export const drops = Extension.create({
         handleDrop(view, { clientX: left, clientY: top }, slice, isMoved) {
           const place = view.posAtCoords({ left, top })
           if (!place) return false
-          const { selection, doc, tr } = view.state
+          const { selection, doc } = view.state
           if (isMoved && place.pos >= selection.from && place.pos <= selection.to) return true
 
           const $from = doc.resolve(place.pos)
           const at = { $from, $to: $from }
           const lines = fitted(besideWords(linesBelow(slice, $from), at), at)
-          if (lines === slice) return false
-          if (isMoved) deleteMoved(tr)
+          if (lines === slice && !$from.parent.isTextblock) return false
+          const tr = isMoved ? deleteMoved(view.state) : view.state.tr
           const start = tr.mapping.map(place.pos)
           const length = tr.doc.content.size
           tr.setSelection(TextSelection.near(tr.doc.resolve(start)))
-          if (!insertAbove(tr, lines)) tr.replace(start, start, lines)
+          if (!insertAbove(tr, lines)) {
+            if (lines === slice) return false
+            tr.replace(start, start, lines)
+          }
           const end = start + tr.doc.content.size - length
           const moved = TextSelection.between(tr.doc.resolve(start), tr.doc.resolve(end))
           tr.setSelection(moved).setMeta('uiEvent', 'drop')

@@ -14,6 +14,7 @@ import { element, textOf } from '../../formats/html/tree'
 import {
   HOLDERS,
   areWholeLines,
+  isBeforeLine,
   isOfCells,
   linesAbove,
   linesIn,
@@ -47,15 +48,17 @@ function hasWordsBeside(place: Place): boolean {
 }
 
 /** Code is isolating, so the core leaves a piece of it closed that comes from a page, which also ends its last line. */
-function lineOfCode({ content }: Slice): Fragment | undefined {
+function lineOfCode({ content, openStart }: Slice, place: Place): Fragment | undefined {
   const only = content.childCount === 1 ? content.firstChild : null
-  const line = only?.type.name === 'codeBlock' ? only.textContent.replace(/\n$/, '') : ''
+  const text = only?.type.name === 'codeBlock' ? only.textContent : ''
+  // One that was selected here up to the next line keeps its end before another line.
+  const line = openStart > 0 && isBeforeLine(place) ? text : text.replace(/\n$/, '')
   return line && !line.includes('\n') ? only?.content.cut(0, line.length) : undefined
 }
 
 /** Only the words of a piece of one line. The core would make a heading, an item or code of the line before which it is pasted. */
-function withoutBlock(slice: Slice): Slice {
-  const code = lineOfCode(slice)
+function withoutBlock(slice: Slice, place: Place): Slice {
+  const code = lineOfCode(slice, place)
   if (code) return new Slice(code, 0, 0)
   let { content } = slice
   for (let open = Math.min(slice.openStart, slice.openEnd); open > 0; open--) {
@@ -68,7 +71,7 @@ function withoutBlock(slice: Slice): Slice {
 
 export const besideWords = (slice: Slice, place: Place): Slice => {
   const opened = openedLines(slice, place)
-  return hasWordsBeside(place) ? withoutBlock(opened) : opened
+  return hasWordsBeside(place) ? withoutBlock(opened, place) : opened
 }
 
 /**
