@@ -175,6 +175,7 @@ test('lines that are moved whole go above another line', async ({ editor, page }
   const [hall, car] = ['INT. HALL #3#\n\nGo.', 'INT. CAR #4#\n\nMore.']
   const script = `${hall}\n\nTOM\nOne.\nTwo.\n\n${car}`
   const scene = '{Home}{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}'
+  const spoken = '{Home}{Shift+ArrowDown}{Shift+End}'
   const cases: [line: string, keys: string, place: string, then: string][] = [
     ['More.', '', 'TOM', `${hall}\nMore.\n\nTOM\nOne.\nTwo.\n\nINT. CAR #4#`],
     ['Go.', '', 'INT. CAR', `INT. HALL #3#\n\nTOM\nOne.\nTwo.\n\nGo.\n\n${car}`],
@@ -187,6 +188,8 @@ test('lines that are moved whole go above another line', async ({ editor, page }
     ],
     ['One.', '', 'Go.', `INT. HALL #3#\n\nOne.\nGo.\n\nTOM\nTwo.\n\n${car}`],
     ['One.', '', 'Two.', script],
+    ['One.', spoken, 'More.', `${hall}\n\nTOM\n  \n\nINT. CAR #4#\n\nOne.\nTwo.\nMore.`],
+    ['One.', spoken, 'INT. CAR', `${hall}\n\nTOM\n  \n\nOne.\nTwo.\n\n${car}`],
     ['INT. HALL', scene, 'INT. CAR', `TOM\nOne.\nTwo.\n\n${hall}\n\n${car}`],
   ]
   for (const [line, keys, place, then] of cases) {
@@ -196,6 +199,8 @@ test('lines that are moved whole go above another line', async ({ editor, page }
     await page.getByText(place, { exact: true }).click()
     await editor.type('{Home}{ControlOrMeta+v}')
     expect.soft((await editor.saved()).trim(), `${line} above ${place}`).toBe(then)
+    await editor.type('{ControlOrMeta+z}{ControlOrMeta+z}')
+    expect.soft(await editor.saved()).toBe(script)
   }
 })
 

@@ -162,6 +162,18 @@ function linesOfCode(slice: Slice, schema: Schema): Slice {
   return text ? new Slice(Fragment.from(schema.text(text)), 0, 0) : slice
 }
 
+/** What stands only in a block of its own kind, as a line of a speech, is a plain line outside of that. */
+function topLines(slice: Slice, top: Node): Slice {
+  const { contentMatch } = top.type
+  const isInner = ({ type }: Node) => type.isTextblock && !contentMatch.matchType(type)
+  const { content, openStart, openEnd } = slice
+  if (!content.content.some(isInner)) return slice
+  const lines = content.content.map((block) =>
+    isInner(block) ? contentMatch.defaultType!.create(null, block.content) : block,
+  )
+  return new Slice(Fragment.from(lines), openStart, openEnd)
+}
+
 /**
  * Blocks that a place cannot hold would tear it in two: a list in a quotation, two
  * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
@@ -176,9 +188,10 @@ export function fitted(piece: Slice, place: Place): Slice {
   const ended = parent.isTextblock
     ? withLastLine(parent, $from.node(-1), whole, isBeforeWords(place))
     : whole
-  const slice = (depth > 1 && plainLines(ended, place)) || ended
+  if (depth < 2) return topLines(ended, $from.doc)
+  const slice = plainLines(ended, place) ?? ended
   const first = slice.content.firstChild
-  if (!parent.isTextblock || depth < 2 || !first?.isBlock) return slice
+  if (!parent.isTextblock || !first?.isBlock) return slice
   const isInCell = Boolean($from.node(-1).type.spec.tableRole)
   if (first.type.spec.tableRole && (!isInCell || isOfCells(slice))) return slice
 

@@ -1,7 +1,7 @@
-import { type Command, Extension } from '@tiptap/core'
+import { type Command, type CommandProps, Extension } from '@tiptap/core'
 import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tiptap/pm/model'
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
-import { Plugin, type Transaction } from '@tiptap/pm/state'
+import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
@@ -53,7 +53,7 @@ const hasLines = (text: string) => /[\r\n]/.test(text.trim())
 const goesBeyondSpeech = (text: string) => /\n\r?\n/.test(text.trimEnd())
 
 /** Nobody would keep what a cut has left of a speech or heading, and no script could be pasted there. */
-function clearEmptied(tr: Transaction): boolean {
+function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
   const { $from, empty } = tr.selection
   if (!empty || $from.depth !== 2 || !$from.node(1).children.every(isEmptyLine)) return false
   const start = $from.before(1)
@@ -64,7 +64,7 @@ function clearEmptied(tr: Transaction): boolean {
 
 /** A script goes above the element that begins at the caret. Beside actions, the core sees to that. */
 const makeRoom: Command = ({ tr }) => {
-  if (clearEmptied(tr)) return true
+  if (clearEmptied({ tr })) return true
   const { $from, empty } = tr.selection
   const { depth, parent, pos } = $from
   const isElement = depth === 2 || (parent.type.spec.defining && !isEmptyLine(parent))
@@ -82,17 +82,16 @@ function withoutKind(slice: Slice, { parent, parentOffset }: ResolvedPos, $to: R
   return new Slice(Fragment.from(parent.type.schema.node('paragraph', null, words)), 1, 1)
 }
 
-/** Left open, a whole speech or heading would be torn where it is pasted. */
+/** Left open, a whole speech or heading would be torn where it is pasted. Without its name, a speech is lines. */
 function closeElements(slice: Slice, { state }: EditorView): Slice {
   const { $from, $to } = state.selection
   if ($from.sameParent($to)) return withoutKind(slice, $from, $to)
+  const endsLine = $to.parentOffset > 0 && $to.pos === $to.end()
+  const openEnd = endsLine && ($from.depth === 2 || $to.depth === 2) ? 0 : slice.openEnd
+  if ($from.depth === 2 && $from.index(0) === $to.index(0) && $from.index(1) > 0)
+    return new Slice(slice.content.firstChild!.content, 1, openEnd && 1)
   const startsElement = $from.depth === 2 && $from.pos === $from.start(1) + 1
-  const endsElement = $to.depth === 2 && $to.parentOffset > 0 && $to.pos === $to.end()
-  return new Slice(
-    slice.content,
-    startsElement ? 0 : slice.openStart,
-    endsElement ? 0 : slice.openEnd,
-  )
+  return new Slice(slice.content, startsElement ? 0 : slice.openStart, openEnd)
 }
 
 /** As plain text, a script is Fountain: so it is copied out, and so it is pasted between elements. */
@@ -103,10 +102,13 @@ export const plainText = Extension.create({
     const { schema } = this.editor
     /** The core would open the first and the last element, whose text then became action. */
     let script: Slice | null = null
-    const clipboardTextSerializer = ({ content }: Slice) =>
-      content.childCount > 1 || isOneLine(content.firstChild!)
+    const clipboardTextSerializer = ({ content }: Slice) => {
+      const first = content.firstChild!
+      const isScript = content.childCount > 1 && first.type.name !== 'dialogue'
+      return isScript || isOneLine(first)
         ? writeScript(schema, content)
         : content.textBetween(0, content.size, '\n')
+    }
     const clipboardTextParser = (text: string, $context: ResolvedPos) => {
       const isBetweenActions = $context.depth === 1 && $context.parent.type.name === 'paragraph'
       script = isBetweenActions && /[\r\n]/.test(text) ? readScript(schema, text) : null
@@ -128,7 +130,7 @@ export const plainText = Extension.create({
       const isNext = openStart === '0' || goesBeyondSpeech(text)
       // Right below a speech, as if another Enter had left that speech.
       const hasLeft = hasWords && isNext && commands.command(leaveSpeech)
-      if (!hasLeft && openEnd === '0') commands.command(makeRoom)
+      if (!hasLeft && openEnd === '0') commands.command(isOwn ? clearEmptied : makeRoom)
       if (!html || isOwn || html.includes('<td')) return false
       event.preventDefault()
       return view.pasteText(text, event)
@@ -137,7 +139,7 @@ export const plainText = Extension.create({
       new Plugin({
         appendTransaction(transactions, _before, { tr }) {
           const isCut = transactions.some((given) => given.getMeta('uiEvent') === 'cut')
-          return isCut && clearEmptied(tr) ? tr : null
+          return isCut && clearEmptied({ tr }) ? tr : null
         },
         props: {
           clipboardTextSerializer,
