@@ -56,20 +56,29 @@ test('a window whose print preview the lock has closed has the keys again', asyn
   expect(sent('Page.bringToFront')).toHaveLength(1)
 })
 
-test("the lock closes the browser's menu, and leaves a window without one where it is", async () => {
-  const { window, post, sent } = await openWindow()
-  for (const [hasMenu, states] of [
-    [false, []],
-    [true, ['minimized', 'normal']],
-  ] as const) {
-    const call = vi.fn(async (method: string) => method === 'hasBrowserMenu' && hasMenu)
-    await post({ type: 'loaded' }, { call } as never)
-    window.closeSurfaces()
-    await expect.poll(() => call.mock.settledResults.map(({ value }) => value)).toContain(hasMenu)
-    const bounds = sent('Browser.setWindowBounds').map(([, change]) => change)
-    expect(bounds).toMatchObject(states.map((windowState) => ({ bounds: { windowState } })))
-  }
-  expect(sent('Page.bringToFront')).toHaveLength(1)
+test("the lock closes the browser's menu, however late the desktop minimises the window", async () => {
+  const { window, bounds, post, sent } = await openWindow()
+  const states = () =>
+    sent('Browser.setWindowBounds').map(([, change]) => Object(change).bounds.windowState)
+  const page = { hasBrowserMenu: false, hasFocus: true }
+  const call = vi.fn(async (method: string) => Reflect.get(page, method))
+  await post({ type: 'loaded' }, { call } as never)
+  window.closeSurfaces()
+  await expect.poll(() => call.mock.settledResults.at(-1)?.value).toBe(false)
+  expect(states()).toEqual([])
+
+  page.hasBrowserMenu = true
+  window.closeSurfaces()
+  await expect
+    .poll(() => call.mock.calls.filter(([name]) => name === 'hasFocus').length)
+    .toBeGreaterThan(1)
+  expect(states()).toEqual(['minimized'])
+  bounds.windowState = 'minimized'
+  page.hasFocus = false
+  await expect.poll(states).toEqual(['minimized', 'normal'])
+  expect(sent('Page.bringToFront')).toHaveLength(0)
+  bounds.windowState = 'normal'
+  await expect.poll(() => sent('Page.bringToFront')).toHaveLength(1)
 })
 
 test('a window keeps its least size, but does not outgrow a small screen that it fills', async () => {

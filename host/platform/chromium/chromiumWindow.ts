@@ -15,9 +15,15 @@ import { resumeLoads } from './resumeLoads'
 const HUNG_AFTER_MS = 30_000
 
 const LONGEST_CLOSING_MS = 3000
+const CHECK_MS = 20
 
 /** The browser's own, which would take the next words with them. */
 const DEV_TOOLS_KEYS = ['F12', ...['I', 'J', 'C'].map((key) => `CommandOrControl+Shift+${key}`)]
+
+async function until(holds: () => Promise<boolean>): Promise<void> {
+  const end = Date.now() + LONGEST_CLOSING_MS
+  while (!(await holds()) && Date.now() < end) await delay(CHECK_MS)
+}
 
 export interface WindowOwner {
   bridge: BridgeHost
@@ -124,8 +130,12 @@ export class ChromiumWindow implements AppWindow {
   /** The browser gives the keys to nothing in a window that comes back from being minimized. */
   private async visibilityChanged(visible: boolean): Promise<void> {
     if (visible && this.minimized) this.focus()
-    // One that closes is hidden too, and no longer tells its state.
-    this.minimized = !visible && (await this.state().catch(() => null)) === 'minimized'
+    this.minimized = !visible && (await this.isMinimized())
+  }
+
+  /** One that closes is hidden too, and no longer tells its state. */
+  private async isMinimized(): Promise<boolean> {
+    return (await this.state().catch(() => null)) === 'minimized'
   }
 
   private async resized(): Promise<void> {
@@ -209,11 +219,16 @@ export class ChromiumWindow implements AppWindow {
     this.minimized = true
   }
 
-  /** It shows the words that were selected, and outlasts their page, but not the window's focus. */
+  /**
+   * It shows the words that were selected, and outlasts their page, but not the window's focus. A window that is
+   * restored too soon never loses that, and one that is raised too soon gets no keys.
+   */
   private async closeMenu(): Promise<void> {
     if (!(await this.document?.call('hasBrowserMenu'))) return
     this.minimize()
+    await until(async () => !(await this.document?.call('hasFocus')))
     this.restore()
+    await until(async () => !(await this.isMinimized()))
     this.focus()
   }
 

@@ -43,6 +43,7 @@ export interface PageAgent {
   inputHandled(): Promise<void>
   /** Whether the browser shows its own menu over the page. */
   hasBrowserMenu(): boolean
+  hasFocus(): boolean
   selectBlankAtNextKey(): void
   /** The `File` of a "pathForFile" request. */
   fileOf(id: number): unknown

@@ -28,6 +28,7 @@ function startTopPage(): void {
     pointer: windowState.pointer,
     inputHandled,
     hasBrowserMenu: windowState.hasBrowserMenu,
+    hasFocus: () => document.hasFocus(),
     selectBlankAtNextKey,
     showMenu: menu.show,
     chooseFiles: async (accept, multiple) =>
