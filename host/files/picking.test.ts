@@ -9,12 +9,18 @@ import type { PickedFilesResult } from '@shared/channels/files'
 import { parseBuffer } from 'music-metadata'
 import sharp, { type Exif } from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { readPickedMetadata } from './photoMetadata'
 import { startFiles } from './startFiles'
 import { startFilesHost } from './testing/filesHost'
 
 vi.mock('@host/media/byteStreams', async (load) => {
   const actual = await load<typeof import('@host/media/byteStreams')>()
   return { ...actual, fileBytes: vi.fn(actual.fileBytes) }
+})
+
+vi.mock('./photoMetadata', async (load) => {
+  const actual = await load<typeof import('./photoMetadata')>()
+  return { readPickedMetadata: vi.fn(actual.readPickedMetadata) }
 })
 
 /** When the sample photos were taken. */
@@ -176,6 +182,19 @@ test('gives up files whose disk never answers, and asks it for one only', async 
   expect((await dropped).errorCode).toBe('cannot_read')
   expect(reading).toHaveBeenCalledTimes(1)
   expect(host.files()).toEqual([])
+})
+
+test('keeps a copied photo whose disk goes before its date was read', async () => {
+  const host = await startFilesHost()
+  const reading = vi.mocked(readPickedMetadata).mockClear()
+  reading.mockReturnValueOnce(new Promise(() => {}))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const dropped = drop(host, [temporaryFile('a.png')])
+  await vi.waitUntil(() => reading.mock.calls.length > 0)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await dropped).toMatchObject({ status: true, metadata: null })
+  expect(host.files()).toHaveLength(1)
 })
 
 const taken = { DateTime: '2021:07:04 18:30:05' }

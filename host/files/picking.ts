@@ -91,7 +91,8 @@ async function copyPickedFiles(
       throw error
     }
     const filePaths = names.map(editorFileAddress)
-    return { status: true, errorCode: null, metadata: await readPickedMetadata(sources), filePaths }
+    const metadata = await answered(readPickedMetadata(sources)).catch(() => null)
+    return { status: true, errorCode: null, metadata, filePaths }
   } catch (error) {
     console.error('Unable to take over a file: ', error)
     return { ...NOTHING_PICKED, errorCode: isUnwritable(error) ? 'cannot_write' : 'cannot_read' }
