@@ -604,6 +604,45 @@ test('a file that cannot be stored is reported, and a second try adds it to the 
   expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(2)
 })
 
+test('a text is saved while a pasted picture is still on its way, and the picture follows', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.type('Words')
+  const arrival = await page.evaluateHandle(() => {
+    let end = () => {}
+    const arrived = new Promise<void>((resolve) => (end = resolve))
+    const { arrayBuffer } = Blob.prototype
+    Blob.prototype.arrayBuffer = async function () {
+      await arrived
+      return arrayBuffer.call(this)
+    }
+    return { end }
+  })
+  await editor.text.evaluate((text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['GIF89a'], 'image.gif', { type: 'image/gif' }))
+    text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+  })
+  await expect(editor.dialog.getByRole('progressbar')).toBeVisible()
+  await editor.button('Close').click()
+  await editor.answer('Unsaved Changes', 'Save')
+  const alert = editor.dialog.getByRole('alert')
+  await expect(alert).toContainText('Media: Loading')
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([{ text: '<p dir="auto">Words</p>' }])
+
+  await editor.type(' follow')
+  await arrival.evaluate(({ end }) => end())
+  await expect(editor.tiles).toHaveCount(1)
+  await expect(alert).toHaveCount(0)
+  await editor.done()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([
+    { text: '<p dir="auto">Words follow</p>' },
+  ])
+  expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(1)
+})
+
 test('an entry whose text never reaches the frame cannot be saved over', async ({ app, page }) => {
   await seedEntries(page, [{ date: '2024-05-01T10:00Z', text: 'Still here', type: 'markdown' }])
   await page.getByRole('option').click()

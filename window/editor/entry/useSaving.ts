@@ -25,7 +25,7 @@ interface SavingOptions {
   frame: EditorFrame
   /** Something is on its way into the entry, such as a recording. */
   busy: Readonly<Ref<boolean>>
-  showProblem: (message: string) => void
+  problem: Ref<string>
   onClose: () => void
 }
 
@@ -44,7 +44,7 @@ function reasonFor(error: unknown): string {
 }
 
 /** The ways out of the editor. None of them drops a change that the user has not given up. */
-export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOptions) {
+export function useSaving({ draft, frame, busy, problem, onClose }: SavingOptions) {
   const left = ref(false)
   /** The departure that waits for the user to choose between saving and discarding. */
   const question = shallowRef<Departure | null>(null)
@@ -55,7 +55,7 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
   const unsaved = computed(
     () => !left.value && (frame.dirty.value || draft.changed.value || busy.value || saving.value),
   )
-  const canSave = computed(() => frame.loaded.value && !busy.value && !saving.value && !left.value)
+  const canSave = computed(() => frame.loaded.value && !saving.value && !left.value)
   // An entry that opens from its draft is unsaved from the start.
   watch(unsaved, (is) => (entryUnsaved.value = is), { flush: 'sync', immediate: true })
   onScopeDispose(() => (entryUnsaved.value = false))
@@ -98,6 +98,16 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     })
   }
 
+  function tellOfWaiting(): void {
+    const message = `${t('import.media')}: ${t('button.loading')} (${t('misc.unsavedChanges')})`
+    problem.value = message
+    void until(busy)
+      .toBe(false)
+      .then(() => {
+        if (problem.value === message) problem.value = ''
+      })
+  }
+
   async function trySaving(departure: Departure): Promise<void> {
     if (!canSave.value) return
     // A field that still has the focus hands over its text when it loses it.
@@ -106,15 +116,20 @@ export function useSaving({ draft, frame, busy, showProblem, onClose }: SavingOp
     next = departure
     saving.value = true
     frame.setEditable(false)
+    const wasBusy = busy.value
     try {
       await write(departure)
-      if (draft.newFiles.value.length === 0) return leave(next)
-      showProblem(
-        `${t('error.errorMessageMediaUploadError')} ${t('error.errorMessageCannotWrite')}`,
-      )
+      // With what has arrived meanwhile.
+      if (wasBusy && !busy.value) await write(departure)
+      // The text waits for no picture, but the editor stays for those that are slow.
+      if (busy.value) tellOfWaiting()
+      else if (draft.newFiles.value.length === 0) return leave(next)
+      else {
+        problem.value = `${t('error.errorMessageMediaUploadError')} ${t('error.errorMessageCannotWrite')}`
+      }
     } catch (error) {
       console.error('Unable to save the entry', error)
-      showProblem(`${reasonFor(error)} (${t('misc.unsavedChanges')})`)
+      problem.value = `${reasonFor(error)} (${t('misc.unsavedChanges')})`
     } finally {
       saving.value = false
     }
