@@ -591,6 +591,24 @@ test('lines that are dropped into a cell or a quotation tear neither', async ({
   }
 })
 
+test('what is dropped into the empty part of a cell goes to the end of its text', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const row = (...cells: string[]) => `<tr><td><p>${cells.join('</p></td><td><p>')}</p></td></tr>`
+  for (const [html, text] of [
+    ['two', 'onetwo'],
+    ['<ul><li>two<li>three</ul>', 'onetwo<br>three'],
+  ] as const) {
+    await word.call('setupText', `<table>${row('one', 'a<br>b<br>c')}</table>`, 'html')
+    const { x, y, height } = (await page.locator('td').first().boundingBox())!
+    await dropHtml(word, html, x + 20, y + height - 12)
+    const table = `<table><tbody>${row(text, 'a<br>b<br>c')}</tbody></table>`
+    expect.soft((await stored(word)).replace(/ \w+span="1"/g, '')).toContain(table)
+  }
+})
+
 test('a heading that is dropped before a text makes no heading of it', async ({
   openWord,
   page,

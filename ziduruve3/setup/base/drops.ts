@@ -1,8 +1,29 @@
 import { Extension } from '@tiptap/core'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import type { ResolvedPos } from '@tiptap/pm/model'
+import {
+  type EditorState,
+  type NodeSelection,
+  Plugin,
+  Selection,
+  TextSelection,
+} from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { deleteMoved } from './clickedLine'
 import { besideWords, fitted } from './fittedPastes'
 import { insertAbove, linesBelow } from './wholeLines'
+
+/** A photo or a formula can be dragged while other words are selected, which stay. */
+function draggedIn({ state, dragging }: EditorView): EditorState {
+  const { node } = (dragging ?? {}) as { node?: NodeSelection }
+  return node ? state.apply(state.tr.setSelection(node)) : state
+}
+
+/** Beside the words of a cell, their end is meant. The core would add a cell there, or tear the table in two. */
+function besideText($place: ResolvedPos): ResolvedPos {
+  if (!$place.parent.type.spec.tableRole) return $place
+  const { $from } = Selection.near($place, $place.nodeAfter ? 1 : -1)
+  return $place.doc.resolve($from.end())
+}
 
 /**
  * A press on selected text with an unsteady hand moves nothing. The core would leave an empty line or half a list.
@@ -17,19 +38,21 @@ export const drops = Extension.create({
         handleDrop(view, { clientX: left, clientY: top }, slice, isMoved) {
           const place = view.posAtCoords({ left, top })
           if (!place) return false
-          const { selection, doc } = view.state
-          if (isMoved && place.pos >= selection.from && place.pos <= selection.to) return true
+          const state = draggedIn(view)
+          const $from = besideText(state.doc.resolve(place.pos))
+          const { from, to } = state.selection
+          if (isMoved && $from.pos >= from && $from.pos <= to) return true
 
-          const $from = doc.resolve(place.pos)
           const at = { $from, $to: $from }
           const lines = fitted(besideWords(linesBelow(slice, $from), at), at)
-          if (lines === slice && !$from.parent.isTextblock) return false
-          const tr = isMoved ? deleteMoved(view.state) : view.state.tr
-          const start = tr.mapping.map(place.pos)
+          const isForCore = lines === slice && $from.pos === place.pos
+          if (isForCore && !$from.parent.isTextblock) return false
+          const tr = isMoved ? deleteMoved(state) : state.tr
+          const start = tr.mapping.map($from.pos)
           const length = tr.doc.content.size
           tr.setSelection(TextSelection.near(tr.doc.resolve(start)))
           if (!insertAbove(tr, lines)) {
-            if (lines === slice) return false
+            if (isForCore) return false
             tr.replace(start, start, lines)
           }
           const end = start + tr.doc.content.size - length
