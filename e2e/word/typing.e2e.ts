@@ -267,15 +267,20 @@ test('a paste is undone without the words typed around it', async ({ openWord, p
   }
 })
 
-test('a list that is dropped between two lines is undone alone', async ({ openWord, page }) => {
-  const word = await openWord(p('a') + p('b'))
+test('a list that is dropped far from the caret stays whole, and is undone alone', async ({
+  openWord,
+  page,
+}) => {
+  const list = (...items: string[]) => `<ul><li>${items.join('</li><li>')}</li></ul>`
+  const word = await openWord(p('a') + list('b'))
+  await caretAfter(word, 'b')
   await page.keyboard.type('c')
   const { x, y, height } = (await page.getByText('a', { exact: true }).boundingBox())!
-  await dropHtml(word, '<ul><li>one<li>two</ul>', x + 100, y + height + 4)
-  expect(await stored(word)).toBe(`${p('a')}<ul><li>one</li><li>two</li></ul>${p('bc')}`)
+  await dropHtml(word, list('one', 'two'), x + 100, y + height + 4)
+  expect(await stored(word)).toBe(p('a') + list('one', 'two') + list('bc'))
   for (const text of ['bc', 'b']) {
     await word.call('history', 'undo')
-    expect(await stored(word)).toBe(p('a') + p(text))
+    expect(await stored(word)).toBe(p('a') + list(text))
   }
 })
 

@@ -40,6 +40,7 @@ export const drops = Extension.create({
           if (!place) return false
           const state = draggedIn(view)
           const $from = besideText(state.doc.resolve(place.pos))
+          if (!isMoved && !$from.parent.isTextblock) return false
           const { from, to } = state.selection
           if (isMoved && $from.pos >= from && $from.pos <= to) return true
 

@@ -216,12 +216,20 @@ export const fittedPastes = Extension.create({
   name: 'fittedPastes',
 
   addProseMirrorPlugins() {
+    let isDrop = false
+    const drop = () => {
+      isDrop = true
+      queueMicrotask(() => (isDrop = false))
+      return false
+    }
     const transformPasted = (slice: Slice, { state, dragging }: EditorView) => {
+      // The caret may stand in a list or in code, far from the pointer.
+      if (isDrop && !dragging) return withoutOwnCells(slice)
       if (dragging && areWholeLines(slice)) return slice
       const piece = besideWords(withoutOwnCells(slice), state.selection)
       // A drop goes to the pointer, and is fitted there. What is selected is the piece that was dragged.
       return dragging ? piece : fitted(piece, state.selection)
     }
-    return [new Plugin({ props: { transformPasted } })]
+    return [new Plugin({ props: { transformPasted, handleDOMEvents: { drop } } })]
   },
 })
