@@ -173,24 +173,27 @@ test('a whole speech is moved to where the caret is', async ({ editor }) => {
 
 test('lines that are moved whole go above another line', async ({ editor, page }) => {
   const [hall, car] = ['INT. HALL #3#\n\nGo.', 'INT. CAR #4#\n\nMore.']
-  const script = `${hall}\n\nTOM\nOne.\nTwo.\n\n${car}`
+  const script = `${hall}\n\nTOM\nOne.\n~Two.\n\n${car}`
   const scene = '{Home}{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}'
   const spoken = '{Home}{Shift+ArrowDown}{Shift+End}'
+  const untilNext = `{Home}${'{Shift+ArrowRight}'.repeat(5)}`
   const cases: [line: string, keys: string, place: string, then: string][] = [
-    ['More.', '', 'TOM', `${hall}\nMore.\n\nTOM\nOne.\nTwo.\n\nINT. CAR #4#`],
-    ['Go.', '', 'INT. CAR', `INT. HALL #3#\n\nTOM\nOne.\nTwo.\n\nGo.\n\n${car}`],
-    ['INT. CAR', '', 'TOM', `${hall}\n\nINT. CAR #4#\n\nTOM\nOne.\nTwo.\n\nMore.`],
+    ['More.', '', 'TOM', `${hall}\nMore.\n\nTOM\nOne.\n~Two.\n\nINT. CAR #4#`],
+    ['Go.', '', 'INT. CAR', `INT. HALL #3#\n\nTOM\nOne.\n~Two.\n\nGo.\n\n${car}`],
+    ['INT. CAR', '', 'TOM', `${hall}\n\nINT. CAR #4#\n\nTOM\nOne.\n~Two.\n\nMore.`],
     [
       'INT. HALL',
       '',
       'More.',
-      `Go.\n\nTOM\nOne.\nTwo.\n\nINT. CAR #4#\n\n${hall.slice(0, 13)}\n\nMore.`,
+      `Go.\n\nTOM\nOne.\n~Two.\n\nINT. CAR #4#\n\n${hall.slice(0, 13)}\n\nMore.`,
     ],
-    ['One.', '', 'Go.', `INT. HALL #3#\n\nOne.\nGo.\n\nTOM\nTwo.\n\n${car}`],
+    ['One.', '', 'Go.', `INT. HALL #3#\n\nOne.\nGo.\n\nTOM\n~Two.\n\n${car}`],
     ['One.', '', 'Two.', script],
     ['One.', spoken, 'More.', `${hall}\n\nTOM\n  \n\nINT. CAR #4#\n\nOne.\nTwo.\nMore.`],
     ['One.', spoken, 'INT. CAR', `${hall}\n\nTOM\n  \n\nOne.\nTwo.\n\n${car}`],
-    ['INT. HALL', scene, 'INT. CAR', `TOM\nOne.\nTwo.\n\n${hall}\n\n${car}`],
+    ['Two.', untilNext, 'One.', `${hall}\n\nTOM\n~Two.\nOne.\n\n${car}`],
+    ['Two.', untilNext, 'TOM', `${hall}\nTwo.\n\nTOM\nOne.\n\n${car}`],
+    ['INT. HALL', scene, 'INT. CAR', `TOM\nOne.\n~Two.\n\n${hall}\n\n${car}`],
   ]
   for (const [line, keys, place, then] of cases) {
     await editor.load(script)

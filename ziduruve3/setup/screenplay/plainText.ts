@@ -86,12 +86,19 @@ function withoutKind(slice: Slice, { parent, parentOffset }: ResolvedPos, $to: R
 function closeElements(slice: Slice, { state }: EditorView): Slice {
   const { $from, $to } = state.selection
   if ($from.sameParent($to)) return withoutKind(slice, $from, $to)
-  const endsLine = $to.parentOffset > 0 && $to.pos === $to.end()
-  const openEnd = endsLine && ($from.depth === 2 || $to.depth === 2) ? 0 : slice.openEnd
-  if ($from.depth === 2 && $from.index(0) === $to.index(0) && $from.index(1) > 0)
-    return new Slice(slice.content.firstChild!.content, 1, openEnd && 1)
-  const startsElement = $from.depth === 2 && $from.pos === $from.start(1) + 1
-  return new Slice(slice.content, startsElement ? 0 : slice.openStart, openEnd)
+  const startsInElement = $from.depth === 2
+  if (!startsInElement && $to.depth !== 2) return slice
+
+  // Of the next element, only the start was reached: nothing of it is meant.
+  const isBeforeNext = $from.index(0) < $to.index(0) && $to.pos === $to.start(1) + $to.depth - 1
+  const end = slice.content.size - (isBeforeNext ? slice.content.lastChild!.nodeSize : 0)
+  const content = slice.content.cut(0, end)
+  const endsLine = isBeforeNext || ($to.parentOffset > 0 && $to.pos === $to.end())
+  const openEnd = endsLine ? 0 : slice.openEnd
+  if (startsInElement && $from.index(1) > 0 && content.childCount === 1)
+    return new Slice(content.firstChild!.content, 1, openEnd && 1)
+  const startsElement = startsInElement && $from.pos === $from.start(1) + 1
+  return new Slice(content, startsElement ? 0 : slice.openStart, openEnd)
 }
 
 /** As plain text, a script is Fountain: so it is copied out, and so it is pasted between elements. */
