@@ -44,6 +44,10 @@ test('typing rules and keys', async ({ editor }) => {
     ['# a *b* c', '# a \\*b\\* c'],
     ['one\ntwo{Control+a}{Control+/}', '/*\none\ntwo\n*/'],
     ['mid{Control+Shift+E}\nleft', '>mid<\nleft'],
+    [
+      'MARY\nOh\n~La\nLi{Shift+ArrowUp}{Shift+Home}{Control+c}{ArrowLeft}{ArrowUp}{End}\n{Control+v}',
+      'MARY\nOh\n~La\n~Li\n~La\n~Li',
+    ],
   ]
   for (const [typed, saved] of cases) {
     await editor.load('')

@@ -8,7 +8,7 @@ import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
 import { isOneLine } from '../base/wholeLines'
-import { createLine, isEmptyLine, moveCaret } from './lines'
+import { caretIn, createLine, isEmptyLine, moveCaret } from './lines'
 import { leaveSpeech } from './speech'
 
 /** Half a speech, without its cue, is lines of action. */
@@ -101,6 +101,16 @@ function closeElements(slice: Slice, { state }: EditorView): Slice {
   return new Slice(content, startsElement ? 0 : slice.openStart, openEnd)
 }
 
+/** On an empty line, the core keeps only the words of the first one. */
+function pasteLyrics({ state, dispatch }: EditorView, slice: Slice): boolean {
+  const $caret = caretIn(state, 'dialogue')
+  if (!$caret || !isEmptyLine($caret.parent) || !slice.content.firstChild?.attrs.lyrics)
+    return false
+  const tr = state.tr.setNodeAttribute($caret.before(), 'lyrics', true).replaceSelection(slice)
+  dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+  return true
+}
+
 /** As plain text, a script is Fountain: so it is copied out, and so it is pasted between elements. */
 export const plainText = Extension.create({
   name: 'plainText',
@@ -153,6 +163,7 @@ export const plainText = Extension.create({
           clipboardTextParser,
           transformCopied: closeElements,
           transformPasted,
+          handlePaste: (view, _event, slice) => pasteLyrics(view, slice),
           handleDOMEvents: { paste },
         },
       }),
