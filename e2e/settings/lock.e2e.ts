@@ -309,8 +309,16 @@ test.describe('with a passcode', () => {
     await expect(end).toBeInViewport()
     await expect(match).toBeVisible()
     await expect(field).toHaveValue('mari')
-    await field.press('End')
-    await page.keyboard.type('gold\n')
+    await expect(field).not.toBeFocused()
+
+    await field.click()
+    await page.keyboard.press('End')
+    await untilLocked(app)
+    await page.keyboard.type('1234\ngo')
+    await expect(field).toBeFocused()
+    await page.keyboard.type('ld')
+    await expect(field).toHaveValue('marigold')
+    await field.press('Enter')
     await expect(page).toHaveURL(/query=marigold/)
   })
 

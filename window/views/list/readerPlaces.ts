@@ -7,7 +7,7 @@ const KEPT_PLACES = 'rideva_reader_places'
 const MOST_PLACES = 100
 
 /** What a page shows of the reader's place. */
-type Part = 'list' | 'rows' | 'entry' | 'month'
+type Part = 'list' | 'rows' | 'entry' | 'month' | 'search'
 type Address = Pick<RouteLocation, 'path' | 'query'>
 
 let known: Map<string, unknown> | undefined
