@@ -141,3 +141,25 @@ export async function photoFromParis(folder: string): Promise<string> {
     .toFile(path)
   return path
 }
+
+/** Pictures without a file on the disk reach the entry only after `end`. */
+export function holdPictures(page: Page) {
+  return page.evaluateHandle(() => {
+    let end = () => {}
+    const arrived = new Promise<void>((resolve) => (end = resolve))
+    const { arrayBuffer } = Blob.prototype
+    Blob.prototype.arrayBuffer = async function () {
+      await arrived
+      return arrayBuffer.call(this)
+    }
+    return { end }
+  })
+}
+
+export function pastePicture({ text }: EntryEditor): Promise<void> {
+  return text.evaluate((text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['GIF89a'], 'image.gif', { type: 'image/gif' }))
+    text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+  })
+}

@@ -5,7 +5,14 @@ import type { Page } from '@playwright/test'
 import { expect, test } from '../harness'
 import { recordMessages } from '../host/messages'
 import { seedEntries } from '../views/seed'
-import { editEntry, EntryEditor, photoFromParis, startEntry } from './entryEditor'
+import {
+  editEntry,
+  EntryEditor,
+  holdPictures,
+  pastePicture,
+  photoFromParis,
+  startEntry,
+} from './entryEditor'
 import { holdEntries, storedRows } from './storedRows'
 
 test('closing the editor asks first, but only when something would be lost', async ({
@@ -610,21 +617,8 @@ test('a text is saved while a pasted picture is still on its way, and the pictur
 }) => {
   const editor = await startEntry(app)
   await editor.type('Words')
-  const arrival = await page.evaluateHandle(() => {
-    let end = () => {}
-    const arrived = new Promise<void>((resolve) => (end = resolve))
-    const { arrayBuffer } = Blob.prototype
-    Blob.prototype.arrayBuffer = async function () {
-      await arrived
-      return arrayBuffer.call(this)
-    }
-    return { end }
-  })
-  await editor.text.evaluate((text) => {
-    const clipboardData = new DataTransfer()
-    clipboardData.items.add(new File(['GIF89a'], 'image.gif', { type: 'image/gif' }))
-    text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
-  })
+  const arrival = await holdPictures(page)
+  await pastePicture(editor)
   await expect(editor.dialog.getByRole('progressbar')).toBeVisible()
   await editor.button('Close').click()
   await editor.answer('Unsaved Changes', 'Save')

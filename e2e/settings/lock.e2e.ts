@@ -9,7 +9,13 @@ import sharp from 'sharp'
 import { openSignIn } from '../accounts/signedIn'
 import { chooseImport, openItem, watchNotices } from '../data/dataTab'
 import { openCompanion, OPENING } from '../companion/companionPage'
-import { EntryEditor, photoFromParis, startEntry } from '../editor/entryEditor'
+import {
+  EntryEditor,
+  holdPictures,
+  pastePicture,
+  photoFromParis,
+  startEntry,
+} from '../editor/entryEditor'
 import { holdEntries, storedRows } from '../editor/storedRows'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
@@ -542,6 +548,29 @@ test.describe('with a passcode', () => {
       await enterPasscode(page, '1234')
       await expect(editor.tiles).toHaveCount(1)
       await expect(editor.text).toHaveText('One')
+    })
+  }
+
+  for (const moment of ['behind the lock', 'after it']) {
+    test(`a pasted picture that arrives ${moment} is in the entry`, async ({ app, page }) => {
+      await enterPasscode(page, '1234')
+      const editor = await startEntry(app)
+      await editor.type('One')
+      const arrival = await holdPictures(page)
+      await pastePicture(editor)
+      await expect(editor.dialog.getByRole('progressbar')).toBeVisible()
+      await stayAwayForAMinute(app)
+      if (moment === 'behind the lock') {
+        const loadedAnew = page.waitForEvent('load')
+        await arrival.evaluate(({ end }) => end())
+        await loadedAnew
+      }
+      await enterPasscode(page, '1234')
+      await editor.ready()
+      if (moment === 'after it') await arrival.evaluate(({ end }) => end())
+      await expect(editor.tiles).toHaveCount(1)
+      await editor.done()
+      expect(await storedRows(app.page, 'mediaFilesV1')).toHaveLength(1)
     })
   }
 

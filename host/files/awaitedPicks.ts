@@ -14,6 +14,20 @@ interface PickUnderWay {
 /** A file's source, and its copy once that is there. Earlier releases kept the source alone. */
 type StoredPick = string | [source: string, copy?: string | null]
 
+const FAILED: PickedFilesResult = {
+  status: false,
+  errorCode: 'cannot_write',
+  metadata: null,
+  filePaths: [],
+}
+
+const pickOf = (address: string): PickedFilesResult => ({
+  status: true,
+  errorCode: null,
+  metadata: null,
+  filePaths: [address],
+})
+
 /** What was picked for the open entry, until its draft has that. The sources are known also after a crash. */
 export class AwaitedPicks {
   private readonly file: SealedFile
@@ -35,6 +49,22 @@ export class AwaitedPicks {
     picks.push(pick)
     await this.write(picks)
     return this.resultOf(pick, filesCount)
+  }
+
+  /** For bytes that no file has, so that there is none to copy again. `storing` gives "" after a failure. */
+  async takeBytes(name: string, storing: Promise<string>): Promise<string> {
+    const pick: PickUnderWay = { sources: [] }
+    pick.result = storing.then((address) => {
+      pick.filePaths = address ? [address] : []
+      if (!address) return FAILED
+      pick.sources = [name]
+      return pickOf(address)
+    })
+    const picks = await this.picks
+    picks.push(pick)
+    const address = await storing
+    await this.write(picks)
+    return address
   }
 
   /** For an editor that opens again. */
@@ -80,9 +110,7 @@ export class AwaitedPicks {
     return files.map((file) => {
       const [source, copy] = typeof file === 'string' ? [file] : file
       if (!copy) return { sources: [source] }
-      const filePaths = [copy]
-      const result = { status: true, errorCode: null, metadata: null, filePaths }
-      return { sources: [source], filePaths, result: Promise.resolve(result) }
+      return { sources: [source], filePaths: [copy], result: Promise.resolve(pickOf(copy)) }
     })
   }
 

@@ -109,6 +109,21 @@ test('does not copy again what was copied before the host went down', async () =
   expect(host.files('draftFiles/editor')).toHaveLength(2)
 })
 
+test('has a pasted picture ready for the next editor until the draft has it', async () => {
+  const host = await startFilesHost()
+  const arrayBuffer = new TextEncoder().encode('GIF89a').buffer
+  const picture = { arrayBuffer, type: 'image/gif', name: 'image.gif' }
+  const address = await host.invoke('saveRecordedFile', picture)
+  await host.invoke('saveRecordedFile', { ...picture, type: 'unknown' })
+
+  const channels = new Channels()
+  startFiles({ ...host.context, channels })
+  const takeUp = () => channels.invoke('renderer->main:takeUpPicks', { filesCount: 0 })
+  expect(await takeUp()).toMatchObject([{ names: ['image.gif'], filePaths: [address] }])
+  await channels.invoke('renderer->main:forgetPick', { filePaths: [address] })
+  expect(await takeUp()).toEqual([])
+})
+
 test('names a photo as what it is', async () => {
   const host = await startFilesHost()
   const sources = ['photo', 'photo.2024', 'photo.jpg'].map((name) => temporaryFile(name, 'GIF89a'))

@@ -99,7 +99,7 @@ async function copyPickedFiles(
   }
 }
 
-export function registerPickingChannels(context: HostContext, store: MediaStore): void {
+export function registerPickingChannels(context: HostContext, store: MediaStore): AwaitedPicks {
   const { channels } = context
   const filesCount = z.int().nonnegative()
   const filePaths = z.array(z.string())
@@ -157,4 +157,5 @@ export function registerPickingChannels(context: HostContext, store: MediaStore)
     { argument: z.object({ filePaths }), failure: undefined },
     (request) => awaited.forget(request.filePaths),
   )
+  return awaited
 }

@@ -11,6 +11,7 @@ import { editorSegments, exists } from '@host/media/folders'
 import type { MediaStore } from '@host/media/mediaStore'
 import { editorFileAddress } from '@shared/fileAddresses'
 import { z } from 'zod'
+import type { AwaitedPicks } from './awaitedPicks'
 
 /** FFmpeg's name for each container that a recorder may deliver, by MIME subtype. */
 const INPUT_FORMATS = new Map([
@@ -92,9 +93,13 @@ async function joinParts(store: MediaStore): Promise<{ bytes: Uint8Array; kind: 
   return { bytes: Buffer.concat(chunks), kind: extname(names[0] ?? '').slice(1) as TakeKind }
 }
 
-export function registerRecordingChannels(context: HostContext, store: MediaStore): void {
+export function registerRecordingChannels(
+  context: HostContext,
+  store: MediaStore,
+  awaited: AwaitedPicks,
+): void {
   const arrayBuffer = z.union([z.instanceof(ArrayBuffer), z.instanceof(Uint8Array)])
-  const argument = z.object({ arrayBuffer, type: z.string() })
+  const argument = z.object({ arrayBuffer, type: z.string(), name: z.string().optional() })
   const part = z.object({
     arrayBuffer,
     kind: z.enum(['image', 'audio', 'video']),
@@ -102,20 +107,22 @@ export function registerRecordingChannels(context: HostContext, store: MediaStor
   })
   const dropParts = () => store.removeTrees(['draftFiles'], PARTS)
 
+  async function save({ arrayBuffer, type }: z.infer<typeof argument>): Promise<string> {
+    const [, kind, subtype] = /^(image|video|audio)\/([\w+-]+)\s*(?:;|$)/.exec(type) ?? []
+    if (!subtype) return ''
+    const bytes = arrayBuffer instanceof Uint8Array ? arrayBuffer : new Uint8Array(arrayBuffer)
+    try {
+      return editorFileAddress(await saveTake(context, store, bytes, kind, subtype))
+    } catch (error) {
+      console.error(`Save ${kind} failed: `, error)
+      return ''
+    }
+  }
+
   context.channels.handle(
     'renderer->main:saveRecordedFile',
     { argument, failure: '' },
-    async ({ arrayBuffer, type }) => {
-      const [, kind, subtype] = /^(image|video|audio)\/([\w+-]+)\s*(?:;|$)/.exec(type) ?? []
-      if (!subtype) return ''
-      const bytes = arrayBuffer instanceof Uint8Array ? arrayBuffer : new Uint8Array(arrayBuffer)
-      try {
-        return editorFileAddress(await saveTake(context, store, bytes, kind, subtype))
-      } catch (error) {
-        console.error(`Save ${kind} failed: `, error)
-        return ''
-      }
-    },
+    async (file) => (file.name ? awaited.takeBytes(file.name, save(file)) : save(file)),
   )
   context.channels.handle(
     'renderer->main:keepRecordedPart',

@@ -9,8 +9,7 @@ import { registerZipExportChannels } from './zipExport'
 
 export function startFiles(context: HostContext): void {
   const store = new MediaStore(context)
-  registerPickingChannels(context, store)
-  registerRecordingChannels(context, store)
+  registerRecordingChannels(context, store, registerPickingChannels(context, store))
   registerSavingChannels(context, store)
   registerZipExportChannels(context, store)
   registerCoachChannels(context)

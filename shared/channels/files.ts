@@ -139,9 +139,12 @@ export interface FileRequests {
     result: string[] | '' | null
   }
   'renderer->main:deleteCoachProgram': { argument: string; result: void }
-  /** The recording's `rideva-files://editor/` address; "" after a failure. */
+  /**
+   * The recording's `rideva-files://editor/` address; "" after a failure. A file with a name was picked, and
+   * is ready for the next editor until `forgetPick`.
+   */
   'renderer->main:saveRecordedFile': {
-    argument: { arrayBuffer: ArrayBuffer; type: string }
+    argument: { arrayBuffer: ArrayBuffer; type: string; name?: string }
     result: string
   }
   /** One of the parts in which a take is kept until it is used or refused. The first replaces what there was. */

@@ -44,6 +44,20 @@ function problemOf({ errorCode, names }: Picked): string {
   return messageFor(errorCode) + (names ? ` (${names.join(', ')})` : '')
 }
 
+/** One that fails does not cost the others. */
+async function takeBytes(file: File): Promise<Picked> {
+  const pick = { status: true, errorCode: null, metadata: null }
+  try {
+    // A `File` from the editor's frame is not one of this window's, and the bridge carries the bytes only of a
+    // blob that is.
+    const address = await storeRecording(new Blob([file], { type: file.type }), file.name)
+    return { ...pick, filePaths: [address] }
+  } catch (error) {
+    console.error('Unable to attach a file', error)
+    return { ...pick, status: false, errorCode: 'cannot_read', filePaths: [], names: [file.name] }
+  }
+}
+
 /** Also those of an editor that the lock has taken away: the system's dialog stays open over it. */
 const requests = new Set<Promise<Picked[]>>()
 
@@ -106,16 +120,17 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
       return showProblem(messageFor('exceed_files_count'))
     }
     const copy = async () => {
+      const picks: Picked[] = []
       const filePaths: string[] = []
       for (const file of files) {
         const path = await bridge.pathForFile(file)
-        // A picture dragged out of a web page has no path. A `File` from the editor's frame is not
-        // one of this window's, and the bridge carries the bytes only of a blob that is.
+        // A picture dragged out of a web page has no path.
         if (path) filePaths.push(path)
-        else await keepRecording(new Blob([file], { type: file.type }))
+        else picks.push(await takeBytes(file))
       }
-      const filesCount = draft.filesCount.value
-      return [await bridge.invoke('renderer->main:pickedFiles', { filePaths, filesCount })]
+      const filesCount = draft.filesCount.value + picks.length
+      picks.push(await bridge.invoke('renderer->main:pickedFiles', { filePaths, filesCount }))
+      return picks
     }
     await receive(copy())
   }
