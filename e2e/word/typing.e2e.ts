@@ -463,6 +463,12 @@ test('a photo that is pasted into code goes below it', async ({ openWord, page }
   expect(await stored(word)).toBe(p('a') + p('') + code + photo + p('end'))
 })
 
+test('pasted words that a form feed or a next-line sign parts stay apart', async ({ openWord }) => {
+  const word = await openWord()
+  await paste(word, { 'text/plain': 'one\ftwo\x85three\r\nfour' })
+  expect(await stored(word)).toBe(p('one') + p('two') + p('three') + p('four'))
+})
+
 test('whole lines of code are code, also above another line', async ({ openWord }) => {
   const word = await openWord(p('a'))
   await word.call('requestFocusAt', 'start')

@@ -14,7 +14,7 @@ import { withLastLine } from '../base/wholeLines'
 function readText(text: string, schema: Schema, marks: readonly Mark[]): Slice {
   const isLong = text.split(LINE_SEPARATOR, MOST_LINES).length === MOST_LINES
   const paragraphs = text
-    .split(isLong ? /\r\n?|[\n\v\u2028\u2029]/ : /\r\n?|\n/)
+    .split(isLong ? /\r\n?|[\n\v\f\x85\u2028\u2029]/ : /\r\n?|[\n\f\x85]/)
     .map((line) => schema.node('paragraph', null, line ? schema.text(line, marks) : undefined))
   return new Slice(Fragment.from(paragraphs), 1, 1)
 }
