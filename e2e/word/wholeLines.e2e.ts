@@ -76,9 +76,9 @@ async function selectLines(frame: WordFrame, isToNext = false): Promise<void> {
   }, isToNext)
 }
 
-/** Moves what is selected as the mouse would, to the left edge of a word. */
-async function drop(frame: WordFrame): Promise<void> {
-  await frame.page.locator('.text2').evaluate((surface) => {
+/** Moves what is selected as the mouse would, to the left edge of a word, or into the gap above it. */
+async function drop(frame: WordFrame, isAbove = false): Promise<void> {
+  await frame.page.locator('.text2').evaluate((surface, isAbove) => {
     const { view, state } = (surface as TiptapEditorHTMLElement).editor!
     let place = 0
     state.doc.descendants(({ text }, position) => {
@@ -88,10 +88,9 @@ async function drop(frame: WordFrame): Promise<void> {
     const dataTransfer = new DataTransfer()
     const { slice } = view.serializeForClipboard(state.selection.content())
     Object.assign(view, { dragging: { slice, move: true } })
-    surface.dispatchEvent(
-      new DragEvent('drop', { clientX, clientY: (top + bottom) / 2, dataTransfer }),
-    )
-  })
+    const clientY = isAbove ? top - 5 : (top + bottom) / 2
+    surface.dispatchEvent(new DragEvent('drop', { clientX, clientY, dataTransfer }))
+  }, isAbove)
 }
 
 async function copyAndPaste(frame: WordFrame): Promise<void> {
@@ -132,6 +131,13 @@ for (const [name, move, isToNext] of [
     }
   })
 }
+
+test('a line that is dropped between two others changes neither', async ({ openWord }) => {
+  const word = await openWord('<p>over</p><h2>done</h2><p>s1</p><h2>after</h2>')
+  await selectLines(word, true)
+  await drop(word, true)
+  expect(await stored(word)).toBe(`${p('over')}${p('s1')}<h2>done</h2><h2>after</h2>`)
+})
 
 test('lines of code stay lines when they are moved, and so do those that code takes in', async ({
   openWord,

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import type { ResolvedPos } from '@tiptap/pm/model'
+import type { ResolvedPos, Slice } from '@tiptap/pm/model'
 import {
   type EditorState,
   type NodeSelection,
@@ -10,7 +10,7 @@ import {
 import type { EditorView } from '@tiptap/pm/view'
 import { deleteMoved } from './clickedLine'
 import { besideWords, fitted } from './fittedPastes'
-import { insertAbove, linesBelow } from './wholeLines'
+import { insertAbove, linesAbove, linesBelow } from './wholeLines'
 
 /** A photo or a formula can be dragged while other words are selected, which stay. */
 function draggedIn({ state, dragging }: EditorView): EditorState {
@@ -23,6 +23,13 @@ function besideText($place: ResolvedPos): ResolvedPos {
   if (!$place.parent.type.spec.tableRole) return $place
   const { $from } = Selection.near($place, $place.nodeAfter ? 1 : -1)
   return $place.doc.resolve($from.end())
+}
+
+/** Whole lines that are dropped between two others go above the lower one. */
+function aboveLine($place: ResolvedPos, slice: Slice): ResolvedPos {
+  const line = $place.parent.isTextblock ? null : Selection.findFrom($place, 1, true)
+  const above = line && linesAbove(line.$from, besideWords(slice, line))
+  return above?.words.size === 0 ? line!.$from : $place
 }
 
 /**
@@ -39,7 +46,7 @@ export const drops = Extension.create({
           const place = view.posAtCoords({ left, top })
           if (!place) return false
           const state = draggedIn(view)
-          const $from = besideText(state.doc.resolve(place.pos))
+          const $from = aboveLine(besideText(state.doc.resolve(place.pos)), slice)
           if (!isMoved && !$from.parent.isTextblock) return false
           const { from, to } = state.selection
           if (isMoved && $from.pos >= from && $from.pos <= to) return true
