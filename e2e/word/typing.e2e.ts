@@ -633,6 +633,13 @@ test('a heading that is dropped before a text makes no heading of it', async ({
   expect(await stored(word)).toBe(`<h2></h2>${p('headtext')}`)
 })
 
+test('a divider that ends what is pasted stays', async ({ openWord }) => {
+  const word = await openWord(p('a') + p('b'))
+  await caretAfter(word, 'a')
+  await pasteHtml(word, '<p>c</p><hr>')
+  expect(await stored(word)).toBe(`${p('ac')}<hr>${p('b')}`)
+})
+
 test('a middle click pastes where it was clicked, however soon', async ({ openWord, page }) => {
   const word = await openWord('<p>first</p><p>last</p>')
   await page.getByText('first').evaluate((line) => {

@@ -26,8 +26,8 @@ type Edge = 'firstChild' | 'lastChild'
 /** How deep the words at an edge lie. Speeches and scene headings stay whole. */
 function depthOfWords(content: Fragment, edge: Edge): number {
   let depth = 0
-  for (let node = content[edge]; node?.isBlock && !node.type.spec.isolating; node = node[edge])
-    depth++
+  const holdsWords = ({ isBlock, isLeaf, type }: Node) => isBlock && !isLeaf && !type.spec.isolating
+  for (let node = content[edge]; node && holdsWords(node); node = node[edge]) depth++
   return depth
 }
 
