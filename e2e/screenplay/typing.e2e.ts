@@ -313,6 +313,21 @@ test('what is deleted up to the next element leaves that as it is', async ({ edi
   }
 })
 
+test('a line that is dragged with its end leaves the next name a name', async ({
+  editor,
+  page,
+}) => {
+  await editor.load('ANNE\nYes.\nLet us go.\n\nTOM\nOh.\n\nThey leave.')
+  const line = page.getByText('Let us go.')
+  await line.click()
+  await editor.type(`{Home}${'{Shift+ArrowRight}'.repeat(11)}`)
+  await line.hover({ position: { x: 20, y: 10 } })
+  await page.mouse.down()
+  for (const x of [1, 2]) await page.getByText('They leave.').hover({ position: { x, y: 10 } })
+  await page.mouse.up()
+  expect(await editor.saved()).toBe('ANNE\nYes.\n\nTOM\nOh.\n\nLet us go.\nThey leave.')
+})
+
 test('a line of its own kind stays one when it is moved', async ({ editor }) => {
   for (const line of ['INT. HALL - DAY ', 'CUT TO:', '= Later', '# Act']) {
     await editor.load(`${line}\n\nOne.`)

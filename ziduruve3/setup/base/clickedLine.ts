@@ -20,7 +20,7 @@ function lineAround($words: ResolvedPos): Node | undefined {
 }
 
 /** Its copy is closed at the end, which tells a line from mere words. */
-class ClickedLine extends TextSelection {
+export class ClickedLine extends TextSelection {
   override content(): Slice {
     const openStart = this.$from.parent.type.spec.code ? 1 : 0
     return new Slice(Fragment.from(lineAround(this.$from)), openStart, 0)

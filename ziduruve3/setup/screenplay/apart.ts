@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
-import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { ClickedLine } from '../base/clickedLine'
 import { moveCaret } from './lines'
 
 /** From one element into the first line of another, where one of the two holds lines of its own. */
@@ -34,6 +35,14 @@ function deleteApart(tr: Transaction, { $from, $to }: Selection, keepsLine = fal
   return tr
 }
 
+/** Where only the start of the next element is reached, whole lines are meant, and nothing of that element. */
+function linesBeforeNext({ $from, $to }: Selection): Selection | null {
+  const { $to: $end } = Selection.near($from.doc.resolve($to.before(1)), -1)
+  if ($to.parentOffset > 0 || !$end.parent.isTextblock || $end.pos <= $from.pos) return null
+  const isLine = $from.parentOffset === 0 && $from.sameParent($end)
+  return isLine ? new ClickedLine($from, $end) : new TextSelection($from, $end)
+}
+
 /**
  * Deletes up to a name, a scene heading or what follows a speech without joining that to the line above. The core
  * would make a spoken line of it, and leave the rest of its element without a name.
@@ -61,6 +70,11 @@ export const apart = Extension.create({
           return key === 'Enter'
         },
         handleDOMEvents: {
+          dragstart({ state, dispatch }) {
+            const lines = reachesIntoNext(state.selection) && linesBeforeNext(state.selection)
+            if (lines) dispatch(state.tr.setSelection(lines))
+            return false
+          },
           paste({ state, dispatch, editable }) {
             if (editable && reachesIntoNext(state.selection))
               dispatch(deleteApart(state.tr, state.selection, true))
