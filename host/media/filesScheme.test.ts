@@ -52,6 +52,16 @@ test('a plain copy goes when nobody has asked for it in a while, and is made aga
   expect(await host.textAt(`${INCOMING}/a.jpg`)).toBe('photo')
 })
 
+test('a plain copy that the window asks for during the quit does not outlast it', async () => {
+  const host = await startMediaHost()
+  for (const name of ['a.jpg', 'b.jpg']) await host.attach(name, 'photo')
+  const asked = host.get(`${INCOMING}/a.jpg`)
+  await host.context.quit()
+  await asked
+  await host.get(`${INCOMING}/b.jpg`)
+  expect(host.files('cachedFiles')).toEqual([])
+})
+
 test('finds nothing but what its routes name', async () => {
   const host = await startMediaHost()
   await host.attach('a.jpg', 'photo')

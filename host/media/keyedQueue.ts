@@ -18,4 +18,8 @@ export class KeyedQueue {
       if (this.promiseMap.get(key) === turn) this.promiseMap.delete(key)
     }
   }
+
+  settled(): Promise<void> {
+    return this.queue.onIdle()
+  }
 }

@@ -52,6 +52,7 @@ interface PlainCopy {
 export class MediaStore {
   private readonly copying = new KeyedQueue(4)
   private readonly plainCopies = new Map<string, PlainCopy>()
+  private isOver = false
 
   constructor(private readonly context: Pick<HostContext, 'userDataFolder' | 'secrets'>) {}
 
@@ -82,7 +83,7 @@ export class MediaStore {
     const source = this.path(tree, segments)
     const copy = this.path('cachedFiles', segments)
     return this.copying.addQueue(copy, async () => {
-      if (!(await exists(source))) return null
+      if (this.isOver || !(await exists(source))) return null
       const { ino, size, mtimeMs } = await stat(source)
       const origin = `${ino} ${size} ${mtimeMs}`
       const known = this.plainCopies.get(copy)
@@ -149,6 +150,13 @@ export class MediaStore {
     if (failures.length === 0) return
     const causes = failures.map(({ reason }) => reason)
     throw new AggregateError(causes, 'Some media files could not be removed')
+  }
+
+  /** For the quit, which a copy that is still being made would outlast. */
+  async endCopies(): Promise<void> {
+    this.isOver = true
+    await this.copying.settled()
+    await this.removeTrees(['cachedFiles'])
   }
 
   /** Nobody else may read the plain copies, even in a user-data folder that is open to others. */

@@ -13,18 +13,17 @@ async function sweepDrafts(store: MediaStore): Promise<void> {
 
 export async function startMedia(context: HostContext): Promise<void> {
   const store = new MediaStore(context)
-  const clearCachedFiles = () => store.removeTrees(['cachedFiles'])
   const resetMediaStore = async () => {
     await store.removeTrees([...ENCRYPTED_TREES, 'cachedFiles', 'logFiles'])
     await store.makeCacheFolder()
   }
 
   // A crash leaves plain copies behind.
-  await clearCachedFiles().catch(console.error)
+  await store.removeTrees(['cachedFiles']).catch(console.error)
   await store.makeCacheFolder()
   // The window does not wait for a walk through every file.
   sweepDrafts(store).catch(console.error)
-  context.onQuit(clearCachedFiles)
+  context.onQuit(() => store.endCopies())
   context.onReset(resetMediaStore)
 
   registerPersistChannels(context, store)
