@@ -1,4 +1,4 @@
-import { readFile, rename } from 'node:fs/promises'
+import { cp, readFile, rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect } from '@playwright/test'
 import { FUNCTIONS_PATHS, SYNC_PATHS } from '@window/accounts/clients/paths'
@@ -78,6 +78,36 @@ for (const kind of [JOURNAL_KINDS[0], JOURNAL_KINDS[2]]) {
     expect(await localEntries(app.page)).toEqual([{ text: 'New', photos: ['photo', 'recording'] }])
   })
 }
+
+test('an open edit of a synced entry that a backup lacks goes on with what the sync brings back', async ({
+  app,
+  standIns,
+}) => {
+  const journal = await signInWith(app.page, standIns, JOURNAL_KINDS[0])
+  await syncAll(app.page)
+  await app.quit()
+  const backup = join(app.files, 'backup')
+  const filter = (path: string) => !path.endsWith('.sock')
+  await cp(app.userData, backup, { recursive: true, filter })
+  await app.start()
+  await writeEntry(app, 'Old', { media: await photoFiles(app, ['photo']) })
+  await syncAll(app.page)
+  const editor = await editEntry(app, 'Old')
+  await editor.type(', and more')
+  await expect.poll(() => app.invoke('renderer->main:retrieveDraft', 'entry')).toContain('more')
+  await app.quit('SIGTERM')
+
+  await cp(backup, app.userData, { recursive: true })
+  await app.start()
+  const reopened = await new EntryEditor(app).ready()
+  const textsHere = async () => (await storedHere(app.page, journal)).texts.map(withoutTags)
+  await expect.poll(textsHere).toEqual(['Old'])
+  await reopened.done()
+  await app.page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await syncAll(app.page)
+  expect(onServer(journal)).toEqual([{ text: 'Old, and more', photos: ['photo'] }])
+  expect(await textsHere()).toEqual(['Old, and more'])
+})
 
 for (const kind of JOURNAL_KINDS) {
   test(`an entry of ${kind.name} that is open when another device deletes it comes back whole`, async ({

@@ -184,6 +184,12 @@ export class Device {
     await clockMovesOn()
     const { added, removed, seenTags, ...fields } = draft
     const input = { entryDate: new Date(), type: 'html' as const, tags: [], text, ...fields }
+    const base = entry && {
+      text: entry.text,
+      type: entry.type,
+      entryDate: new Date(entry.dateOfJournal),
+      tags: seenTags ?? (await this.tagsOf(entry)),
+    }
     const precondition = async () => {
       const current = entry && (await this.read(entry))
       if (current && JSON.stringify(current) !== JSON.stringify(entry)) throw new Overtaken()
@@ -191,12 +197,12 @@ export class Device {
       if (tags && tags.join() !== seenTags.join()) throw new Overtaken()
     }
     if (isSecondGeneration(this.id)) {
-      const changes = { precondition, added, removed: removed as MediaFileV2[] | undefined }
-      const id = (entry as EntryV2 | undefined)?.id ?? null
+      const { id = null, alias } = (entry as EntryV2 | undefined) ?? {}
+      const changes = { precondition, base, alias, added, removed: removed as MediaFileV2[] }
       const savedId = await saveEntryV2(this.db, this.id, id, input, this.files, changes)
       return (await this.db.entriesV2.get(savedId))?.alias ?? ''
     } else {
-      const changes = { precondition, added, removed: removed as MediaFileV1[] | undefined }
+      const changes = { precondition, base, added, removed: removed as MediaFileV1[] }
       const jId = (entry as EntryV1 | undefined)?.jId ?? null
       return saveEntryV1(this.db, this.id, jId, input, this.files, changes)
     }

@@ -180,6 +180,30 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     }
   })
 
+  test.each([
+    ['as it was', '', ['first, continued']],
+    ['with another text', 'first, changed', ['first, changed', 'first, continued']],
+  ])('an edit of an entry that a restored journal lacks finds it %s', async (...given) => {
+    const [, theirs, texts] = given
+    const { here, there, stored } = await twoDevices(kind)
+    const restore = await here.backUp()
+    await here.write('first', { tags: ['old'], added: ['a.jpg'] })
+    await syncInTurn(here, there)
+    const entry = await here.only()
+    if (theirs) await there.save(await there.only(), theirs, { tags: ['old'] })
+    await syncInTurn(there)
+    await restore()
+    await here.save(entry, 'first, continued', { seenTags: ['old'], tags: ['old', 'mine'] })
+    await syncInTurn(here, there, here)
+    expect(
+      stored()
+        .map(({ text }) => text)
+        .sort(),
+    ).toEqual(texts)
+    expect(stored().flatMap(({ files }) => files)).toHaveLength(1)
+    for (const device of [here, there]) expect(await device.texts()).toEqual(texts)
+  })
+
   test('a star changes nothing else, however little of a detail there is', async () => {
     const { here, there, stored } = await twoDevices(kind)
     const details = {

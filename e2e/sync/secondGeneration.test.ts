@@ -1,6 +1,8 @@
 import { SyncState } from '@shared/journal/enums'
 import type { Change } from '@shared/journal/followedDatabase'
-import type { MediaFileV2 } from '@shared/journal/records'
+import { createMediaStore } from '@shared/journal/mediaStore'
+import type { EntryV2, MediaFileV2 } from '@shared/journal/records'
+import { saveEntryV2 } from '@shared/journal/v2/entries'
 import { describe, expect, test } from 'vitest'
 import { Device, syncInTurn } from './device'
 import { opensslKeys, PASSPHRASE } from './opensslKeys'
@@ -184,6 +186,39 @@ test('a new entry waits for none of those that only lack their photos', async ()
   const found = here.progress.flatMap((journals) => Object.values(journals))
   expect(found.find(({ total }) => total > 0)).toMatchObject({ total: 1 })
 })
+
+test.each([
+  ['star', 'a long text', ['a long text, continued']],
+  ['text', 'a changed text', ['a changed text', 'a long text, continued']],
+])(
+  'an edit of an entry keeps its place when only the preview of another %s has come',
+  async (...given) => {
+    const [, theirs, texts] = given
+    const { here, there, drive, cloud, stored } = await syncDrive()
+    await here.write('a long text')
+    await syncInTurn(here, there)
+    const { id, alias } = (await here.only()) as EntryV2
+    drive.listedTextLimit = 3
+    await there.save(await there.only(), theirs, { sentiment: 1 })
+    await syncInTurn(there, here)
+    expect(await here.only()).toMatchObject({ synced: SyncState.PARTIALLY_SYNCED })
+
+    const base = { text: 'a long text', type: 'html', entryDate: new Date(0), tags: [] } as const
+    const edited = { ...base, text: 'a long text, continued' }
+    const files = createMediaStore(here.media.store)
+    await saveEntryV2(here.db, cloud.linkedAccountId, id, edited, files, { base, alias })
+    await syncInTurn(here)
+    expect(
+      stored()
+        .map(({ text }) => text)
+        .sort(),
+    ).toEqual(texts)
+    expect(await here.db.entriesV2.get(id)).toMatchObject({
+      text: theirs === 'a long text' ? texts[0] : theirs,
+      sentiment: 1,
+    })
+  },
+)
 
 test('an entry that two devices bring back is brought back once', async () => {
   const { here, there, drive, stored } = await syncDrive()

@@ -1,4 +1,5 @@
 import { logError } from '../runtime'
+import type { EntryInput } from './records'
 
 /** The file operations of the entry functions. None of them rejects: a failure answers false. */
 export interface MediaStore {
@@ -69,6 +70,11 @@ export interface MediaChanges<Row> {
 }
 
 export interface SaveOptions<Row> extends MediaChanges<Row> {
+  /**
+   * What the entry held before. The sync needs it where there is no row any more, or none with a text: the
+   * server may still have the entry.
+   */
+  base?: EntryInput
   /** Runs first in the save's transaction, where it may read, and stops the save by rejecting. */
   precondition?: () => Promise<void>
 }

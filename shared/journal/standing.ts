@@ -135,6 +135,12 @@ export const NEW_HERE = { synced: SyncState.NOT_SYNCED, seen: [] as EntryContent
 /** For a row that turns out to be another entry than the server's. */
 export const NEVER_SEEN = { synced: SyncState.NOT_SYNCED, seen: [UNKNOWN] }
 
+/** For a row that is written without the one before it, of which only `base` is known. */
+export const basedOn = (base: Parameters<typeof contentOf>[0], tags: readonly string[]) => ({
+  synced: SyncState.NOT_SYNCED,
+  seen: [{ ...contentOf(base, [...tags]), dateModified: 0 }],
+})
+
 /** Each change has a time of its own, by which also a journal that was restored knows its uploads. */
 const uploadIdOf = ({ dateModified }: Pick<EntryContent, 'dateModified'>) =>
   new Date(dateModified).getTime().toString(36).slice(-8)

@@ -18,6 +18,7 @@ import { locked } from '@window/services/lock'
 import { effectScope, ref } from 'vue'
 import { isStoredIn } from './entry/entryWriter'
 import {
+  aliasOf,
   entryRow,
   versionOf,
   type EntryDetails,
@@ -103,9 +104,9 @@ function addedEntry(journal: string, { details, since, saving }: KeptEntry['unsa
     .first()
 }
 
-async function presentRow({ linkedAccountId, id, details, unsaved }: KeptEntry) {
+async function presentRow({ linkedAccountId, id, alias, details, unsaved }: KeptEntry) {
   if (id === null) return addedEntry(linkedAccountId, unsaved)
-  const row = await entryRow(linkedAccountId, id)
+  const row = await entryRow(linkedAccountId, id, alias)
   if (row) return row
   const { entryDate } = unsaved.saving?.details ?? details
   const moved = await findMoved(id, new Date(entryDate))
@@ -121,7 +122,7 @@ async function laterThan(kept: KeptEntry) {
   const { saving, details } = kept.unsaved
   const row = await presentRow(kept)
   if (!row) return null
-  const place = { linkedAccountId: row.linkedAccountId, id: entryIdOf(row) }
+  const place = { linkedAccountId: row.linkedAccountId, id: entryIdOf(row), alias: aliasOf(row) }
   if (!saving) return place
   const { text, type } = saving
   const saved = { content: { text, type }, details: saving.details ?? details }

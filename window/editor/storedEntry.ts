@@ -2,15 +2,9 @@ import type { EditHistory } from '@shared/frames/word'
 import { SyncState } from '@shared/journal/enums'
 import { isEntryV1, isSecondGeneration, measuredValue, placeOf } from '@shared/journal/generation'
 import type { MediaStore, SaveOptions } from '@shared/journal/mediaStore'
-import type {
-  EntryInput,
-  EntryType,
-  LatLng,
-  MediaFileV1,
-  MediaFileV2,
-} from '@shared/journal/records'
+import type { EntryInput, EntryType, LatLng, MediaFileV1 } from '@shared/journal/records'
 import { saveEntryV1 } from '@shared/journal/v1/entries'
-import { saveEntryV2 } from '@shared/journal/v2/entries'
+import { saveEntryV2, type SaveOptionsV2 } from '@shared/journal/v2/entries'
 import {
   activityOf,
   mediaWithId,
@@ -75,6 +69,8 @@ export interface OpenedEntry {
   linkedAccountId: string
   /** Null until the entry is first saved. */
   id: EntryId | null
+  /** Finds an entry of the second generation again that a sync has brought back under another id. */
+  alias?: string | null
   content: EntryText
   details: EntryDetails
   files: MediaFile[]
@@ -127,11 +123,21 @@ export const versionOf = async (entry: Entry): Promise<EntryVersion> => ({
   details: await detailsOf(entry),
 })
 
+export const aliasOf = (entry: Entry) => (isEntryV1(entry) ? undefined : entry.alias)
+
 /** Undefined also for an entry that has moved to another journal. */
-export function entryRow(linkedAccountId: string, id: EntryId): Promise<Entry | undefined> {
-  return isSecondGeneration(linkedAccountId)
-    ? db.entriesV2.get({ linkedAccountId, id: Number(id) })
-    : db.entriesV1.get({ linkedAccountId, jId: String(id) })
+export async function entryRow(
+  linkedAccountId: string,
+  id: EntryId,
+  alias?: string | null,
+): Promise<Entry | undefined> {
+  if (!isSecondGeneration(linkedAccountId)) {
+    return db.entriesV1.get({ linkedAccountId, jId: String(id) })
+  }
+  const row = await db.entriesV2.get({ linkedAccountId, id: Number(id) })
+  if (row || !alias) return row
+  const isOwn = (entry: Entry) => entry.linkedAccountId === linkedAccountId
+  return db.entriesV2.where({ alias }).filter(isOwn).first()
 }
 
 /** Null also for an entry whose text has not been fetched: saving it would erase that text. */
@@ -141,6 +147,7 @@ export async function loadEntry(linkedAccountId: string, id: EntryId): Promise<O
   return {
     linkedAccountId,
     id,
+    alias: aliasOf(entry),
     ...(await versionOf(entry)),
     files: await mediaWithId(linkedAccountId, id),
   }
@@ -151,10 +158,10 @@ export function storeEntry(
   id: EntryId | null,
   input: EntryInput,
   files: MediaStore,
-  options: SaveOptions<MediaFile> = {},
+  options: SaveOptions<MediaFile> & Pick<SaveOptionsV2, 'alias'> = {},
 ): Promise<EntryId> {
   if (isSecondGeneration(linkedAccountId)) {
-    const changes = options as SaveOptions<MediaFileV2>
+    const changes = options as SaveOptionsV2
     return saveEntryV2(db, linkedAccountId, id === null ? null : Number(id), input, files, changes)
   }
   const changes = options as SaveOptions<MediaFileV1>

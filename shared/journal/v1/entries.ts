@@ -5,7 +5,7 @@ import { ABSENT_V1 } from '../generation'
 import { newEntryV1Id, parseMediaFileV1Name } from '../ids'
 import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, MediaFileV1 } from '../records'
-import { changedHere, lastSeen, mayBeOnServer, NEVER_SEEN, NEW_HERE } from '../standing'
+import { basedOn, changedHere, lastSeen, mayBeOnServer, NEVER_SEEN, NEW_HERE } from '../standing'
 import { deleteUnusedTags, tagIdsV1, tagTitlesV1 } from '../tags'
 import {
   deleteMediaContentV1,
@@ -47,7 +47,7 @@ export async function prepareEntryV1(
   jId: string | null,
   input: EntryInput,
   files: MediaStore,
-  { removed = [], added = [], precondition }: SaveOptions<MediaFileV1> = {},
+  { removed = [], added = [], base, precondition }: SaveOptions<MediaFileV1> = {},
 ): Promise<() => Promise<string>> {
   const fields = fieldsOf(linkedAccountId, input)
   const savedId = jId || newEntryV1Id(input.entryDate)
@@ -67,7 +67,8 @@ export async function prepareEntryV1(
       await db.entriesV1.put({ ...stored, ...fields, ...standing, photos, tagWordIds })
     } else {
       // Another device may have brought back what the sync deleted here.
-      const standing = { ...(jId ? NEVER_SEEN : NEW_HERE), photos: newNames }
+      const known = base ? basedOn(fieldsOf(linkedAccountId, base), base.tags) : NEVER_SEEN
+      const standing = { ...(jId ? known : NEW_HERE), photos: newNames }
       await db.entriesV1.add({
         ...NEW_ENTRY,
         ...fields,

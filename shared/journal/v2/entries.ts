@@ -6,7 +6,7 @@ import { SyncState } from '../enums'
 import { measuredValue, placeOf } from '../generation'
 import type { DeleteOptions, MediaStore, SaveOptions } from '../mediaStore'
 import type { EntryInput, EntryV1, EntryV2, MediaFileV2 } from '../records'
-import { changedHere, lastSeen, mayBeOnServer, NEW_HERE } from '../standing'
+import { basedOn, changedHere, lastSeen, mayBeOnServer, NEW_HERE } from '../standing'
 import { deleteUnusedTags, tagIdsOfEach, tagIdsV2, tagTitlesV1, tagTitlesV2 } from '../tags'
 import {
   addMediaFilesV2,
@@ -22,6 +22,22 @@ const newEntry = () => ({
   favourite: false,
 })
 
+const fieldsOf = (linkedAccountId: string, input: EntryInput) => ({
+  ...savedFields(linkedAccountId, input),
+  dateOfJournal: input.entryDate.toISOString(),
+  dateModified: new Date().toISOString(),
+  activity: input.activity || 0,
+  lat: input.location?.lat ?? null,
+  lng: input.location?.lng ?? null,
+  weatherDescription: input.weather?.description ?? '',
+  weatherDegreeC: input.weather?.degreeC ?? null,
+})
+
+export interface SaveOptionsV2 extends SaveOptions<MediaFileV2> {
+  /** By which the sync knows the entry where it has no row. */
+  alias?: string | null
+}
+
 /**
  * The first step of a save: stores the new files, and gives the function that writes the rows. That one
  * waits only for the database, so it can be part of a larger transaction, and run again if it failed.
@@ -32,26 +48,22 @@ export async function prepareEntryV2(
   id: number | null,
   input: EntryInput,
   files: MediaStore,
-  { removed = [], added = [], precondition }: SaveOptions<MediaFileV2> = {},
+  { removed = [], added = [], base, alias, precondition }: SaveOptionsV2 = {},
 ): Promise<() => Promise<number>> {
-  const fields = {
-    ...savedFields(linkedAccountId, input),
-    dateOfJournal: input.entryDate.toISOString(),
-    dateModified: new Date().toISOString(),
-    activity: input.activity || 0,
-    lat: input.location?.lat ?? null,
-    lng: input.location?.lng ?? null,
-    weatherDescription: input.weather?.description ?? '',
-    weatherDegreeC: input.weather?.degreeC ?? null,
-  }
+  const fields = fieldsOf(linkedAccountId, input)
   const newFiles = await storeMediaFilesV2(linkedAccountId, added, files)
   const tables = [db.entriesV2, db.tagWordsV2, db.mediaFilesV2, db.trashesV2, db.linkedAccounts]
   const write = async () => {
     if (precondition) await precondition()
     const tagWordIds = await tagIdsV2(db, linkedAccountId, input.tags)
     const stored = id === null ? undefined : await db.entriesV2.get({ linkedAccountId, id })
-    const standing = stored && changedHere(stored, await tagTitlesV2(db, stored))
-    const row = { ...(stored ?? newEntry()), ...fields, ...standing, tagWordIds }
+    // Without a version, the next upload first compares it with what the server has.
+    const standing =
+      base && (stored?.text ?? null) === null
+        ? { ...basedOn(fieldsOf(linkedAccountId, base), base.tags), version: -1 }
+        : stored && changedHere(stored, await tagTitlesV2(db, stored))
+    const known = stored ?? { ...newEntry(), ...(alias && { alias }) }
+    const row = { ...known, ...fields, ...standing, tagWordIds }
     const jId = await db.entriesV2.put(row)
     if (newFiles.length > 0) await addMediaFilesV2(db, linkedAccountId, jId, newFiles)
     for (const file of removed) await deleteMediaRowV2(db, file, true)
@@ -62,7 +74,7 @@ export async function prepareEntryV2(
 
 /**
  * Creates an entry (`id` null) or updates one, and gives its local `id`. An entry that the sync
- * deleted while it was being edited is saved as a new one rather than lost. New files are stored
+ * deleted while it was being edited is written anew rather than lost. New files are stored
  * first, and their rows are committed with the entry: a crash leaves both or neither.
  */
 export async function saveEntryV2(
@@ -71,7 +83,7 @@ export async function saveEntryV2(
   id: number | null,
   input: EntryInput,
   files: MediaStore,
-  options: SaveOptions<MediaFileV2> = {},
+  options: SaveOptionsV2 = {},
 ): Promise<number> {
   const write = await prepareEntryV2(db, linkedAccountId, id, input, files, options)
   const savedId = await write()

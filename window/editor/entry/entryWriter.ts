@@ -1,13 +1,12 @@
-import { SyncState } from '@shared/journal/enums'
 import { LOCAL_JOURNAL_ID } from '@shared/journal/generation'
 import type { MediaChanges, MediaStore } from '@shared/journal/mediaStore'
 import { mergeLists } from '@shared/values'
-import { mediaIdOf, mediaWithId, type Entry } from '@window/journal/entries'
+import { entryIdOf, mediaIdOf, mediaWithId, type Entry } from '@window/journal/entries'
 import { findMoved } from '@window/journal/movedEntries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { db } from '@window/services/database'
 import { ref } from 'vue'
-import { entryRow, storeEntry, versionOf } from '../storedEntry'
+import { aliasOf, entryRow, storeEntry, versionOf } from '../storedEntry'
 import type { EntryDetails, EntryVersion, OpenedEntry } from '../storedEntry'
 
 /** The entry or its journal changed between a save's reading and its writing. */
@@ -39,6 +38,7 @@ export const isStoredIn = (stored: EntryVersion, base: EntryVersion, edited: Ent
 export function createEntryWriter(entry: OpenedEntry) {
   const linkedAccountId = ref(entry.linkedAccountId)
   const id = ref(entry.id)
+  const alias = ref(entry.alias)
   /** What the editor held when it opened, or at its last save. */
   let base: EntryVersion = entry
   /** So that a save that is tried again does not keep the same text twice. */
@@ -64,7 +64,7 @@ export function createEntryWriter(entry: OpenedEntry) {
   async function readState() {
     const journal = linkedAccountId.value
     const accounts = await db.linkedAccounts.where({ linkedAccountId: journal }).count()
-    const row = id.value === null ? undefined : await entryRow(journal, id.value)
+    const row = id.value === null ? undefined : await entryRow(journal, id.value, alias.value)
     return { isUnlinked: journal !== LOCAL_JOURNAL_ID && accounts === 0, row }
   }
 
@@ -73,6 +73,8 @@ export function createEntryWriter(entry: OpenedEntry) {
     const text = row.text ?? ''
     const stored = await versionOf(row)
     const merged = merge(base, edited, stored)
+    // The server has its text, and the next upload compares the two.
+    if (row.text === null) return { ...merged, content: edited.content }
     if (![base.content.text, merged.content.text, keptText, ''].includes(text)) {
       await storeEntry(linkedAccountId.value, null, inputOf(stored), files)
       keptText = text
@@ -86,12 +88,12 @@ export function createEntryWriter(entry: OpenedEntry) {
     while (!state.row && (await follow())) state = await readState()
     const { isUnlinked, row } = state
     const journal = isUnlinked ? LOCAL_JOURNAL_ID : linkedAccountId.value
-    // Of a partially synced row only the server has the text, which an upload would replace.
-    const startsAnew = isUnlinked || row?.synced === SyncState.PARTIALLY_SYNCED
-    const version = row && !startsAnew ? await settleWith(row, edited, files) : edited
-    id.value = await storeEntry(journal, startsAnew ? null : id.value, inputOf(version), files, {
+    if (row) id.value = entryIdOf(row)
+    const version = row && !isUnlinked ? await settleWith(row, edited, files) : edited
+    id.value = await storeEntry(journal, isUnlinked ? null : id.value, inputOf(version), files, {
+      ...(id.value !== null && { base: inputOf(base), alias: alias.value }),
       added: media.added,
-      removed: startsAnew ? [] : await presentRows(media.removed ?? []),
+      removed: isUnlinked ? [] : await presentRows(media.removed ?? []),
       async precondition() {
         // The local journal cannot go away, and its transaction cannot read a drive's tables.
         if (!isUnlinked && !isSame(await readState(), state)) throw new Overtaken()
@@ -99,6 +101,8 @@ export function createEntryWriter(entry: OpenedEntry) {
     })
     linkedAccountId.value = journal
     base = edited
+    const saved = await entryRow(journal, id.value)
+    alias.value = saved && aliasOf(saved)
   }
 
   async function write(
@@ -114,5 +118,5 @@ export function createEntryWriter(entry: OpenedEntry) {
     }
   }
 
-  return { linkedAccountId, id, base: () => base, write }
+  return { linkedAccountId, id, alias, base: () => base, write }
 }

@@ -154,14 +154,6 @@ describe.each([
     expect((await loadEntry(journal, id))?.details.tags).toEqual(['new name', 'theirs', 'mine'])
   })
 
-  test('a text that only the server has is not replaced', async () => {
-    const { id, draft, pull } = await open()
-    await pull({ text: null, synced: SyncState.PARTIALLY_SYNCED })
-    await draft.save(content)
-    expect(await db.table(entries).get(id)).toMatchObject({ synced: SyncState.PARTIALLY_SYNCED })
-    expect(await texts()).toEqual([content.text])
-  })
-
   test('a text that arrives while the files are being stored is not replaced', async () => {
     const { draft, pull } = await open()
     draft.newFiles.value.push('editor/a.jpg')
@@ -391,6 +383,46 @@ test.each([
     expect((await reopenEntry(kept)).id).toBeNull()
   },
 )
+
+test.each([
+  ['has brought it back', true],
+  ['has not brought it back yet', false],
+])('an edit of an entry that a backup lacks goes on with it where a sync %s', async (...given) => {
+  const [, isBack] = given
+  const old = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
+  const id = await storeEntry('sync-a', null, old, files)
+  const stored = (await db.entriesV2.get(Number(id))) ?? expect.fail('not stored')
+  const opened = useDraft((await loadEntry('sync-a', id)) ?? expect.fail('not loaded'), files)
+  const kept = fromHost(opened.snapshot({ ...untouched, text: 'In the editor' }))
+  await db.entriesV2.clear()
+  const again = useDraft(await reopenEntry(kept), files)
+  const row = { ...stored, id: 10_000, externalId: 'entry', synced: SyncState.SYNCED }
+  if (isBack) await db.entriesV2.add(row)
+  await again.save(content)
+  await again.save({ ...content, text: 'New, and more' })
+
+  const { alias } = stored
+  const known = isBack ? { id: 10_000, externalId: 'entry' } : {}
+  const written = {
+    text: 'New, and more',
+    alias,
+    seen: [{ fields: { text: 'Old' } }, {}],
+    ...known,
+  }
+  expect(await db.entriesV2.toArray()).toMatchObject([written])
+})
+
+test('a text that only the server has is left for the sync to compare', async () => {
+  const old = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
+  const id = await storeEntry('sync-a', null, old, files)
+  const draft = useDraft((await loadEntry('sync-a', id)) ?? expect.fail('not loaded'), files)
+  const theirs = { text: null, synced: SyncState.PARTIALLY_SYNCED, address: 'Their place' }
+  await db.entriesV2.update(Number(id), { ...theirs, version: 7 })
+  await draft.save({ text: 'Old', type: 'html' })
+  expect(await db.entriesV2.toArray()).toMatchObject([
+    { text: 'Old', address: 'Their place', version: -1, seen: [{ fields: { text: 'Old' } }] },
+  ])
+})
 
 test('an entry that is missing, or whose text is not fetched yet, does not open', async () => {
   const { details } = blankEntry('sync-a')

@@ -11,7 +11,7 @@ export type Draft = ReturnType<typeof useDraft>
 
 /** An entry's details and media while they are edited. The text lives in the frame. */
 export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaStore()) {
-  const { linkedAccountId, id, base, write } = createEntryWriter(entry)
+  const { linkedAccountId, id, alias, base, write } = createEntryWriter(entry)
   const { unsaved } = entry
   const since = unsaved?.since ?? Date.now()
   let saving = unsaved?.saving
@@ -107,6 +107,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     return {
       linkedAccountId: linkedAccountId.value,
       id: id.value,
+      alias: alias.value,
       content: before.content,
       details: before.details,
       files: keptFiles.value,
