@@ -70,6 +70,8 @@ export interface MediaChanges<Row> {
 }
 
 export interface SaveOptions<Row> extends MediaChanges<Row> {
+  /** What all devices are to call the entry if it has no row: in the first generation, that is its `jId`. */
+  alias?: string | null
   /**
    * What the entry held before. The sync needs it where there is no row any more, or none with a text: the
    * server may still have the entry.

@@ -1,13 +1,6 @@
 import { accountFolder, editorFileAddress } from '@shared/fileAddresses'
-import { isSecondGeneration } from '@shared/journal/generation'
 import { until, whenever } from '@vueuse/core'
-import {
-  entriesTable,
-  entryIdOf,
-  mediaIdOf,
-  mediaWithId,
-  type EntryId,
-} from '@window/journal/entries'
+import { entryIdOf, mediaIdOf, mediaWithId, type EntryId } from '@window/journal/entries'
 import { findMoved } from '@window/journal/movedEntries'
 import { storedMedia, type MediaFile } from '@window/journal/tiles/mediaSources'
 import { typedAhead } from '@window/kit/typedAhead'
@@ -89,28 +82,13 @@ export function keepTypedAhead(kept: KeptEntry): void {
 /** For the editor, just before it reads what was typed. */
 export const handOverDraft = () => stopKeeping()
 
-/** Others of the same date may have come meanwhile. */
-function addedEntry(journal: string, { details, since, saving }: KeptEntry['unsaved']) {
-  const date = new Date(details.entryDate)
-  const dateOfJournal = isSecondGeneration(journal) ? date.toISOString() : date.getTime()
-  return entriesTable(journal)
-    .where({ dateOfJournal })
-    .filter(
-      (row) =>
-        row.linkedAccountId === journal &&
-        row.text === saving?.text &&
-        new Date(row.dateModified) >= new Date(since),
-    )
-    .first()
-}
-
-async function presentRow({ linkedAccountId, id, alias, details, unsaved }: KeptEntry) {
-  if (id === null) return addedEntry(linkedAccountId, unsaved)
-  const row = await entryRow(linkedAccountId, id, alias)
-  if (row) return row
+async function presentRow(kept: KeptEntry) {
+  const { id, details, unsaved } = kept
+  const row = await entryRow(kept)
+  if (row || id === null) return row
   const { entryDate } = unsaved.saving?.details ?? details
   const moved = await findMoved(id, new Date(entryDate))
-  return moved && entryRow(moved.linkedAccountId, moved.id)
+  return moved && entryRow(moved)
 }
 
 /**

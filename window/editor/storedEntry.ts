@@ -1,10 +1,18 @@
 import type { EditHistory } from '@shared/frames/word'
 import { SyncState } from '@shared/journal/enums'
 import { isEntryV1, isSecondGeneration, measuredValue, placeOf } from '@shared/journal/generation'
+import { newEntryV1Id } from '@shared/journal/ids'
 import type { MediaStore, SaveOptions } from '@shared/journal/mediaStore'
-import type { EntryInput, EntryType, LatLng, MediaFileV1 } from '@shared/journal/records'
+import type {
+  EntryInput,
+  EntryType,
+  LatLng,
+  MediaFileV1,
+  MediaFileV2,
+} from '@shared/journal/records'
 import { saveEntryV1 } from '@shared/journal/v1/entries'
-import { saveEntryV2, type SaveOptionsV2 } from '@shared/journal/v2/entries'
+import { saveEntryV2 } from '@shared/journal/v2/entries'
+import { randomUuid } from '@shared/runtime'
 import {
   activityOf,
   mediaWithId,
@@ -40,8 +48,6 @@ export interface EntryDetails extends Pick<EntryInput, 'music' | 'weather'> {
 
 /** What has been done to an entry in the editor and not been saved. */
 export interface UnsavedChanges {
-  /** When the editor opened, in milliseconds. */
-  since: number
   /** What the last save was to store. Drafts of earlier releases lack its details. */
   saving?: EntryText & { details?: EntryDetails }
   /** In the editor's own form; null while the text is untouched since it was opened or saved. */
@@ -69,7 +75,10 @@ export interface OpenedEntry {
   linkedAccountId: string
   /** Null until the entry is first saved. */
   id: EntryId | null
-  /** Finds an entry of the second generation again that a sync has brought back under another id. */
+  /**
+   * What all devices call it, from the start of its first save on. It finds an entry whose save was not heard of,
+   * and one that a sync has brought back under another id. Drafts of earlier releases lack it.
+   */
   alias?: string | null
   content: EntryText
   details: EntryDetails
@@ -123,18 +132,22 @@ export const versionOf = async (entry: Entry): Promise<EntryVersion> => ({
   details: await detailsOf(entry),
 })
 
-export const aliasOf = (entry: Entry) => (isEntryV1(entry) ? undefined : entry.alias)
+export const aliasOf = (entry: Entry) => (isEntryV1(entry) ? entry.jId : entry.alias)
+
+export const newAlias = (linkedAccountId: string, date: Date) =>
+  isSecondGeneration(linkedAccountId) ? randomUuid() : newEntryV1Id(date)
 
 /** Undefined also for an entry that has moved to another journal. */
-export async function entryRow(
-  linkedAccountId: string,
-  id: EntryId,
-  alias?: string | null,
-): Promise<Entry | undefined> {
+export async function entryRow({
+  linkedAccountId,
+  id,
+  alias,
+}: Pick<OpenedEntry, 'linkedAccountId' | 'id' | 'alias'>): Promise<Entry | undefined> {
   if (!isSecondGeneration(linkedAccountId)) {
-    return db.entriesV1.get({ linkedAccountId, jId: String(id) })
+    const jId = id ?? alias
+    return jId ? db.entriesV1.get({ linkedAccountId, jId: String(jId) }) : undefined
   }
-  const row = await db.entriesV2.get({ linkedAccountId, id: Number(id) })
+  const row = id === null ? undefined : await db.entriesV2.get({ linkedAccountId, id: Number(id) })
   if (row || !alias) return row
   const isOwn = (entry: Entry) => entry.linkedAccountId === linkedAccountId
   return db.entriesV2.where({ alias }).filter(isOwn).first()
@@ -142,7 +155,7 @@ export async function entryRow(
 
 /** Null also for an entry whose text has not been fetched: saving it would erase that text. */
 export async function loadEntry(linkedAccountId: string, id: EntryId): Promise<OpenedEntry | null> {
-  const entry = await entryRow(linkedAccountId, id)
+  const entry = await entryRow({ linkedAccountId, id })
   if (!entry || entry.synced === SyncState.PARTIALLY_SYNCED) return null
   return {
     linkedAccountId,
@@ -158,10 +171,10 @@ export function storeEntry(
   id: EntryId | null,
   input: EntryInput,
   files: MediaStore,
-  options: SaveOptions<MediaFile> & Pick<SaveOptionsV2, 'alias'> = {},
+  options: SaveOptions<MediaFile> = {},
 ): Promise<EntryId> {
   if (isSecondGeneration(linkedAccountId)) {
-    const changes = options as SaveOptionsV2
+    const changes = options as SaveOptions<MediaFileV2>
     return saveEntryV2(db, linkedAccountId, id === null ? null : Number(id), input, files, changes)
   }
   const changes = options as SaveOptions<MediaFileV1>

@@ -47,10 +47,10 @@ export async function prepareEntryV1(
   jId: string | null,
   input: EntryInput,
   files: MediaStore,
-  { removed = [], added = [], base, precondition }: SaveOptions<MediaFileV1> = {},
+  { removed = [], added = [], base, alias, precondition }: SaveOptions<MediaFileV1> = {},
 ): Promise<() => Promise<string>> {
   const fields = fieldsOf(linkedAccountId, input)
-  const savedId = jId || newEntryV1Id(input.entryDate)
+  const savedId = jId || alias || newEntryV1Id(input.entryDate)
   const newFiles = await storeMediaFilesV1(linkedAccountId, savedId, added, files)
   const tables = [db.entriesV1, db.tagWordsV1, db.mediaFilesV1, db.trashesV1, db.linkedAccounts]
   const write = async () => {
@@ -67,8 +67,9 @@ export async function prepareEntryV1(
       await db.entriesV1.put({ ...stored, ...fields, ...standing, photos, tagWordIds })
     } else {
       // Another device may have brought back what the sync deleted here.
-      const known = base ? basedOn(fieldsOf(linkedAccountId, base), base.tags) : NEVER_SEEN
-      const standing = { ...(jId ? known : NEW_HERE), photos: newNames }
+      const unknown = jId ? NEVER_SEEN : NEW_HERE
+      const known = base && basedOn(fieldsOf(linkedAccountId, base), base.tags)
+      const standing = { ...(known ?? unknown), photos: newNames }
       await db.entriesV1.add({
         ...NEW_ENTRY,
         ...fields,

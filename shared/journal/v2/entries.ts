@@ -33,11 +33,6 @@ const fieldsOf = (linkedAccountId: string, input: EntryInput) => ({
   weatherDegreeC: input.weather?.degreeC ?? null,
 })
 
-export interface SaveOptionsV2 extends SaveOptions<MediaFileV2> {
-  /** By which the sync knows the entry where it has no row. */
-  alias?: string | null
-}
-
 /**
  * The first step of a save: stores the new files, and gives the function that writes the rows. That one
  * waits only for the database, so it can be part of a larger transaction, and run again if it failed.
@@ -48,7 +43,7 @@ export async function prepareEntryV2(
   id: number | null,
   input: EntryInput,
   files: MediaStore,
-  { removed = [], added = [], base, alias, precondition }: SaveOptionsV2 = {},
+  { removed = [], added = [], base, alias, precondition }: SaveOptions<MediaFileV2> = {},
 ): Promise<() => Promise<number>> {
   const fields = fieldsOf(linkedAccountId, input)
   const newFiles = await storeMediaFilesV2(linkedAccountId, added, files)
@@ -83,7 +78,7 @@ export async function saveEntryV2(
   id: number | null,
   input: EntryInput,
   files: MediaStore,
-  options: SaveOptionsV2 = {},
+  options: SaveOptions<MediaFileV2> = {},
 ): Promise<number> {
   const write = await prepareEntryV2(db, linkedAccountId, id, input, files, options)
   const savedId = await write()

@@ -6,7 +6,7 @@ import { findMoved } from '@window/journal/movedEntries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { db } from '@window/services/database'
 import { ref } from 'vue'
-import { aliasOf, entryRow, storeEntry, versionOf } from '../storedEntry'
+import { aliasOf, entryRow, newAlias, storeEntry, versionOf } from '../storedEntry'
 import type { EntryDetails, EntryVersion, OpenedEntry } from '../storedEntry'
 
 /** The entry or its journal changed between a save's reading and its writing. */
@@ -44,6 +44,11 @@ export function createEntryWriter(entry: OpenedEntry) {
   /** So that a save that is tried again does not keep the same text twice. */
   let keptText: string | undefined
 
+  /** A crash within its first save would otherwise leave it twice. */
+  function name(date: Date): void {
+    if (id.value === null) alias.value ??= newAlias(linkedAccountId.value, date)
+  }
+
   /** An entry that was moved is written where it lies now. */
   async function follow(): Promise<boolean> {
     const moved = id.value !== null && (await findMoved(id.value, base.details.entryDate))
@@ -64,7 +69,7 @@ export function createEntryWriter(entry: OpenedEntry) {
   async function readState() {
     const journal = linkedAccountId.value
     const accounts = await db.linkedAccounts.where({ linkedAccountId: journal }).count()
-    const row = id.value === null ? undefined : await entryRow(journal, id.value, alias.value)
+    const row = await entryRow({ linkedAccountId: journal, id: id.value, alias: alias.value })
     return { isUnlinked: journal !== LOCAL_JOURNAL_ID && accounts === 0, row }
   }
 
@@ -91,7 +96,9 @@ export function createEntryWriter(entry: OpenedEntry) {
     if (row) id.value = entryIdOf(row)
     const version = row && !isUnlinked ? await settleWith(row, edited, files) : edited
     id.value = await storeEntry(journal, isUnlinked ? null : id.value, inputOf(version), files, {
-      ...(id.value !== null && { base: inputOf(base), alias: alias.value }),
+      ...(!isUnlinked && { alias: alias.value }),
+      // One that only this save has named is nowhere else.
+      ...((id.value !== null || entry.alias) && { base: inputOf(base) }),
       added: media.added,
       removed: isUnlinked ? [] : await presentRows(media.removed ?? []),
       async precondition() {
@@ -101,7 +108,7 @@ export function createEntryWriter(entry: OpenedEntry) {
     })
     linkedAccountId.value = journal
     base = edited
-    const saved = await entryRow(journal, id.value)
+    const saved = await entryRow({ linkedAccountId: journal, id: id.value })
     alias.value = saved && aliasOf(saved)
   }
 
@@ -118,5 +125,5 @@ export function createEntryWriter(entry: OpenedEntry) {
     }
   }
 
-  return { linkedAccountId, id, alias, base: () => base, write }
+  return { linkedAccountId, id, alias, name, base: () => base, write }
 }

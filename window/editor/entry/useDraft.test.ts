@@ -4,7 +4,7 @@ import { createMediaStore } from '@shared/journal/mediaStore'
 import type { LinkedAccount } from '@shared/journal/records'
 import { addEntryV1 } from '@shared/journal/v1/entries'
 import { moveJournal } from '@window/accounts/moving/moveJournal'
-import { mediaOfJournal } from '@window/journal/entries'
+import { entriesTable, mediaOfJournal } from '@window/journal/entries'
 import { db, deleteDatabases } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
@@ -257,9 +257,10 @@ test.each(['drive-a', 'sync-a'])(
 )
 
 test.each([
-  ['', 'entriesV1', {}],
+  // By a clock that was set back meanwhile.
+  ['', 'entriesV1', { dateModified: 0 }],
   ['drive-a', 'entriesV1', { googleFId: 'file' }],
-  ['sync-a', 'entriesV2', { externalId: 'entry' }],
+  ['sync-a', 'entriesV2', { externalId: 'entry', dateModified: new Date(0).toISOString() }],
 ])(
   'a new entry in %j whose save was not heard of is opened as saved, with its files',
   async (journal, entries, uploaded) => {
@@ -368,19 +369,16 @@ test('an edit whose save was not heard of is written on, and nothing typed after
   expect(await db.entriesV1.toArray()).toMatchObject([{ text: 'Old', tagWordIds: [] }])
 })
 
-test.each([
-  ['drive-a', 'entriesV1', { googleFId: 'file' }],
-  ['sync-a', 'entriesV2', { externalId: 'entry' }],
-])(
-  'a new entry of %s is not taken for one of the same date that was uploaded meanwhile',
-  async (journal, entries, uploaded) => {
+test.each(['', 'sync-a'])(
+  'a new entry of %j whose save was cut off is not taken for one of the same date and text',
+  async (journal) => {
     const blank = blankEntry(journal)
-    const id = await storeEntry(journal, null, { ...blank.details, ...content }, files)
-    const kept = fromHost(useDraft(blank, files).snapshot(untouched))
-    const later = new Date(Date.now() + 1000)
-    const dateModified = journal === 'drive-a' ? later.getTime() : later.toISOString()
-    await db.table(entries).update(id, { ...uploaded, dateModified })
-    expect((await reopenEntry(kept)).id).toBeNull()
+    const draft = useDraft(blank, files)
+    const steps: KeptEntry[] = []
+    await draft.save(content, async () => void steps.push(fromHost(draft.snapshot(untouched))))
+    await entriesTable(journal).clear()
+    await storeEntry(journal, null, { ...blank.details, ...content }, files)
+    expect((await reopenEntry(steps[0]!)).id).toBeNull()
   },
 )
 

@@ -11,9 +11,8 @@ export type Draft = ReturnType<typeof useDraft>
 
 /** An entry's details and media while they are edited. The text lives in the frame. */
 export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaStore()) {
-  const { linkedAccountId, id, alias, base, write } = createEntryWriter(entry)
+  const { linkedAccountId, id, alias, base, name, write } = createEntryWriter(entry)
   const { unsaved } = entry
-  const since = unsaved?.since ?? Date.now()
   let saving = unsaved?.saving
   /** What the last save was to change: only the next start knows whether the journal has it. */
   let before = base()
@@ -84,6 +83,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
     before = base()
     saving = { ...content, details: edited.details }
     isStoringText = true
+    name(details.entryDate)
     await keep()
     try {
       // The text does not wait for the files, which take time and may fill the disk.
@@ -112,7 +112,6 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
       details: before.details,
       files: keptFiles.value,
       unsaved: {
-        since,
         saving,
         ...written,
         text: isStoringText ? null : written.text,
