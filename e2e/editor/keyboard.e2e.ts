@@ -4,7 +4,7 @@ import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
 import { enterThrice, walkTo } from '../harness/keys'
 import { EntryEditor, photoFromParis, startEntry, writeEntry } from './entryEditor'
-import { storedRows } from './storedRows'
+import { holdEntries, storedRows } from './storedRows'
 
 test.use({ appOptions: { env: { TZ: 'UTC' } } })
 
@@ -291,6 +291,22 @@ test('the keys that press "Done" throw nothing away where an Escape has asked', 
   await expect(question).toBeHidden()
   await editor.type('I rode')
   await expect(editor.text).toHaveText('Dear diaryI rode')
+})
+
+test('the keys that follow a save wait for it, and begin the next entry', async ({ app, page }) => {
+  await writeEntry(app, 'Zero')
+  const editor = await startEntry(app)
+  await editor.type('One')
+  await page.evaluate(holdEntries)
+  await page.keyboard.press('Control+s')
+  await expect(editor.button('Saving…')).toBeVisible()
+  for (const key of ['Tab', 'Tab', 'Enter', ...'Two words']) await page.keyboard.press(key)
+  await page.evaluate('storeEntries()')
+  await expect(editor.text).toHaveText('Two words')
+  expect((await storedRows(page, 'entriesV1')).map(({ text }) => text)).toEqual([
+    expect.stringContaining('Zero'),
+    expect.stringContaining('One'),
+  ])
 })
 
 test('what is typed right after an Escape is written, however fast the keys come', async ({
