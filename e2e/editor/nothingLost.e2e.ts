@@ -264,7 +264,7 @@ test('F6 and Tab lead to a tool also when all keys come before the editor is sho
   await expect(editor.text).toHaveText('one')
 })
 
-test('F6 and Tab lead to a tool also before the code of the first editor has loaded', async ({
+test('F6 and Tab lead to the tools also before the code of the first editor has loaded', async ({
   app,
   page,
 }) => {
@@ -272,11 +272,13 @@ test('F6 and Tab lead to a tool also before the code of the first editor has loa
   await page.reload()
   await page.getByRole('button', { name: 'New Entry' }).first().click()
   await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
-  for (const key of [...'one', 'F6', 'Tab', ...' two', 'F6', 'Tab']) await page.keyboard.press(key)
+  const tag = ['Tab', 'Enter', ...'lake', 'Enter', ...'sea', 'Enter']
+  for (const key of [...'one', 'F6', 'Tab', ...' two', 'F6', 'Tab', ...tag])
+    await page.keyboard.press(key)
   release()
   const editor = new EntryEditor(app)
+  await expect(editor.button('Tags: lake, sea')).toBeVisible()
   await expect(editor.text).toHaveText('one two')
-  await expect(editor.button('Media')).toBeFocused()
 })
 
 test('keys that delete and move reach a stored text before it has loaded', async ({
