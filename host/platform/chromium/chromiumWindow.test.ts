@@ -11,7 +11,8 @@ async function openWindow() {
     method === 'Browser.getWindowBounds' ? { bounds } : {},
   )
   const options = { url: '', minWidth: 900, minHeight: 680, onResize: vi.fn() }
-  const window = new ChromiumWindow(options as never, { shortcuts: new Map() } as never)
+  const owner = { shortcuts: new Map(), onFocusChanged: vi.fn() }
+  const window = new ChromiumWindow(options as never, owner as never)
   const page = { send, on: vi.fn() }
   const session = { page, topFrameId: 'top', openPreview: (): unknown => undefined }
   await window.load(session as unknown as BrowserSession, 'system')
@@ -27,6 +28,7 @@ async function openWindow() {
     post,
     sent,
     onResize: options.onResize,
+    onFocusChanged: owner.onFocusChanged,
     askToClose: () => onDialog({ type: 'beforeunload' }),
   }
 }
@@ -57,10 +59,10 @@ test('a window whose print preview the lock has closed has the keys again', asyn
 })
 
 test("the lock closes the browser's menu, however late the desktop minimises the window", async () => {
-  const { window, bounds, post, sent } = await openWindow()
+  const { window, bounds, post, sent, onFocusChanged } = await openWindow()
   const states = () =>
     sent('Browser.setWindowBounds').map(([, change]) => Object(change).bounds.windowState)
-  const page = { hasBrowserMenu: false, hasFocus: true }
+  const page = { hasBrowserMenu: false, hasFocus: true, regainFocus: false }
   const call = vi.fn(async (method: string) => Reflect.get(page, method))
   await post({ type: 'loaded' }, { call } as never)
   window.closeSurfaces()
@@ -75,10 +77,13 @@ test("the lock closes the browser's menu, however late the desktop minimises the
   expect(states()).toEqual(['minimized'])
   bounds.windowState = 'minimized'
   page.hasFocus = false
+  await post({ type: 'focus', focused: false }, null as never)
   await expect.poll(states).toEqual(['minimized', 'normal'])
   expect(sent('Page.bringToFront')).toHaveLength(0)
   bounds.windowState = 'normal'
   await expect.poll(() => sent('Page.bringToFront')).toHaveLength(1)
+  page.regainFocus = true
+  await expect.poll(() => onFocusChanged.mock.calls).toEqual([[true]])
 })
 
 test('a window keeps its least size, but does not outgrow a small screen that it fills', async () => {

@@ -42,6 +42,7 @@ export class ChromiumWindow implements AppWindow {
   private hasAllInput = false
   private edited = false
   private minimized = false
+  private closingMenu = false
 
   constructor(
     private readonly options: WindowOptions,
@@ -110,7 +111,7 @@ export class ChromiumWindow implements AppWindow {
       case 'openLink':
         return bridge.openLink(message.url)
       case 'focus':
-        return onFocusChanged(message.focused)
+        return this.closingMenu ? undefined : onFocusChanged(message.focused)
       case 'visibility':
         return this.visibilityChanged(message.visible)
       case 'shortcut':
@@ -224,12 +225,18 @@ export class ChromiumWindow implements AppWindow {
    * restored too soon never loses that, and one that is raised too soon gets no keys.
    */
   private async closeMenu(): Promise<void> {
-    if (!(await this.document?.call('hasBrowserMenu'))) return
+    if (this.closingMenu || !(await this.document?.call('hasBrowserMenu'))) return
+    const hasFocus = async () => Boolean(await this.document?.call('regainFocus'))
+    // Its user is there and may be typing the passcode: the page would take them to be away, and load anew.
+    this.closingMenu = true
     this.minimize()
     await until(async () => !(await this.document?.call('hasFocus')))
     this.restore()
     await until(async () => !(await this.isMinimized()))
     this.focus()
+    await until(hasFocus)
+    this.closingMenu = false
+    this.owner.onFocusChanged(await hasFocus())
   }
 
   toggleDevTools = () => void this.session?.toggleDevTools().catch(console.error)

@@ -44,6 +44,7 @@ export interface PageAgent {
   /** Whether the browser shows its own menu over the page. */
   hasBrowserMenu(): boolean
   hasFocus(): boolean
+  regainFocus(): boolean
   selectBlankAtNextKey(): void
   /** The `File` of a "pathForFile" request. */
   fileOf(id: number): unknown

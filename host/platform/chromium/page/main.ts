@@ -6,7 +6,7 @@ import { refuseBrowserKeys, watchFrame, type FrameObserver } from './frame'
 import { createMenu } from './menu'
 import { codec, post, postNextPart } from './post'
 import { selectBlankAtNextKey } from './selection'
-import { createWindowState, inputHandled } from './windowState'
+import { createWindowState, inputHandled, regainFocus } from './windowState'
 
 const OBSERVER_KEY = Symbol.for('rideva.observer')
 
@@ -29,6 +29,7 @@ function startTopPage(): void {
     inputHandled,
     hasBrowserMenu: windowState.hasBrowserMenu,
     hasFocus: () => document.hasFocus(),
+    regainFocus,
     selectBlankAtNextKey,
     showMenu: menu.show,
     chooseFiles: async (accept, multiple) =>

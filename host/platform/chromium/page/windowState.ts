@@ -14,6 +14,22 @@ export function inputHandled(): Promise<void> {
   )
 }
 
+/**
+ * Where the frame that had the focus went while the window was away, the browser denies that the page has it, though
+ * its field takes the keys. Another frame that has it for a moment puts that right.
+ */
+export function regainFocus(): boolean {
+  const field = document.activeElement
+  if (!document.hasFocus() && field instanceof HTMLElement && field.matches(':focus')) {
+    const frame = document.createElement('iframe')
+    document.body.append(frame)
+    frame.focus()
+    frame.remove()
+    field.focus()
+  }
+  return document.hasFocus()
+}
+
 function* documentsUnder(root: Document): Generator<Document> {
   yield root
   for (const { contentDocument } of root.querySelectorAll('iframe')) {
