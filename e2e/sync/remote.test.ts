@@ -102,6 +102,19 @@ test('a save that overtakes the fetch of the full text is kept', async () => {
   expect(await full).toMatchObject({ text: 'saved meanwhile', synced: SyncState.NOT_SYNCED })
 })
 
+test.each([
+  ['another entry', { id: 'another' }],
+  ['no text beside its preview', { text: '' }],
+])('an answer with %s does not take the place of the full text', async (_, odd) => {
+  const { entry, there, faults } = await windowOn('sync')
+  faults.answerOddly('entries/get', async (served) => {
+    const { data, ...reply } = (await served()) as { data: object }
+    return { ...reply, data: { ...data, ...odd } }
+  })
+  await expect(fetchEntryInFull(entry.linkedAccountId, entry.id)).rejects.toThrow('The server sent')
+  expect(await there.only()).toEqual(entry)
+})
+
 test('nothing is kept of a picture that was deleted while it was on its way', async () => {
   const { entry, host, there, faults, photo } = await windowOn('sync')
   const fetch = faults.stall('files/get')

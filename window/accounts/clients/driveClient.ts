@@ -2,7 +2,7 @@ import { z } from '@shared/zodWithoutEval'
 import { listOf } from '@window/services/remote/replySchemas'
 import { entryReceipt, remoteEntry, remoteFile, syncedDrive } from './records'
 import { refusalOf } from './requests'
-import type { ChangePage, Changes, EntryUpload, FileUploadFields } from './wire'
+import type { ChangePage, Changes, EntryUpload, FileUploadFields, RemoteEntry } from './wire'
 
 type SharedCall =
   | 'getDrive'
@@ -47,18 +47,22 @@ const nothing = z.unknown().optional()
 
 /** One second-generation drive, wherever it is kept. Every call is safe to repeat. */
 export function driveClient({ call, changes, uploadFile }: DriveTransport) {
+  /** A row that took over another entry's answer would stand for that one from then on. */
+  async function getEntry(entryId: string): Promise<RemoteEntry> {
+    const entry = await call('getEntry', remoteEntry, { entryId, fields: ALL_FIELDS })
+    if (entry.id !== entryId) throw new Error('The server sent another entry')
+    return entry
+  }
+
   return {
     changes,
     uploadFile,
     profile: () => call('getDrive', syncedDrive, { fields: ALL_FIELDS }),
     invalidate: () => call('invalidateDrive', nothing),
 
-    getEntry: (entryId: string) => call('getEntry', remoteEntry, { entryId, fields: ALL_FIELDS }),
+    getEntry,
     /** Null when the server no longer has the entry. */
-    findEntry: (entryId: string) =>
-      call('getEntry', remoteEntry, { entryId, fields: ALL_FIELDS }).catch(
-        unless('entry_not_found'),
-      ),
+    findEntry: (entryId: string) => getEntry(entryId).catch(unless('entry_not_found')),
     /** An alias that the server knows makes no entry, and changes none. */
     createEntry: (alias: string, entry: EntryUpload) =>
       call('createEntry', entryReceipt, { ...entry, alias }),

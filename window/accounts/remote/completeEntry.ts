@@ -4,7 +4,7 @@ import type { EntryV2 } from '@shared/journal/records'
 import { upsertEntryV2FromSync } from '@shared/journal/v2/serverEntries'
 import type { DriveClient } from '../clients/driveClient'
 import type { DriveCipher } from '../keys/driveCipher'
-import { decryptEntry } from '../sync/entryCipher'
+import { fetchWholeEntry } from '../sync/entryCipher'
 
 /** How to reach the journal's server; asked for only when the text has to be fetched. */
 type Connect = () => Promise<{ client: DriveClient; cipher: DriveCipher | null }>
@@ -24,8 +24,7 @@ export async function completeEntry(
   if (entry?.synced !== SyncState.PARTIALLY_SYNCED) return entry
 
   const { client, cipher } = await connect()
-  const full = await decryptEntry(await client.getEntry(entry.externalId ?? ''), cipher)
-  if (full.text == null) throw new Error('The server sent the entry without its text')
+  const full = await fetchWholeEntry(client, cipher, entry.externalId ?? '')
 
   const stored = await db.transaction(
     'rw',

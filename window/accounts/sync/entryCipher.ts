@@ -1,4 +1,5 @@
 import { parseLocation } from '@shared/journal/v2/payload'
+import type { DriveClient } from '../clients/driveClient'
 import type { EntryUpload, RemoteEntry } from '../clients/wire'
 import type { DriveCipher } from '../keys/driveCipher'
 
@@ -46,5 +47,17 @@ export async function decryptEntry(
     return { ...plain, location: parseLocation(await cipher.decryptText(entry.encryptedLocation)) }
   }
   if (entry.encrypted) throw new Error('The entry is encrypted')
+  return entry
+}
+
+/** Rejects without the text. An empty one beside a preview is none: the next change would send it back. */
+export async function fetchWholeEntry(
+  client: DriveClient,
+  cipher: DriveCipher | null,
+  externalId: string,
+): Promise<RemoteEntry> {
+  const entry = await decryptEntry(await client.getEntry(externalId), cipher)
+  const isWhole = entry.text || (entry.text === '' && !entry.previewText)
+  if (!isWhole) throw new Error('The server sent the entry without its text')
   return entry
 }

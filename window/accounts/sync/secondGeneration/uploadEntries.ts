@@ -7,7 +7,7 @@ import { randomUuid } from '@shared/runtime'
 import { EntryChanged } from '../../clients/driveClient'
 import { refusalOf } from '../../clients/requests'
 import type { EntryReceipt } from '../../clients/wire'
-import { decryptEntry, encryptEntry } from '../entryCipher'
+import { encryptEntry, fetchWholeEntry } from '../entryCipher'
 import type { JournalRun } from '../journalRun'
 import { StatusCode, SyncFailure } from '../statusCodes'
 import type { Connection } from './connection'
@@ -79,8 +79,7 @@ function explainRefusal(error: unknown): never {
 
 /** Learns what the server has in place of what the upload was based on. */
 async function catchUp({ run, client, cipher }: Connection, id: number, externalId: string) {
-  const remote = await decryptEntry(await client.getEntry(externalId), cipher)
-  if (remote.text == null) throw new Error('The server sent the entry without its text')
+  const remote = await fetchWholeEntry(client, cipher, externalId)
   await run.transaction(async () => {
     const local = await run.db.entriesV2.get(id)
     if (local) await takeOver(run, local, remote)
