@@ -77,6 +77,20 @@ test('an element of far more attributes than any has keeps its first ones and it
   expect(await page.evaluate((it) => sanitizer.sanitizeHtml(it), crowded)).toBe(cleaned)
 })
 
+test('fonts are looked for in as many names and sizes as a text has, not in thousands', async ({
+  page,
+}) => {
+  await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
+  const names = (count: number) => Array.from({ length: count }, (_, at) => `f${at}`).join()
+  const line = (style: string) => `<p style="${style}">a</p>`
+  const sizes = Array.from({ length: 1000 }, (_, at) => line(`font-size:${at / 10}px;color:red`))
+  const text = [line(`font-family:${names(20)}`), line(`font-family:${names(21)}`), ...sizes]
+  const cleaned = await page.evaluate((it) => sanitizer.sanitizeHtml(it), text.join(''))
+  const kept = cleaned.split(/(?<=<\/p>)/)
+  expect(kept.slice(0, 200)).toEqual([text[0], '<p>a</p>', ...sizes.slice(0, 198)])
+  expect(kept.at(-1)).toBe(line(';color:red'))
+})
+
 test('elements that nest some thousand levels are cleaned in time', async ({ page }) => {
   await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
   const cleaned = await page.evaluate((html) => {

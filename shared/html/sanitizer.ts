@@ -36,6 +36,9 @@ const HUGE_LENGTH = /(?<![#\w.])(?:\d{4}|[\d.]+e\+?\d)|\*/i
 const CSS_FUNCTION = /(?<![\w-])([\w-]*)\(/g
 const HARMLESS_CSS_FUNCTION = /^(?:rgba?|hsla?|hwb|(?:ok)?l(?:ab|ch)|color|calc|var|)$/i
 
+/** A browser looks for each font that is named until it finds one, and anew for each size. */
+const MOST_NAMED_FONTS = 20
+
 function isHarmlessDeclaration(declaration: string): boolean {
   const [property = '', value] = declaration.split(':')
   if (value === undefined || /\\|\/\*/.test(declaration)) return false
@@ -43,6 +46,7 @@ function isHarmlessDeclaration(declaration: string): boolean {
   const name = property.trim().toLowerCase()
   return (
     STYLE_PROPERTY.test(name) &&
+    (!/^font/.test(name) || value.split(',').length <= MOST_NAMED_FONTS) &&
     (name === 'width' || !HUGE_LENGTH.test(value)) &&
     functions.every(([, name = '']) => HARMLESS_CSS_FUNCTION.test(name))
   )
@@ -154,6 +158,27 @@ function measureTables(): (element: SanitizedElement) => boolean {
   }
 }
 
+/** In a whole text: the fonts that it names, times the sizes and other looks in which it wants them. */
+const MOST_FONTS = 5000
+const FONT_DECLARATION = /(?<![\w-])font(-[a-z-]+)?\s*:([^;]*)/gi
+
+/** Takes the fonts out of each further style with which a text would want too many. */
+function limitFonts(): (style: string) => string {
+  const [names, looks] = [new Set<string>(), new Set(['as it stands'])]
+  return (style) =>
+    style.replace(FONT_DECLARATION, (declaration: string, property = '', value: string) => {
+      const isFamily = /^-family$/i.test(property)
+      const named = isFamily || !property ? value.split(',') : []
+      const newNames = named.filter((name) => !names.has(name))
+      const newLooks = isFamily || looks.has(declaration) ? [] : [declaration]
+      const wanted = (names.size + newNames.length) * (looks.size + newLooks.length)
+      if (wanted > MOST_FONTS) return ''
+      for (const name of newNames) names.add(name)
+      for (const look of newLooks) looks.add(look)
+      return declaration
+    })
+}
+
 /**
  * Makes the function through which all untrusted HTML passes before it is shown. It takes over
  * the purifier, so give it an instance of its own: `createSanitizer(DOMPurify(), document)`.
@@ -178,6 +203,12 @@ export function createSanitizer<Fragment>(
     element.removeAttribute('rowspan')
     element.removeAttribute('colspan')
   })
+  let withFewFonts = limitFonts()
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    const style = element.getAttribute('style') ?? ''
+    const limited = withFewFonts(style)
+    if (limited !== style) element.setAttribute('style', limited)
+  })
   let isTooLarge = measureTables()
   // The purifier would parse text into a document, where nested `details` take a browser minutes.
   const inert = page.implementation.createHTMLDocument().createRange()
@@ -188,6 +219,7 @@ export function createSanitizer<Fragment>(
   })
   return (html) => {
     spanned = 0
+    withFewFonts = limitFonts()
     isTooLarge = measureTables()
     return purifier.sanitize(inert.createContextualFragment(limitAttributes(html)))
   }
