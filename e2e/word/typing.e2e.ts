@@ -133,6 +133,24 @@ test('a new line of code stays in the code', async ({ openWord, page }) => {
   }
 })
 
+test('Tab and Shift+Tab move the selected lines, not the next one', async ({ openWord, page }) => {
+  const word = await openWord()
+  const indented = '        a\n        b\nc'
+  for (const [before, after] of [
+    ['<pre>a\nb\nc</pre>', `<pre><code>${indented}</code></pre>`],
+    [p('a') + p('b') + p('c'), indented.split('\n').map(p).join('')],
+  ] as const) {
+    await word.call('setupText', before, 'html')
+    for (const key of ['ControlOrMeta+Home', 'Shift+ArrowDown', 'Shift+ArrowDown']) {
+      await page.keyboard.press(key)
+    }
+    for (const key of ['Tab', 'Tab']) await page.keyboard.press(key)
+    expect.soft(await stored(word)).toBe(after)
+    for (const key of ['Shift+Tab', 'Shift+Tab']) await page.keyboard.press(key)
+    expect.soft(await stored(word)).toBe(before.replace(/<pre>(.*)</s, '<pre><code>$1</code><'))
+  }
+})
+
 test('what is written on a divider takes no other one away', async ({ openWord, page }) => {
   const word = await openWord()
   for (const write of [

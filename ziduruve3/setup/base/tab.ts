@@ -11,19 +11,21 @@ function isInCode({ state }: Editor): boolean {
 
 /** Where the lines of code, or the paragraphs, that the selection touches begin. */
 function lineStarts({ doc, selection }: EditorState): number[] {
-  const { $from, $to, from, to } = selection
+  const { $from, $to, from, to, empty } = selection
+  // Shift+Down ends at the start of a line that is not meant.
+  const last = empty ? to : to - 1
   if ($from.parent.type.spec.code && $from.sameParent($to)) {
     const start = $from.start()
     const breaks = [...$from.parent.textContent.matchAll(/\n/g)].map(
       ({ index }) => start + index + 1,
     )
     return [start, ...breaks].filter(
-      (line, index) => line <= to && (breaks[index] ?? Infinity) > from,
+      (line, index) => line <= last && (breaks[index] ?? Infinity) > from,
     )
   }
   const starts: number[] = []
   doc.nodesBetween(from, to, ({ type }, position) => {
-    if (type.name === 'paragraph') starts.push(position + 1)
+    if (type.name === 'paragraph' && position < last) starts.push(position + 1)
   })
   return starts
 }
