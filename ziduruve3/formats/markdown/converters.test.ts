@@ -160,6 +160,12 @@ test.each([
   expect(await editorForm(markdown)).toBe(html)
 })
 
+test('code is written around a formula, a picture and a line break', async () => {
+  const image = '<img src="b.png" alt="b">'
+  const html = p(`<code>a ${tex('x')} c${reference('n')} ${image}  d<br>e</code>`)
+  expect((await write(html)).value).toBe('`a` $ x $ `c`[^n] ![b](b.png) `d`\n`e`')
+})
+
 describe('front matter', () => {
   test('is written before the body and read as a record', async () => {
     expect((await write(p(), 'a: 1')).value).toBe('---\na: 1\n---\n\n')

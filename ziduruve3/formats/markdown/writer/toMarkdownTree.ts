@@ -1,9 +1,10 @@
-import type { Element, Nodes } from 'hast'
+import type { Element, ElementContent, Nodes } from 'hast'
 import { defaultHandlers, toMdast, type State } from 'hast-util-to-mdast'
 import type { Code, InlineCode, ListItem, PhrasingContent, Root, RootContent } from 'mdast'
 import {
   attribute,
   classesOf,
+  element,
   isTag,
   parseHtml,
   rewriteElements,
@@ -20,7 +21,9 @@ export function toMarkdownTree(editorHtml: string): Root {
   rewriteElements(tree, (node, parent) => {
     // Blanks beside an element without text would be collapsed away, and so would those in code.
     if (inlineAtoms.has(attribute(node, 'dataType'))) node.children = [text('atom')]
-    else if (isTag(node, 'code') && !isTag(parent, 'pre') && !node.children.some(isElement)) {
+    else if (isTag(node, 'code') && !isTag(parent, 'pre')) {
+      if (node.children.some(isElement))
+        return element('span', {}, node.children.flatMap(pieceOfCode))
       node.properties.dataCode = textOf(node)
       node.children = [text('code')]
     }
@@ -31,6 +34,15 @@ export function toMarkdownTree(editorHtml: string): Root {
 }
 
 const isElement = ({ type }: Nodes) => type === 'element'
+
+/** In Markdown, code ends before a formula or a picture, and goes on behind it. */
+function pieceOfCode(piece: ElementContent): ElementContent[] {
+  if (piece.type !== 'text') return [piece]
+  const code = piece.value.trim()
+  if (!code) return [piece]
+  const [before, after] = piece.value.split(code)
+  return [text(before!), element('code', {}, [text(code)]), text(after!)]
+}
 
 function phrasingOf(state: State, node: Element): PhrasingContent[] {
   return state.all(node) as PhrasingContent[]
