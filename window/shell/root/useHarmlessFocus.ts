@@ -116,12 +116,13 @@ export function useHarmlessFocus(): void {
     rest([...place, ...page, layer].find(takesFocus))
   }
 
-  /** Where another dialog or a menu has closed. On a page, what opened it would begin the next entry. */
+  /** Where another dialog or a menu has closed. Beside the drawer, what opened it would begin the next entry. */
   function resume(layer: Element): void {
     const writing = writingIn(layer)
     const last = focused.get(layer)
     const control = last?.deref()
-    if (writing || !layer.matches(DIALOG) || !takesFocus(control)) return recover(layer, writing)
+    const isHarmless = layer.matches(DIALOG) || control?.closest('nav')
+    if (writing || !isHarmless || !takesFocus(control)) return recover(layer, writing)
     opener = last
     control.focus({ preventScroll: true })
   }
