@@ -192,4 +192,20 @@ test('a search combines its text with the chosen filters, and stays live', async
 
   await field.fill('amp')
   await expect(page.getByText('No entries to display.')).toBeVisible()
+
+  const drawer = page.getByRole('navigation')
+  await drawer.getByRole('link', { name: 'Timeline' }).press('Enter')
+  await drawer.getByRole('button', { name: 'food' }).press('Enter')
+  await page.keyboard.type('soup')
+  await expect(field).toHaveValue('soup')
+  await expect(items(page)).toHaveText([/Soup/])
+  await field.press('Escape')
+  await drawer.getByRole('button', { name: 'Filters' }).press('Enter')
+  for (const key of ['Tab', 'Tab']) await page.keyboard.press(key)
+  await expect(drawer.getByRole('button', { name: 'Filters' })).toBeFocused()
+
+  const settings = drawer.getByRole('button', { name: 'Settings' })
+  await settings.press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).press('Enter')
+  await expect(settings).toBeFocused()
 })

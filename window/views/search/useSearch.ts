@@ -68,7 +68,8 @@ export function createSearch(router: Router) {
     dropFilters()
     addSearchFilter(filter)
     await router.push({ path: '/search/results', query })
-    timer.stop()
+    // Those that were typed since are meant.
+    if (!searchText.value) timer.stop()
   }
 
   function showStarred(): void {
