@@ -183,6 +183,7 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
   test.each([
     ['as it was', '', ['first, continued']],
     ['with another text', 'first, changed', ['first, changed', 'first, continued']],
+    ['deleted', null, ['first, continued']],
   ])('an edit of an entry that a restored journal lacks finds it %s', async (...given) => {
     const [, theirs, texts] = given
     const { here, there, stored } = await twoDevices(kind)
@@ -191,6 +192,7 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
     await syncInTurn(here, there)
     const entry = await here.only()
     if (theirs) await there.save(await there.only(), theirs, { tags: ['old'] })
+    if (theirs === null) await there.delete(await there.only())
     await syncInTurn(there)
     await restore()
     await here.save(entry, 'first, continued', { seenTags: ['old'], tags: ['old', 'mine'] })
@@ -200,7 +202,7 @@ describe.each(KINDS)('a journal of the kind %s', (kind) => {
         .map(({ text }) => text)
         .sort(),
     ).toEqual(texts)
-    expect(stored().flatMap(({ files }) => files)).toHaveLength(1)
+    expect(stored().flatMap(({ files }) => files)).toHaveLength(theirs === null ? 0 : 1)
     for (const device of [here, there]) expect(await device.texts()).toEqual(texts)
   })
 
