@@ -61,7 +61,7 @@ test('no typing rule tears a table or a footnote', async ({ openWord, page }) =>
   }
 })
 
-test('what is written or pasted after a whole list was deleted takes its place', async ({
+test('what is pasted over a whole list or written after it was deleted takes its place', async ({
   openWord,
   page,
 }) => {
@@ -72,6 +72,7 @@ test('what is written or pasted after a whole list was deleted takes its place',
     ['<ul><li>over<ol>', '</ol></li></ul>', '<li>c</li>', ['Backspace', 'c']],
     ['<ul class="task">', '</ul>', '<li>c</li>', ['ControlOrMeta+x', 'c']],
     ['<ol>', '</ol>', '<li>a</li><li>b</li>', ['ControlOrMeta+x', 'ControlOrMeta+v']],
+    ['<ul>', '</ul>', '<li>a</li><li>b</li>', ['ControlOrMeta+c', 'ControlOrMeta+v']],
     ['<ol>', '</ol>', '<li>é</li>', []],
   ]
   for (const [start, end, then, keys] of cases) {
@@ -87,6 +88,17 @@ test('what is written or pasted after a whole list was deleted takes its place',
     }
     expect.soft(await stored(word)).toBe(start + then + end + next)
   }
+})
+
+test('a line up to which others were selected keeps its kind under what replaces them', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord(p('a') + '<h2>end</h2>')
+  await caretAfter(word, 'a')
+  for (const key of ['ArrowLeft', 'Shift+ArrowDown']) await page.keyboard.press(key)
+  await paste(word, { 'text/plain': 'b\nc\n' })
+  expect(await stored(word)).toBe(p('b') + p('c') + '<h2>end</h2>')
 })
 
 test('what is typed replaces no block that a button or Backspace has selected', async ({

@@ -275,7 +275,9 @@ export const wholeLines = Extension.create({
         handlePaste({ state, dispatch }, _event, slice) {
           if (!(state.selection instanceof TextSelection)) return false
           const tr = state.tr.deleteSelection()
-          if (!insertAbove(tr, slice)) return false
+          // A list goes with the last of its items, and the caret's line is then another one.
+          const isGone = tr.mapping.mapResult(state.selection.to).deletedAfter
+          if (isGone || !insertAbove(tr, slice)) return false
           dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
           return true
         },
