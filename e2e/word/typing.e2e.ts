@@ -163,6 +163,24 @@ test('Tab and Shift+Tab move the selected lines, not the next one', async ({ ope
   }
 })
 
+test('a displayed formula takes further lines', async ({ openWord, page }) => {
+  const word = await openWord()
+  const formula = (tex: string) => `<div data-type="block-tex" tex="${tex}">${tex}</div>`
+  for (const key of ['Enter', 'Shift+Enter', 'ControlOrMeta+Enter']) {
+    await word.call('setupText', formula('ad') + p('end'), 'html')
+    await caretAfter(word, 'a')
+    await page.keyboard.type('b')
+    await page.keyboard.press(key)
+    await page.keyboard.type('c')
+    expect.soft(await stored(word)).toBe(formula('ab\ncd') + p('end'))
+  }
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('next')
+  expect(await stored(word)).toBe(formula('ab\ncd') + p('next') + p('end'))
+})
+
 test('what is written on a divider takes no other one away', async ({ openWord, page }) => {
   const word = await openWord()
   for (const write of [

@@ -22,7 +22,7 @@ import { yamlStorage } from './markdown/yamlStorage'
 import { pastedCode } from './pastedCode'
 import { pasting } from './pasting'
 import { raisedText } from './raisedText'
-import { source } from './source'
+import { linesInFormula, source } from './source'
 import { starterKit } from './starterKit'
 import { tableExtensions } from './table'
 
@@ -41,6 +41,7 @@ const MARKDOWN_ONLY = [
 ]
 const HTML_ONLY = [
   source,
+  linesInFormula,
   chosen(Underline),
   textStyle,
   Color,

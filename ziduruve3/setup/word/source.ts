@@ -1,5 +1,5 @@
-import { Mark } from '@tiptap/core'
-import type { Schema } from '@tiptap/pm/model'
+import { type Command, Extension, Mark } from '@tiptap/core'
+import type { ResolvedPos, Schema } from '@tiptap/pm/model'
 import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import { textAttribute } from '../shared/attributes'
 
@@ -18,6 +18,27 @@ export const source = Mark.create({
   }),
   parseHTML: () => [{ tag: 'span[data-source]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', HTMLAttributes, 0],
+})
+
+const breakFormula: Command = ({ state: { schema, selection }, tr }) => {
+  const { $from, $to } = selection
+  const isInFormula = (end: ResolvedPos) =>
+    schema.marks.source!.isInSet(end.marks())?.attrs['data-source'] === 'block-tex'
+  if (!$from.sameParent($to) || !isInFormula($from) || !isInFormula($to)) return false
+  tr.replaceSelectionWith(schema.nodes.hardBreak!.create()).scrollIntoView()
+  return true
+}
+
+/** A displayed formula that gets one more line stays a formula. */
+export const linesInFormula = Extension.create({
+  name: 'linesInFormula',
+  // Before the core's keys.
+  priority: 200,
+
+  addKeyboardShortcuts() {
+    const breakLine = () => this.editor.commands.command(breakFormula)
+    return { Enter: breakLine, 'Shift-Enter': breakLine, 'Mod-Enter': breakLine }
+  },
 })
 
 /** For which kind of document an editor was set up. */
