@@ -6,8 +6,10 @@ import { useMainStore } from '@window/services/mainStore'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { accountService } from './accountService'
+import { currentUser } from './identity/identityService'
 import { syncRunning } from './syncRunning'
 
+vi.mock('./identity/identityService', { spy: true })
 vi.stubGlobal('localStorage', { removeItem() {} })
 
 beforeEach(async () => {
@@ -41,3 +43,8 @@ test.each(['media', 'database'])(
     expect(useMainStore().passcode).toBe('digest')
   },
 )
+
+test('the journals are read once for all who ask before the reading begins', async () => {
+  await Promise.all(Array.from({ length: 100 }, accountService.fetchUserClouds))
+  expect(currentUser).toHaveBeenCalledOnce()
+})

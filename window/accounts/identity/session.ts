@@ -77,11 +77,19 @@ async function readClouds(): Promise<boolean | null> {
   }
 }
 
+/** One reading that has yet to begin does for all who ask: any web page can, and without end. */
+let nextReading: Promise<boolean | null> | undefined
+
 /**
  * True once `userClouds` and the linked accounts are current; false without a user or for another
  * person's account; null after a failure. An older list, applied late, would unlink a new journal.
  */
-export const fetchUserClouds = () => inReadingOrder(readClouds)
+export function fetchUserClouds(): Promise<boolean | null> {
+  return (nextReading ??= inReadingOrder(() => {
+    nextReading = undefined
+    return readClouds()
+  }))
+}
 
 const userInfo = z.object({ locale: optional(text), temperatureUnit: optional(text) })
 
