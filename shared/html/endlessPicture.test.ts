@@ -23,3 +23,14 @@ test.each([
   expect(isEndlessPicture(picture(most + 1))).toBe(true)
   expect(isEndlessPicture(picture(most).subarray(0, -20))).toBe(false)
 })
+
+test.each([
+  ['zTXt', true, `'k' 00 00`],
+  ['iCCP', true, `'k' 00 00`],
+  ['iTXt', true, `'k' 00 01`],
+  ['iTXt', false, `'k' 00 00`],
+])('a PNG with five megabytes of packed %s is endless: %s', (name, isEndless, start) => {
+  const picture = (length: string) => bytesOf(`89504e470d0a1a0a ${length} '${name}' ${start}`)
+  expect(isEndlessPicture(picture('004c4b40'))).toBe(isEndless)
+  expect(isEndlessPicture(picture('000c4b40'))).toBe(false)
+})

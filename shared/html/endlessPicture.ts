@@ -2,6 +2,8 @@
 const MOST_IMAGES = 10_000
 /** Cameras write about ten, each of which the window draws over the whole picture. */
 const MOST_SCANS = 100
+/** In bytes. The window unpacks all notes of a PNG, each of which can be a thousand times as long. */
+const MOST_PACKED_NOTES = 4_000_000
 
 function gifImages(bytes: Uint8Array): number {
   const colours = (at: number) => {
@@ -20,18 +22,38 @@ function gifImages(bytes: Uint8Array): number {
   return images
 }
 
-/** Of an animated PNG or WebP, in which each image is announced by a chunk of this name. */
-function chunksNamed(name: 'fcTL' | 'ANMF', bytes: Uint8Array): number {
+const codeOf = (name: string) =>
+  [...name].reduce((code, letter) => code * 256 + letter.charCodeAt(0), 0)
+
+/** The parts of a PNG or WebP, each with the place of its content. */
+function* chunksOf(bytes: Uint8Array): Generator<{ name: number; start: number; length: number }> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-  const isPng = name === 'fcTL'
-  const wanted = [...name].reduce((code, letter) => code * 256 + letter.charCodeAt(0), 0)
-  let count = 0
+  const isPng = bytes[0] === 0x89
   for (let at = isPng ? 8 : 12; at + 8 <= bytes.length;) {
-    if (view.getUint32(isPng ? at + 4 : at) === wanted) count++
     const length = view.getUint32(isPng ? at : at + 4, !isPng)
+    yield { name: view.getUint32(isPng ? at + 4 : at), start: at + 8, length }
     at += isPng ? 12 + length : 8 + length + (length % 2)
   }
-  return count
+}
+
+/** Each image of an animated one is announced by a chunk. */
+const IMAGES = ['fcTL', 'ANMF'].map(codeOf)
+
+function announcedImages(bytes: Uint8Array): number {
+  let images = 0
+  for (const { name } of chunksOf(bytes)) if (IMAGES.includes(name)) images++
+  return images
+}
+
+const [PLAIN_OR_PACKED, ...PACKED] = ['iTXt', 'zTXt', 'iCCP'].map(codeOf)
+
+function packedNotes(bytes: Uint8Array): number {
+  let size = 0
+  for (const { name, start, length } of chunksOf(bytes)) {
+    const title = name === PLAIN_OR_PACKED ? bytes.subarray(start, start + 81).indexOf(0) : -1
+    if (PACKED.includes(name) || (title >= 0 && bytes[start + title + 1] === 1)) size += length
+  }
+  return size
 }
 
 function jpegScans(bytes: Uint8Array): number {
@@ -52,20 +74,18 @@ type Count = (bytes: Uint8Array) => number
 /** Browsers tell a picture's format by its first bytes, whatever its name says. */
 const FORMATS: [start: RegExp, count: Count, most: number][] = [
   [/^GIF8/, gifImages, MOST_IMAGES],
-  [/^\x89PNG/, (bytes) => chunksNamed('fcTL', bytes), MOST_IMAGES],
-  [/^RIFF[^]{4}WEBP/, (bytes) => chunksNamed('ANMF', bytes), MOST_IMAGES],
+  [/^\x89PNG/, packedNotes, MOST_PACKED_NOTES],
+  [/^(?:\x89PNG|RIFF[^]{4}WEBP)/, announcedImages, MOST_IMAGES],
   [/^\xff\xd8/, jpegScans, MOST_SCANS],
 ]
 
-function formatOf(bytes: Uint8Array) {
+function countsFor(bytes: Uint8Array) {
   const start = String.fromCharCode(...bytes.subarray(0, 12))
-  return FORMATS.find(([format]) => format.test(start))
+  return FORMATS.filter(([format]) => format.test(start))
 }
 
-export const hasPictureStart = (bytes: Uint8Array) => formatOf(bytes) !== undefined
+export const hasPictureStart = (bytes: Uint8Array) => countsFor(bytes).length > 0
 
-/** Whether a picture consists of so many that the window would hardly do anything but draw them. */
-export function isEndlessPicture(bytes: Uint8Array): boolean {
-  const [, count, most = 0] = formatOf(bytes) ?? []
-  return !!count && count(bytes) > most
-}
+/** Whether a picture holds so much that the window would hardly do anything but draw it. */
+export const isEndlessPicture = (bytes: Uint8Array) =>
+  countsFor(bytes).some(([, count, most]) => count(bytes) > most)
