@@ -40,6 +40,30 @@ test('a long drawing without repetition is none', () => {
   expect(isDrawingBomb(`data:image/png;base64,${'A'.repeat(1_000_000)}`)).toBe(false)
 })
 
+const circles = (count: number, attributes: string) =>
+  `<circle cx="500" cy="500" r="400" stroke="red" ${attributes}/>`.repeat(count)
+const zigzag = `<path d="M0 0${'L500 300L501 0'.repeat(500)}" style="stroke:#1e9000;stroke-dasharray:3.7,1.6"/>`
+
+test.each([
+  ['a circle in dots', circles(20, 'stroke-dasharray=".01"'), true],
+  ['dots for a group', `<g stroke-dasharray="1e-2 .01">${circles(20, '')}</g>`, true],
+  ['dots for all', `<style>*{stroke-dasharray:.01px}</style>${circles(20, '')}`, true],
+  [
+    'dots for a copy',
+    `<g id="a">${circles(20, '')}</g><use href="#a" stroke-dasharray=".01"/>`,
+    true,
+  ],
+  ['far steps', `<path stroke-dasharray="1" d="M0 0${'h9e4h-9e4'.repeat(9)}"/>`.repeat(9), true],
+  ['spread', '<filter id="a"><feMorphology radius="300"/></filter>'.repeat(20), true],
+  ['a dashed chart', zigzag.repeat(10) + circles(500, 'stroke-dasharray="4"'), false],
+  ['a dashed grid', `<g stroke-dasharray="2">${'<path d="M0 9H800"/>'.repeat(3000)}</g>`, false],
+  ['dots beside', `${circles(20, '')}<g stroke-dasharray=".01"/>${circles(20, '')}`, false],
+  ['a plain drawing', circles(5000, 'stroke-dasharray="none"'), false],
+  ['an outlined word', '<filter id="a"><feMorphology radius="4"/></filter>'.repeat(20), false],
+])('%s', (_, content, isBomb) => {
+  expect(isDrawingBomb(asBase64(drawing(content)))).toBe(isBomb)
+})
+
 test('a picture in an address is read by its bytes, whatever type it names', () => {
   const scans = (count: number) => btoa(`\xff\xd8${'\xff\xda\0\x02'.repeat(count)}\xff\xd9`)
   expect(isDrawingBomb(`data:image/png;base64,${scans(10)}`)).toBe(false)

@@ -16,15 +16,70 @@ interface Part {
   shown: string[]
 }
 
+const DASHES = /stroke-dasharray\s*[=:]\s*["']?([^;"'}]*)/gi
+const SHAPE = /^(?:[\w-]+:)?(?:path|line|rect|circle|ellipse|polyline|polygon|text)[\s/>]/i
+const GEOMETRY = /\s(d|points|r[xy]?|[xy][12]?|width|height|pathLength)\s*=\s*["']([^"']*)/gi
+const NUMBER = /-?(?:\d+\.?|\.)\d*(?:e[+-]?\d+)?/gi
+
+const numbersIn = (text: string) => (text.match(NUMBER) ?? []).map(Number).filter(Number.isFinite)
+
+/** The shortest dash that is asked for, undefined where the text says nothing of any. */
+function dashIn(text: string): number | undefined {
+  let shortest: number | undefined
+  for (const [, lengths = ''] of text.matchAll(DASHES)) {
+    const numbers = numbersIn(lengths)
+    const whole = numbers.reduce((sum, each) => sum + Math.abs(each), 0)
+    shortest = Math.min(shortest ?? Infinity, whole ? whole / numbers.length : Infinity)
+  }
+  return shortest
+}
+
+/** About as long as the line that is drawn around a shape. */
+function outlineOf(tag: string): number {
+  let outline = 0
+  for (const [, name = '', value = ''] of tag.matchAll(GEOMETRY)) {
+    const numbers = numbersIn(value)
+    // The steps of a path are given as such, or as the places to which they lead.
+    const areSteps = /[a-df-zHV]/.test(value)
+    const length = numbers.reduce(
+      (sum, each, at) => sum + Math.abs(areSteps ? each : each - (numbers[at - 2] ?? 0)),
+      0,
+    )
+    outline += /^r/i.test(name) ? 2 * Math.PI * length : length
+  }
+  return outline
+}
+
+/** Browsers draw a line whole that would have more. */
+const MOST_DASHES = 1_000_000
+/** In characters of markup that take as long. */
+const [DASH_COST, SPREAD_COST] = [2, 1000]
+
+/** What some characters can ask for without any repetition: the dashes of a line, or the spread of a filter. */
+function hiddenLength(tag: string, dash: number): number {
+  if (SHAPE.test(tag)) {
+    return dash < Infinity ? DASH_COST * Math.min(outlineOf(tag) / dash, MOST_DASHES) : 0
+  }
+  const [, radius = ''] =
+    /^(?:[\w-]+:)?feMorphology\s[^>]*?radius\s*=\s*["']([^"']*)/i.exec(tag) ?? []
+  return SPREAD_COST * Math.max(0, numbersIn(radius)[0] ?? 0)
+}
+
+/** The dashes that these name are drawn elsewhere. */
+const STYLE = /^(?:!|(?:[\w-]+:)?(?:style|use)[\s>])/i
+
 /** It looks at each piece between two "<", which no value of an attribute can hold. */
 function partsOf(svg: string): Map<string, Part> {
+  const pieces = svg.split('<')
   const root: Part = { length: 0, shown: [] }
   const parts = new Map([['', root]])
   const open = [root]
-  for (const piece of svg.split('<')) {
+  const dashes = [dashIn(pieces.filter((piece) => STYLE.test(piece)).join('')) ?? Infinity]
+  for (const piece of pieces) {
     const part = open.at(-1) ?? root
     if (piece.startsWith('/')) {
       open.pop()
+      dashes.pop()
       continue
     }
     const tag = /^[^\s/>]*(?:"[^"]*"|'[^']*'|[^"'>])*/.exec(piece)?.[0] ?? ''
@@ -34,9 +89,13 @@ function partsOf(svg: string): Map<string, Part> {
       parts.set(id, own)
       part.shown.push(id)
     }
-    own.length += piece.length
+    const dash = dashIn(tag) ?? dashes.at(-1) ?? Infinity
+    own.length += piece.length + hiddenLength(tag, dash)
     for (const [, shown = ''] of tag.matchAll(REFERENCE)) own.shown.push(shown)
-    if (!tag.endsWith('/') && !/^[!?]/.test(tag)) open.push(own)
+    if (!tag.endsWith('/') && !/^[!?]/.test(tag)) {
+      open.push(own)
+      dashes.push(dash)
+    }
   }
   return parts
 }
@@ -79,8 +138,8 @@ function withoutNumbers(svg: string): string {
 }
 
 /**
- * Whether a drawing repeats its parts, and these theirs, until the window has no more time or memory
- * for it.
+ * Whether a drawing repeats its parts, and these theirs, or draws so many dashes that the window has no more
+ * time or memory for it.
  */
 export function isEndlessDrawing(markup: string): boolean {
   // Any encoding of the letters that matter here reads the same without its zeros.
