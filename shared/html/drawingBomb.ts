@@ -1,4 +1,4 @@
-import { isEndlessPicture } from './endlessPicture'
+import { isEndlessInText } from './endlessPicture'
 
 declare const atob: (text: string) => string
 
@@ -160,5 +160,5 @@ export function isDrawingBomb(address: string): boolean {
   if (/^data:image\/svg/i.test(whole.slice(start))) return isEndlessDrawing(text)
   const bytes = new Uint8Array(text.length)
   for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
-  return isEndlessPicture(bytes)
+  return isEndlessInText(bytes)
 }

@@ -89,3 +89,27 @@ export const hasPictureStart = (bytes: Uint8Array) => countsFor(bytes).length > 
 /** Whether a picture holds so much that the window would hardly do anything but draw it. */
 export const isEndlessPicture = (bytes: Uint8Array) =>
   countsFor(bytes).some(([, count, most]) => count(bytes) > most)
+
+/** More than a recording of the largest screens has. */
+const MOST_MOVING_PIXELS = 10_000_000
+
+/** The size of each image of a film; 0 for what does not move. */
+function movingPixels(bytes: Uint8Array): number {
+  if (bytes.length < 30) return 0
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const side = (at: number) => (view.getUint32(at, true) & 0xffffff) + 1
+  switch (String.fromCharCode(...bytes.subarray(0, 4))) {
+    case 'GIF8':
+      return gifImages(bytes) > 1 ? view.getUint16(6, true) * view.getUint16(8, true) : 0
+    case '\x89PNG':
+      return announcedImages(bytes) > 1 ? view.getUint32(16) * view.getUint32(20) : 0
+    case 'RIFF':
+      return announcedImages(bytes) > 1 ? side(24) * side(27) : 0
+    default:
+      return 0
+  }
+}
+
+/** Whether a picture would hold up the page in which it lies itself, and no reduced copy. */
+export const isEndlessInText = (bytes: Uint8Array) =>
+  isEndlessPicture(bytes) || movingPixels(bytes) > MOST_MOVING_PIXELS

@@ -1,6 +1,6 @@
 import { FILES_PATH, FILES_SCHEME } from '@shared/config/addresses'
 import { isEndlessDrawing } from '@shared/html/drawingBomb'
-import { isEndlessPicture } from '@shared/html/endlessPicture'
+import { isEndlessInText } from '@shared/html/endlessPicture'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { HeaderList, HeaderRewriter } from '../web'
 import { ORIGIN } from './loopbackServer'
@@ -61,7 +61,7 @@ async function checkPicture(page: CDPSession, { requestId, ...response }: Paused
   const isDrawing = responseHeaders.some(
     ({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value),
   )
-  if (isDrawing ? isEndlessDrawing(body.toString('latin1')) : isEndlessPicture(body)) {
+  if (isDrawing ? isEndlessDrawing(body.toString('latin1')) : isEndlessInText(body)) {
     throw new Error('The picture never ends')
   }
   return page.send('Fetch.fulfillRequest', {
