@@ -56,6 +56,8 @@ test.each([
     '<p style="white-space: pre-wrap">a\nb</p>',
     '<p style="white-space: pre-wrap">a<br>b</p>',
   ],
+  ['view', 'a\u2028<b>b\vc</b><pre>d\u2028e</pre>', 'a<br><b>b<br>c</b><pre>d\u2028e</pre>'],
+  ['view', 'a\u2028'.repeat(9000), 'a\u2028'.repeat(9000)],
   ['view', '<table></table>', '<div class="tableWrapper"><table></table></div>'],
   ['view', '<pre meta="m">a</pre>', '<pre meta="m" data-meta="m">a</pre>'],
   ['view', `<p>${'\t'.repeat(50_000)}a</p>`, `<p>${'\t'.repeat(100)}a</p>`],

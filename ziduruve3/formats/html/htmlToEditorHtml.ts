@@ -3,6 +3,7 @@ import { adoptFormulas } from './formulas'
 import { linkPlayers } from './players'
 import { presentTree } from './presentTree'
 import { breakStyledLines } from './repair/lines'
+import { breakSeparatedLines } from './repair/longBlocks'
 import { repairTree } from './repair/repairTree'
 import { showSources } from './sources'
 import { adoptTaskLists } from './taskLists'
@@ -28,6 +29,7 @@ export async function convert(
     linkPlayers(tree)
     adoptFormulas(tree)
     adoptTaskLists(tree)
+    breakSeparatedLines(tree)
   }
   if (schema === 'html') showSources(tree)
   const tocs = presentTree(tree, mode)

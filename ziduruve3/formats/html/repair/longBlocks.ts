@@ -4,6 +4,9 @@ import { element, isTag, text } from '../tree'
 /** At each key, the browser lays out the whole block in which it was pressed. */
 export const MOST_LINES = 500
 
+/** It takes the browser many seconds to lay out some ten thousand breaks. */
+const MOST_SHOWN_BREAKS = 5000
+
 /** So Office documents and Apple's programs break lines within a paragraph. */
 export const LINE_SEPARATOR = /[\v\u2028\u2029]/
 
@@ -54,6 +57,24 @@ export function partLongBlocks(parent: Root | Element): void {
     if (isTag(node, 'p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6')) return partsOf(node)
     const holdsOne = isTag(node, 'td', 'th') || node.properties.dataType === 'footnote'
     if (!holdsOne) partLongBlocks(node)
+    return [node]
+  })
+}
+
+/** The editor breaks lines at separators, and no browser does. Code keeps them in both. */
+export function breakSeparatedLines(tree: Root): void {
+  if (countLineEnds(tree.children as ElementContent[]) <= MOST_SHOWN_BREAKS) breakWithin(tree)
+}
+
+function breakWithin(parent: Root | Element): void {
+  const nodes = parent.children as ElementContent[]
+  parent.children = nodes.flatMap((node): ElementContent[] => {
+    if (node.type === 'text') {
+      return separated(node)
+        .flatMap((line) => [element('br'), ...line])
+        .slice(1)
+    }
+    if (node.type === 'element' && !isTag(node, 'pre')) breakWithin(node)
     return [node]
   })
 }
