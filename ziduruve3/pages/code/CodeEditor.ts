@@ -16,10 +16,11 @@ export class CodeEditor {
 
   readonly view: EditorView
 
-  constructor(additions: Extension) {
+  constructor(name: string, additions: Extension) {
     this.view = new EditorView({
       extensions: [
         additions,
+        EditorView.contentAttributes.of({ 'aria-label': window.frameElement?.ariaLabel ?? name }),
         highlightSelectionMatches(),
         keymap.of([...defaultKeymap, ...historyKeymap, indentWithTab]),
         EditorView.lineWrapping,
