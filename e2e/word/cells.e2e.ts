@@ -109,6 +109,15 @@ test('the menu of a table hides no words of its next row', async ({ openWord, pa
   expect(await cellsOn(word)).toBe('a b / c! d!')
 })
 
+test('quick presses on "Delete column" delete one', async ({ openWord, page }) => {
+  const word = await openWord(`${tableOf('a b c d / e f g h')}<p>end</p>`)
+  await caretAfter(word, 'b')
+  for (const key of ['F6', 'Tab', 'Enter']) await page.keyboard.press(key)
+  await page.getByRole('button', { name: 'Delete column' }).focus()
+  for (let press = 0; press < 3; press++) await page.keyboard.press('Enter')
+  await expect(page.locator('tr').first().locator('td')).toHaveCount(3)
+})
+
 test('the next letter stays in a pasted table, whatever follows it', async ({ openWord, page }) => {
   const word = await openWord()
   const inList = '<ul><li>a</li><li>b</li></ul>'
