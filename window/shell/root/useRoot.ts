@@ -7,6 +7,7 @@ import { openTextFieldMenu } from '@window/kit/contextMenu'
 import { useSecondClick } from '@window/kit/secondClick'
 import { keepTypedAhead, retrieveKeptEntry } from '@window/editor/keptEntry'
 import { awaitEditor, screenAwaited } from '@window/kit/typedAhead'
+import { dropWaiting } from '@window/kit/waitingKeys'
 import { AppEvent, bus } from '@window/services/bus'
 import { isRestoring, keepCopies, restoredJournal } from '@window/services/copy/keepCopies'
 import { db } from '@window/services/database'
@@ -144,6 +145,7 @@ export function useRoot(dialogs: DialogManager) {
     journalVisible.value = false
     // The next keys are a passcode.
     screenAwaited.value = false
+    dropWaiting()
   })
   whenever(
     () => booted.value && !locked.value && !journalVisible.value,
