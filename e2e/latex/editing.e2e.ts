@@ -42,6 +42,12 @@ test('each toggle formats the selected line', async ({ editor }) => {
   }
 })
 
+test('a line that becomes verbatim keeps its formulas and footnotes', async ({ editor }) => {
+  await editor.load(tex`a $x$\footnote{b} c`)
+  await editor.frame.call('toggle', 'verbatim')
+  expect(await editor.body()).toBe(inEnvironment('verbatim', tex`a $x$\footnote{b} c`))
+})
+
 test('each insertion gives its source', async ({ editor }) => {
   const cases: [[string, string?, string?], string][] = [
     [['maketitle'], tex`\maketitle`],

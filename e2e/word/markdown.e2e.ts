@@ -14,6 +14,16 @@ test('a formula is typed, typeset and edited', async ({ openWord, page }) => {
   await expect(page.locator('.text2')).toContainText('$ 5$ or')
 })
 
+test('a line that becomes code keeps its formula, note and photo', async ({ openWord, page }) => {
+  const word = await openWord('a $ x $[^n] ![b](c.png) d', 'md')
+  await word.call('toggle', 'codeblock')
+  expect(await stored(word, 'md')).toBe('```\na $x$[^n]  d\n```\n![b](c.png)')
+  await word.call('history', 'undo')
+  await word.call('requestFocusAt', 'start')
+  await page.keyboard.type('``` ')
+  expect(await stored(word, 'md')).toBe('\\`\\`\\` a $ x $[^n] ![b](c.png) d')
+})
+
 test('"@" offers the bibliography, and neighbouring citations join', async ({ openWord, page }) => {
   const word = await openWord('', 'md')
   const bib = ['b2', 'A1', 'a3', 0].map((id) => ({ id, type: 'book' }))

@@ -22,6 +22,14 @@ const always: Condition = () => true
 /** A line that holds nothing else, as the star between two scenes, is one that was written. */
 const beginsWords: Condition = ({ match }) => !match[0].endsWith('\n')
 
+/** Code has no place for a formula or a photo behind the marker. */
+const holdsOnlyText: Condition = ({ state, range }) =>
+  state.doc
+    .resolve(range.from)
+    .parent.children.every(
+      ({ isText, type }) => isText || type === state.schema.linebreakReplacement,
+    )
+
 /** A line across a quotation, a cell or a footnote would tear it in two. */
 const standsAmongBlocks: Condition = ({ state }) => {
   const { $from } = state.selection
@@ -69,7 +77,7 @@ const CHOSEN: Record<string, Chosen> = {
   hardBreak: { keys: 'Shift-Enter Mod-Enter' },
   image: { typing: always },
   // Three Enters or an arrow lead out of code that ends the text. Their paste of code would tear a cell.
-  codeBlock: { keys: 'Mod-Alt-c Backspace Enter ArrowUp ArrowDown', typing: always },
+  codeBlock: { keys: 'Mod-Alt-c Backspace Enter ArrowUp ArrowDown', typing: holdsOnlyText },
   textAlign: { keys: 'Mod-Shift-l Mod-Shift-e Mod-Shift-r Mod-Shift-j' },
 
   // Lists, without the paste that took the first word of "PS. Bring the kettle" for a number.

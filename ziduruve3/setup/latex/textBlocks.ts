@@ -1,9 +1,9 @@
 import { type Command, mergeAttributes, Node } from '@tiptap/core'
-import { CodeBlock } from '@tiptap/extension-code-block'
 import { Heading } from '@tiptap/extension-heading'
 import { Paragraph } from '@tiptap/extension-paragraph'
 import { TextAlign } from '@tiptap/extension-text-align'
 import { chosen } from '../base/chosenDefaults'
+import { codeBlock } from '../base/codeBlock'
 import { textAttribute } from '../shared/attributes'
 import { textAttributes, typedNode } from './typedNode'
 
@@ -110,7 +110,7 @@ export const figcaption = Node.create({
   renderHTML: ({ HTMLAttributes }) => ['figcaption', HTMLAttributes, 0],
 })
 
-export const verbatim = chosen(CodeBlock).extend({
+export const verbatim = codeBlock.extend({
   name: 'verbatim',
   addAttributes: () => textAttributes({ starred: 'false' }),
   renderHTML: ({ HTMLAttributes }) => [

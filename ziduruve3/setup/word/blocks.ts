@@ -1,9 +1,9 @@
 import { wrappingInputRule } from '@tiptap/core'
 import { Blockquote } from '@tiptap/extension-blockquote'
-import { CodeBlock } from '@tiptap/extension-code-block'
 import { Image } from '@tiptap/extension-image'
 import { componentView } from '../shared/componentView'
 import { chosen } from '../base/chosenDefaults'
+import { codeBlock as plainCodeBlock } from '../base/codeBlock'
 import { textAttribute } from '../shared/attributes'
 import { toggleQuotes } from './everyLine'
 import CodeBlockView from './views/CodeBlockView.vue'
@@ -51,7 +51,7 @@ function metaFor(language: string | null, meta: string | null): string | null {
   return `${meta ?? ''} renderAs=${language}`.trim()
 }
 
-export const codeBlock = chosen(CodeBlock).extend({
+export const codeBlock = plainCodeBlock.extend({
   isolating: true,
 
   addAttributes() {
