@@ -143,6 +143,13 @@ test.each([
     ),
   ],
   ['a $x$ and $E = mc^2$, ($y$).', p(`a ${tex('x')} and ${tex('E = mc^2')}, (${tex('y')}).`)],
+  [
+    '$$\\begin{aligned}\n    a &= b \\\\\n+ c\n\\end{aligned}$$\n- d\n  $$\n  x $$\n\ne',
+    '<div data-type="block-tex" tex="\\begin{aligned}\n    a &amp;= b \\\\\n+ c\n\\end{aligned}"></div>' +
+      ul(li(p('d'), '<div data-type="block-tex" tex="x"></div>')) +
+      p('e'),
+  ],
+  ['$$spent on food\nand more$$', p('$$spent on food') + p('and more$$')],
   ['So $$x\\,dx$$ and $$y$$.', p(`So ${tex('x\\,dx')} and ${tex('y')}.`)],
   ['a\\\nb\\\\\nc\\', p('a') + p('b\\') + p('c\\')],
   ['<div>a <textarea></div>\n\nb', `<p>a &lt;textarea></p>${p('b')}`],

@@ -9,6 +9,8 @@ import type {
   PhrasingContent,
   RootContent,
 } from 'mdast'
+import { matchAt } from '../inlineAtoms'
+import { isProse } from '../isProse'
 import { emptyParagraph, emptyParagraphsBetween } from '../joining'
 import type { Footnote } from '../nodes'
 import { splitLines } from '../splitLines'
@@ -18,6 +20,7 @@ type Blocks = Blockquote['children']
 
 const firstLine = (node: Nodes) => node.position?.start.line ?? 0
 const startOf = (node: Nodes) => node.position?.start.offset ?? 0
+const endOf = (node: Nodes) => node.position?.end.offset ?? 0
 
 /** A list's own end may include the empty lines after it. */
 function lastLine(node: Nodes): number {
@@ -32,7 +35,7 @@ function lastLine(node: Nodes): number {
  */
 export function readBlocks(parsed: RootContent[], source: string): Blocks {
   const blocks: RootContent[] = []
-  for (const node of parsed) {
+  for (const node of withWholeFormulas(parsed, source)) {
     const previous = blocks.at(-1)
     const continues = node.type === 'code' && /\s/.test(source.charAt(startOf(node)))
     if (continues && previous?.type === 'footnotex') continueFootnote(previous, node)
@@ -46,6 +49,31 @@ export function readBlocks(parsed: RootContent[], source: string): Blocks {
     const padding = previous ? emptyParagraphs(previous, block, gapBetween(previous, block)) : []
     return [...padding, ...(block.type === 'paragraph' ? paragraphPerLine(block) : [block])]
   }) as Blocks
+}
+
+// Without an empty line or a dollar sign within.
+const formulaOfLines = /\$\$(\s*[^$\s](?:[^$\n]|\n(?![ \t]*(?:>|$)))*)\$\$[ \t]*$/my
+
+/** Others begin a formula beside its "$$", or end it there. Its lines were read as text, and some as a list. */
+function withWholeFormulas(parsed: RootContent[], source: string): RootContent[] {
+  const blocks: RootContent[] = []
+  for (let index = 0; index < parsed.length; index++) {
+    const node = parsed[index]!
+    blocks.push(node)
+    const start = startOf(node)
+    const formula = node.type === 'paragraph' && matchAt(formulaOfLines, source, start)
+    if (!formula || !formula[0].trimEnd().includes('\n') || isProse(formula[1]!, '', '')) continue
+
+    const end = start + formula[0].trimEnd().length
+    let last = index
+    while (last < parsed.length - 1 && endOf(parsed[last]!) < end) last++
+    // A list may go on below the formula.
+    if (endOf(parsed[last]!) > start + formula[0].length) continue
+    const position = { start: node.position!.start, end: parsed[last]!.position!.end }
+    blocks.splice(-1, 1, { type: 'blockTex', value: formula[1]!.trim(), position })
+    index = last
+  }
+  return blocks
 }
 
 /** Others break a line with a backslash at its end. Here every line ends by itself. */
