@@ -125,6 +125,10 @@ test('a "<br>" on a line of its own is an empty line, and leaves the marks below
 test.each([
   ['A\r\n===\r\nb\r\n    c', `<h1>A</h1>${p('b')}${p('c')}`],
   ['[a][1]\n[1]: https://a.example', p('<a href="https://a.example">a</a>')],
+  [
+    '[a][b] [c] [d]\n[b]: e/f.md#g "h"\n[c]: <i j>\n[d]: Yes',
+    p('<a href="e/f.md#g" title="h">a</a> <a href="i j">c</a> [d]') + p('[d]: Yes'),
+  ],
   ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],

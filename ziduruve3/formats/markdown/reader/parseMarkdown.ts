@@ -23,7 +23,9 @@ const LESS_THAN = 60
 const OPENING_BRACKET = 91
 
 const aboveUnderline = /.*\n[ \t>]*(?:[|:][ :]*)?[-=][-=|: \t]*$/my
-const linkDefinition = /\[[^\]\n@^(][^\]\n]*\]: *<?([a-z]+:|[./#])\S*(?: +["'(].*| *)$/imy
+/** Words after a name and a colon are no address, but the name of a file is. */
+const linkDefinition =
+  /\[[^\]\n@^(][^\]\n]*\]: *(?:<?(?:[a-z]+:|[./#])\S*|\S+(?<=\.[a-z]\w{0,9}(?:#[\w-]{0,99})?)|<[^<>\n]+>)(?: +["'(].*| *)$/imy
 /** Text of others is often wrapped, also inside a link or between two marks. */
 const wrappedLink = /.*?(?<!\\)\[[^\][\n]*\n(?![ \t>]*\n)[^\][]*\][([]/my
 const wrappedMark =
