@@ -26,3 +26,12 @@ test('edits a text with completion and hands it back only when it is sound', asy
   await code.call('content', 'save')
   expect(await code.last('content')).toEqual({ postAction: 'error', errMsg: 'Invalid command' })
 })
+
+test('the lines of a file end as they did', async ({ openFrame, page }) => {
+  const code = await openFrame('code/index.html')
+  const source = '\\begin{a}\r\n\tb  \r\n\r\n\\end{a}'
+  await code.call('setupText', source, 'latex', 'environment')
+  await page.keyboard.type('\n')
+  await code.call('content', 'save')
+  expect(await code.last('content')).toEqual({ postAction: 'save', data: `${source}\r\n` })
+})

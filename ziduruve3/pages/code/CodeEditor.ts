@@ -13,6 +13,8 @@ export class CodeEditor {
   private readonly readOnly = new Compartment()
   private readonly undoHistory = new Compartment()
   private wantedLanguage = ''
+  /** Files of Windows end their lines with two characters, and keep them. */
+  private lineEnd = '\n'
 
   readonly view: EditorView
 
@@ -34,10 +36,12 @@ export class CodeEditor {
   }
 
   getText(): string {
-    return this.view.state.doc.toString()
+    const { doc } = this.view.state
+    return doc.sliceString(0, doc.length, this.lineEnd)
   }
 
   setText(text: string): void {
+    this.lineEnd = /\r?\n/.exec(text)?.[0] ?? '\n'
     if (text === this.getText()) return
     const insert = this.view.state.toText(text)
     const changes = { from: 0, to: this.view.state.doc.length, insert }
