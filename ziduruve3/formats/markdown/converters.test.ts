@@ -177,6 +177,10 @@ test('code is written around a formula, a picture and a line break', async () =>
   expect((await write(html)).value).toBe('`a` $ x $ `c`[^n] ![b](b.png) `d`\n`e`')
 })
 
+test('raised words go on being raised on the next line', async () => {
+  expect((await write(p('a<sup>b<br>c</sup>'))).value).toBe('a<sup>b</sup>\n<sup>c</sup>')
+})
+
 describe('front matter', () => {
   test('is written before the body and read as a record', async () => {
     expect((await write(p(), 'a: 1')).value).toBe('---\na: 1\n---\n\n')

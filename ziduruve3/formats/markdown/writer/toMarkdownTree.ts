@@ -13,6 +13,7 @@ import {
 } from '../../html/tree'
 import { PAGE_BREAK_LINE } from '../joining'
 import '../nodes'
+import { splitLines } from '../splitLines'
 
 const inlineAtoms = new Set(['inline-tex', 'reference', 'citation'])
 
@@ -72,12 +73,13 @@ function span(state: State, node: Element): RootContent | RootContent[] {
   return { type: dataType === 'reference' ? 'reference' : 'inlineTex', value }
 }
 
-/** Markdown has no mark for these, and without one "10⁶" would become "106". */
+/** Markdown has no mark for these, and without one "10⁶" would become "106". Such a tag ends with its line. */
 function raised(state: State, node: Element): RootContent[] {
-  const content = phrasingOf(state, node)
-  if (content.length === 0) return []
   const tag = (value: string): RootContent => ({ type: 'html', value })
-  return [tag(`<${node.tagName}>`), ...content, tag(`</${node.tagName}>`)]
+  const lines = splitLines(phrasingOf(state, node)).map((line) =>
+    line.length > 0 ? [tag(`<${node.tagName}>`), ...line, tag(`</${node.tagName}>`)] : [],
+  )
+  return lines.flatMap((line, index) => (index > 0 ? [{ type: 'break' }, ...line] : line))
 }
 
 function code(state: State, node: Element): InlineCode {
