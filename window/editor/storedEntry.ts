@@ -80,6 +80,8 @@ export interface OpenedEntry {
    * and one that a sync has brought back under another id. Drafts of earlier releases lack it.
    */
   alias?: string | null
+  /** When its row was last written, as far as the editor knows. Drafts of earlier releases lack it. */
+  storedOn?: number
   content: EntryText
   details: EntryDetails
   files: MediaFile[]
@@ -134,6 +136,8 @@ export const versionOf = async (entry: Entry): Promise<EntryVersion> => ({
 
 export const aliasOf = (entry: Entry) => (isEntryV1(entry) ? entry.jId : entry.alias)
 
+export const storedOn = (entry: Entry) => new Date(entry.dateModified).getTime()
+
 export const newAlias = (linkedAccountId: string, date: Date) =>
   isSecondGeneration(linkedAccountId) ? randomUuid() : newEntryV1Id(date)
 
@@ -161,6 +165,7 @@ export async function loadEntry(linkedAccountId: string, id: EntryId): Promise<O
     linkedAccountId,
     id,
     alias: aliasOf(entry),
+    storedOn: storedOn(entry),
     ...(await versionOf(entry)),
     files: await mediaWithId(linkedAccountId, id),
   }

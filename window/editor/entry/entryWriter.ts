@@ -6,7 +6,7 @@ import { findMoved } from '@window/journal/movedEntries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 import { db } from '@window/services/database'
 import { ref } from 'vue'
-import { aliasOf, entryRow, newAlias, storeEntry, versionOf } from '../storedEntry'
+import { aliasOf, entryRow, newAlias, storedOn, storeEntry, versionOf } from '../storedEntry'
 import type { EntryDetails, EntryVersion, OpenedEntry } from '../storedEntry'
 
 /** The entry or its journal changed between a save's reading and its writing. */
@@ -41,6 +41,7 @@ export function createEntryWriter(entry: OpenedEntry) {
   const alias = ref(entry.alias)
   /** What the editor held when it opened, or at its last save. */
   let base: EntryVersion = entry
+  let knownOn = entry.storedOn
   /** So that a save that is tried again does not keep the same text twice. */
   let keptText: string | undefined
 
@@ -77,7 +78,9 @@ export function createEntryWriter(entry: OpenedEntry) {
   async function settleWith(row: Entry, edited: EntryVersion, files: MediaStore) {
     const text = row.text ?? ''
     const stored = await versionOf(row)
-    const merged = merge(base, edited, stored)
+    // Only a backup that is copied over the folder sets a local entry back. That is no change of the user's.
+    const isSetBack = row.linkedAccountId === LOCAL_JOURNAL_ID && storedOn(row) < (knownOn ?? 0)
+    const merged = isSetBack ? edited : merge(base, edited, stored)
     // The server has its text, and the next upload compares the two.
     if (row.text === null) return { ...merged, content: edited.content }
     if (![base.content.text, merged.content.text, keptText, ''].includes(text)) {
@@ -110,6 +113,7 @@ export function createEntryWriter(entry: OpenedEntry) {
     base = edited
     const saved = await entryRow({ linkedAccountId: journal, id: id.value })
     alias.value = saved && aliasOf(saved)
+    knownOn = saved && storedOn(saved)
   }
 
   async function write(
@@ -125,5 +129,5 @@ export function createEntryWriter(entry: OpenedEntry) {
     }
   }
 
-  return { linkedAccountId, id, alias, name, base: () => base, write }
+  return { linkedAccountId, id, alias, name, base: () => base, knownOn: () => knownOn, write }
 }

@@ -333,6 +333,27 @@ test.each([
 })
 
 test.each([
+  ['older than the entry that is edited', -1, content.text, { address: 'Quay', tags: ['harbour'] }],
+  ['newer', 1, 'In the backup', { address: '', tags: [] }],
+])('where a backup is %s, an edit of the details keeps what is newer', async (...given) => {
+  const [, age, text, expected] = given
+  const { details } = blankEntry('')
+  const saved = { ...details, address: 'Quay', tags: ['harbour'], ...content }
+  const id = await storeEntry('', null, saved, files)
+  const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  draft.details.sentiment = 1
+  const kept = fromHost(draft.snapshot(untouched))
+  await storeEntry('', id, { ...details, text: 'In the backup', type: 'html' }, files)
+  await db.entriesV1.update(String(id), { dateModified: kept.storedOn! + age })
+
+  await useDraft(await reopenEntry(kept), files).save(content)
+  expect(await loadEntry('', id)).toMatchObject({
+    content: { text },
+    details: { ...expected, sentiment: 1 },
+  })
+})
+
+test.each([
   ['had heard of the save', content, null, false],
   ['had not heard of the save', { text: 'Old', type: 'html' }, 'In the editor', true],
 ])('a draft of an earlier release that %s makes no second entry', async (...given) => {

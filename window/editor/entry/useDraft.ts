@@ -11,7 +11,7 @@ export type Draft = ReturnType<typeof useDraft>
 
 /** An entry's details and media while they are edited. The text lives in the frame. */
 export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaStore()) {
-  const { linkedAccountId, id, alias, base, name, write } = createEntryWriter(entry)
+  const { linkedAccountId, id, alias, base, knownOn, name, write } = createEntryWriter(entry)
   const { unsaved } = entry
   let saving = unsaved?.saving
   /** What the last save was to change: only the next start knows whether the journal has it. */
@@ -108,6 +108,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
       linkedAccountId: linkedAccountId.value,
       id: id.value,
       alias: alias.value,
+      storedOn: knownOn(),
       content: before.content,
       details: before.details,
       files: keptFiles.value,
