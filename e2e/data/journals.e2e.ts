@@ -1,6 +1,7 @@
 import { FUNCTIONS_PATHS, SYNC_PATHS } from '@window/accounts/clients/paths'
 import type { Page } from '@playwright/test'
 import { signIn, signInWithDrive } from '../accounts/signedIn'
+import { writeEntry } from '../editor/entryEditor'
 import { accessibilityFaults } from '../harness/accessibility'
 import { button, openSettings } from '../settings/settingsPage'
 import { expect, test } from '../standins'
@@ -23,6 +24,22 @@ test('alone, the local journal is the default and has nowhere to move', async ({
   await expect(listed(page, 'Move')).toBeDisabled()
   await expect(listed(page, 'Default')).toBeDisabled()
   expect(await accessibilityFaults(page)).toEqual([])
+})
+
+test('after a move to a cloud, the tab manages the journal that holds the entries', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await writeEntry(app, 'Before the cloud')
+  await signInWithDrive(app, standIns)
+  await openSettings(page, 'Data')
+  await expect(listed(page, 'Rename')).toBeHidden()
+  await listed(page, 'Move to Cloud').click()
+  await page.getByRole('radio', { name: 'My Journal' }).click()
+  await button(page, 'Move').click()
+  await expect(listed(page, 'Rename')).toBeVisible()
+  await expect(settings(page).locator(':focus')).toHaveCount(1)
 })
 
 test('a sync drive is renamed, made primary and paused', async ({ app, page, standIns }) => {
