@@ -106,6 +106,25 @@ for (const [name, press] of [
   })
 }
 
+test('an entry is saved by the key that is pressed before the code of the first editor has loaded', async ({
+  app,
+  page,
+}) => {
+  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Milk</p>' }])
+  const release = await holdEditor(page, '**/EditorDialog*.js')
+  await page.reload()
+  await page.getByRole('option').click()
+  await page.getByRole('article').getByRole('button', { name: 'Editor' }).click()
+  await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  await page.keyboard.type(' and tea')
+  await page.keyboard.press('ControlOrMeta+s')
+  release()
+  await expect
+    .poll(() => storedRows(page, 'entriesV1'))
+    .toMatchObject([{ text: '<p dir="auto">Milk and tea</p>' }])
+  await new EntryEditor(app).gone()
+})
+
 test('what is pasted before the editor has loaded keeps its form', async ({ app, page }) => {
   const release = await holdEditor(page)
   const editor = new EntryEditor(app)

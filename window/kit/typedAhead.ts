@@ -16,6 +16,9 @@ export const leftText = ref(false)
 /** Until the editor's screen has a field for it, the page has one. */
 export const screenAwaited = ref(false)
 
+/** So did the key that saves, before there was a screen to save from. */
+export const savedAhead = ref(false)
+
 /** What was pasted among it. Its plain text stands in the field until the editor can take it. */
 export interface PastedAhead {
   at: number
@@ -38,6 +41,7 @@ export function awaitEditor(typed = '', pressed: TextKey[] = []): void {
   leavingText.value = false
   leftText.value = false
   screenAwaited.value = true
+  savedAhead.value = false
   pastes = []
   files = []
   keys = pressed

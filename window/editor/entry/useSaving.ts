@@ -1,4 +1,5 @@
 import { until, whenever } from '@vueuse/core'
+import { savedAhead } from '@window/kit/typedAhead'
 import { AppEvent, bus } from '@window/services/bus'
 import { entryUnsaved, requestClose } from '@window/services/closing'
 import { fatalError } from '@window/services/fatalError'
@@ -154,6 +155,7 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
   }
 
   useHostMessage('main->renderer:saveAndCloseIfDirty', () => void saveOnceThere())
+  if (savedAhead.value) void saveOnceThere()
   useHostMessage('main->renderer:closeRefused', () => {
     if (unsaved.value) void requestLeave(EXIT)
   })
