@@ -125,6 +125,31 @@ test('an entry is saved by the key that is pressed before the code of the first 
   await new EntryEditor(app).gone()
 })
 
+test('what is chosen and written before the editor has loaded is saved with it', async ({
+  page,
+}) => {
+  const lake = ['F6', 'Tab', 'Tab', 'Enter', ...'lake', 'Enter', 'Escape']
+  const content = ['F6', 'Tab', 'Tab', 'Tab', 'Enter', 'ArrowDown', 'Enter']
+  const texts = async () => (await storedRows(page, 'entriesV1')).map(({ text }) => text)
+  const saved: string[] = []
+  for (const [path, ...keys] of [
+    ['**/ziduruve3/word/*', ...'one', ...content, ...' two'],
+    ['**/EditorDialog*.js', ...'one', ...lake, ...' two'],
+  ] as const) {
+    const release = await holdEditor(page, path)
+    await page.reload()
+    await page.getByRole('button', { name: 'New Entry' }).first().click()
+    await expect(page.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+    for (const key of [...keys, 'ControlOrMeta+s']) await page.keyboard.press(key)
+    release()
+    saved.push('<p dir="auto">one two</p>')
+    await expect.poll(texts).toEqual(saved)
+    await page.unroute(path)
+  }
+  const rows = await storedRows(page, 'entriesV1')
+  expect(rows.map(({ tagWordIds }) => tagWordIds.length)).toEqual([0, 1])
+})
+
 test('what is pasted before the editor has loaded keeps its form', async ({ app, page }) => {
   const release = await holdEditor(page)
   const editor = new EntryEditor(app)

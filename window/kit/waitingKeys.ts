@@ -1,21 +1,27 @@
 import { promiseTimeout, useEventListener } from '@vueuse/core'
+import { computed, ref, shallowReactive } from 'vue'
 
 const STOP = 'a[href], button, input, textarea, select, summary, iframe, [tabindex]'
 const PRESSED = { Enter: 'a, button', ' ': 'button' }
 
 /** What was pressed before the place was there that it is meant for. */
-const waiting: KeyboardEvent[] = []
+const waiting = shallowReactive<KeyboardEvent[]>([])
+const pressing = ref(false)
 
-/** Takes the key from where it was pressed. Escape and shortcuts are for what is there now. */
+export const isAnyWaiting = computed(() => waiting.length > 0 || pressing.value)
+
+/**
+ * Takes the key from where it was pressed. Shortcuts are for what is there now, and so is Escape, unless it follows
+ * keys that wait.
+ */
 export function letWait(event: KeyboardEvent): void {
   const { key, isTrusted, isComposing, ctrlKey, altKey, metaKey } = event
-  if (!isTrusted || isComposing || key === 'Escape' || ctrlKey || altKey || metaKey) return
+  if (!isTrusted || isComposing || ctrlKey || altKey || metaKey) return
+  if (key === 'Escape' && !isAnyWaiting.value) return
   event.preventDefault()
   event.stopImmediatePropagation()
   waiting.push(event)
 }
-
-export const isAnyWaiting = () => waiting.length > 0
 
 export function dropWaiting(): void {
   waiting.length = 0
@@ -47,7 +53,8 @@ function press(event: KeyboardEvent): void {
 
 /** In their order, each where the one before has led. */
 export async function pressWaiting(): Promise<void> {
-  if (waiting.length === 0) return
+  if (pressing.value || waiting.length === 0) return
+  pressing.value = true
   const stop = useEventListener('keydown', letWait, { capture: true })
   for (let event = waiting.shift(); event; event = waiting.shift()) {
     press(event)
@@ -56,4 +63,5 @@ export async function pressWaiting(): Promise<void> {
     if (!isWritten) await promiseTimeout(0)
   }
   stop()
+  pressing.value = false
 }

@@ -1,5 +1,6 @@
 import { until, whenever } from '@vueuse/core'
 import { savedAhead } from '@window/kit/typedAhead'
+import { isAnyWaiting } from '@window/kit/waitingKeys'
 import { AppEvent, bus } from '@window/services/bus'
 import { entryUnsaved, requestClose } from '@window/services/closing'
 import { fatalError } from '@window/services/fatalError'
@@ -147,9 +148,13 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
     else await leave(departure)
   }
 
-  /** A line is written, or a picture pasted, and Done or its key pressed, sooner than either is there. */
+  /**
+   * A line is written, something chosen for it, or a picture pasted, and Done or its key pressed, sooner than any of it
+   * is there.
+   */
   async function saveOnceThere(): Promise<void> {
-    await until(() => frame.loaded.value && frame.early.value === '').toBe(true)
+    const isThere = () => frame.loaded.value && !isAnyWaiting.value && frame.early.value === ''
+    await until(isThere).toBe(true)
     await until(busy).toBe(false, { timeout: PATIENCE })
     await save()
   }

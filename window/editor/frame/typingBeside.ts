@@ -10,7 +10,11 @@ export const CHOOSER = '.v-menu [role="group"]'
  * again, such as Undo, and one that is removed leaves it to its list. Words typed there are meant for the text. Enter
  * is a press, and so is a blank, which begins words only after Enter.
  */
-export function typingBeside(frame: EditorFrame, isTaken: () => boolean) {
+export function typingBeside(
+  frame: EditorFrame,
+  isTaken: () => boolean,
+  writeEarly: (words: string) => void,
+) {
   let entered = false
 
   function writeOn(event: KeyboardEvent): void {
@@ -19,9 +23,10 @@ export function typingBeside(frame: EditorFrame, isTaken: () => boolean) {
     const isPress = key === ' ' && !entered && !target.matches(CHOOSER)
     entered ||= key === 'Enter'
     if (key.length > 1 || isPress || ctrlKey || altKey || metaKey) return
-    if (!frame.loaded.value || isTaken() || target.matches(TAKES_WORDS)) return
+    if (isTaken() || target.matches(TAKES_WORDS)) return
     // A key stays in the document where it was pressed.
     event.preventDefault()
+    if (!frame.loaded.value) return writeEarly(key)
     frame.focus()
     frame.commands.value?.typeText(key)
   }
