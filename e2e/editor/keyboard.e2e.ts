@@ -604,6 +604,25 @@ test('words typed on any button around the text are written, and their blanks pr
   }
 })
 
+test('words typed over a menu of commands are written, replace nothing and choose nothing', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  let text = 'Kept'
+  await editor.type(text)
+  for (const menu of [editor.dialog.getByTitle('Paragraph Style'), editor.button('Insert')]) {
+    await page.keyboard.press('Control+a')
+    await menu.click()
+    await expect(page.getByRole('menuitem').first()).toBeFocused()
+    await page.keyboard.type(', here too')
+    text += ', here too'
+    await expect(editor.text.locator('p')).toHaveText(text)
+    await expect(page.getByRole('menu')).toHaveCount(0)
+    await expect(editor.text).toBeFocused()
+  }
+})
+
 test('the text has the keys again after a click past an open menu', async ({ app, page }) => {
   const editor = await startEntry(app)
   const frame = await page.locator('#editor').boundingBox()

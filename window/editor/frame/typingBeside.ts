@@ -4,6 +4,8 @@ import type { EditorFrame } from './useEditorFrame'
 const TAKES_WORDS = '[aria-expanded="true"], :read-write'
 /** What a menu of pictures holds. Nothing is pressed on it. */
 export const CHOOSER = '.v-menu [role="group"]'
+/** The editor's menus without a field. */
+export const FIELDLESS = `${CHOOSER}, .v-menu .commandList`
 
 /**
  * Listeners for what lies around the text. A control keeps the focus when it was reached by Tab or may be pressed
@@ -28,6 +30,8 @@ export function typingBeside(
     event.preventDefault()
     if (!frame.loaded.value) return writeEarly(key)
     frame.focus()
+    // The letter may have been meant to find a line of the menu, and must replace nothing.
+    if (target.closest(FIELDLESS)) frame.commands.value?.endSelection()
     frame.commands.value?.typeText(key)
   }
 
