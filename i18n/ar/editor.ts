@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'اذهب إلى الإدخال واسترجع الـ uri الخاص به.',
     divider: 'فاصل',
   },
+  history: {
+    undo: 'تراجع',
+    redo: 'إعادة',
+  },
   textStyle: {
     bold: 'غامق',
     italic: 'مائل',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'تحت الخط',
   },
   paragraphStyle: {
+    indent: 'زيادة المسافة البادئة',
+    outdent: 'إنقاص المسافة البادئة',
     blockquote: 'اقتباس',
     paragraphStyle: 'نمط الفقرة',
     body: 'نص أساسي',

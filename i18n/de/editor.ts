@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'Öffnen Sie den Eintrag und rufen Sie seine URI ab.',
     divider: 'Trennlinie',
   },
+  history: {
+    undo: 'Rückgängig',
+    redo: 'Wiederholen',
+  },
   textStyle: {
     bold: 'Fett',
     italic: 'Kursiv',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'Unterstreichen',
   },
   paragraphStyle: {
+    indent: 'Einzug vergrößern',
+    outdent: 'Einzug verkleinern',
     blockquote: 'Blockzitat',
     paragraphStyle: 'Absatzstil',
     body: 'Textkörper',

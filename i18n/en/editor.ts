@@ -52,6 +52,10 @@ export const editor = {
     entryUriInfo: 'Go to entry & retrieve its Uri.',
     divider: 'Divider',
   },
+  history: {
+    undo: 'Undo',
+    redo: 'Redo',
+  },
   textStyle: {
     bold: 'Bold',
     italic: 'Italic',
@@ -59,6 +63,8 @@ export const editor = {
     underline: 'Underline',
   },
   paragraphStyle: {
+    indent: 'Indent',
+    outdent: 'Outdent',
     blockquote: 'Blockquote',
     paragraphStyle: 'Paragraph style',
     body: 'Body',

@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'Ve a la entrada y obtén su URI.',
     divider: 'Separador',
   },
+  history: {
+    undo: 'Deshacer',
+    redo: 'Rehacer',
+  },
   textStyle: {
     bold: 'Negrita',
     italic: 'Cursiva',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'Subrayar',
   },
   paragraphStyle: {
+    indent: 'Aumentar sangría',
+    outdent: 'Reducir sangría',
     blockquote: 'Cita en bloque',
     paragraphStyle: 'Estilo de párrafo',
     body: 'Cuerpo',

@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: "Accédez à l'entrée et récupérez son Uri.",
     divider: 'Séparateur',
   },
+  history: {
+    undo: 'Annuler la dernière action',
+    redo: 'Rétablir',
+  },
   textStyle: {
     bold: 'Gras',
     italic: 'Italique',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'Souligner',
   },
   paragraphStyle: {
+    indent: 'Augmenter le retrait',
+    outdent: 'Diminuer le retrait',
     blockquote: 'Citation',
     paragraphStyle: 'Style de paragraphe',
     body: 'Corps',

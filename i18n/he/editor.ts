@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'עבור לרשומה והעתק את ה-Uri שלה.',
     divider: 'קו מפריד',
   },
+  history: {
+    undo: 'ביטול הפעולה האחרונה',
+    redo: 'ביצוע מחדש',
+  },
   textStyle: {
     bold: 'בולט',
     italic: 'נטוי',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'קו תחתון',
   },
   paragraphStyle: {
+    indent: 'הגדלת כניסה',
+    outdent: 'הקטנת כניסה',
     blockquote: 'ציטוט',
     paragraphStyle: 'סגנון פסקה',
     body: 'גוף הטקסט',

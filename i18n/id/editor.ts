@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'Buka entri & dapatkan Uri-nya.',
     divider: 'Pemisah',
   },
+  history: {
+    undo: 'Urungkan',
+    redo: 'Ulangi',
+  },
   textStyle: {
     bold: 'Tebal',
     italic: 'Miring',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'Garis Bawah',
   },
   paragraphStyle: {
+    indent: 'Tambah inden',
+    outdent: 'Kurangi inden',
     blockquote: 'Kutipan',
     paragraphStyle: 'Gaya paragraf',
     body: 'Isi',

@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'Vai alla voce e recupera il suo Uri.',
     divider: 'Divisore',
   },
+  history: {
+    undo: 'Annulla ultima azione',
+    redo: 'Ripristina',
+  },
   textStyle: {
     bold: 'Grassetto',
     italic: 'Corsivo',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'Sottolineato',
   },
   paragraphStyle: {
+    indent: 'Aumenta rientro',
+    outdent: 'Riduci rientro',
     blockquote: 'Citazione',
     paragraphStyle: 'Stile del paragrafo',
     body: 'Corpo',

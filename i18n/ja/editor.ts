@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'エントリーを開いて、そのUriを取得してください。',
     divider: '区切り線',
   },
+  history: {
+    undo: '元に戻す',
+    redo: 'やり直す',
+  },
   textStyle: {
     bold: '太字',
     italic: 'イタリック',
@@ -57,6 +61,8 @@ export const editor = {
     underline: '下線を引く',
   },
   paragraphStyle: {
+    indent: 'インデントを増やす',
+    outdent: 'インデントを減らす',
     blockquote: '引用文',
     paragraphStyle: '段落スタイル',
     body: '本文',

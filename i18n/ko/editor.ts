@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: '항목으로 이동하여 Uri를 가져오세요.',
     divider: '구분선',
   },
+  history: {
+    undo: '실행 취소',
+    redo: '다시 실행',
+  },
   textStyle: {
     bold: '굵게',
     italic: '기울임꼴',
@@ -57,6 +61,8 @@ export const editor = {
     underline: '밑줄 긋기',
   },
   paragraphStyle: {
+    indent: '들여쓰기',
+    outdent: '내어쓰기',
     blockquote: '인용문',
     paragraphStyle: '문단 스타일',
     body: '본문',

@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'Acesse a entrada e obtenha a URI dela.',
     divider: 'Divisor',
   },
+  history: {
+    undo: 'Desfazer',
+    redo: 'Refazer',
+  },
   textStyle: {
     bold: 'Negrito',
     italic: 'Itálico',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'Sublinhado',
   },
   paragraphStyle: {
+    indent: 'Aumentar recuo',
+    outdent: 'Diminuir recuo',
     blockquote: 'Citação em bloco',
     paragraphStyle: 'Estilo do parágrafo',
     body: 'Corpo',

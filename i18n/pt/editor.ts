@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'Aceda à entrada e obtenha o respetivo URI.',
     divider: 'Separador',
   },
+  history: {
+    undo: 'Anular',
+    redo: 'Refazer',
+  },
   textStyle: {
     bold: 'Negrito',
     italic: 'Itálico',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'Sublinhado',
   },
   paragraphStyle: {
+    indent: 'Aumentar avanço',
+    outdent: 'Diminuir avanço',
     blockquote: 'Citação em bloco',
     paragraphStyle: 'Estilo de parágrafo',
     body: 'Corpo',

@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'Перейдите к записи и получите ее URI.',
     divider: 'Делитель',
   },
+  history: {
+    undo: 'Отменить последнее действие',
+    redo: 'Повторить',
+  },
   textStyle: {
     bold: 'Жирный',
     italic: 'Курсив',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'Подчеркнуть',
   },
   paragraphStyle: {
+    indent: 'Увеличить отступ',
+    outdent: 'Уменьшить отступ',
     blockquote: 'Цитата',
     paragraphStyle: 'Стиль абзаца',
     body: 'Текст',

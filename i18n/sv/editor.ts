@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'Gå till posten och hämta dess URI.',
     divider: 'Avdelare',
   },
+  history: {
+    undo: 'Ångra',
+    redo: 'Gör om',
+  },
   textStyle: {
     bold: 'Fet',
     italic: 'Kursiv',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'Understrykning',
   },
   paragraphStyle: {
+    indent: 'Öka indrag',
+    outdent: 'Minska indrag',
     blockquote: 'Blockcitat',
     paragraphStyle: 'Stil för stycke',
     body: 'Innehåll',

@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: 'ไปที่รายการและคัดลอก Uri ของรายการนั้น',
     divider: 'เส้นคั่น',
   },
+  history: {
+    undo: 'เลิกทำ',
+    redo: 'ทำซ้ำ',
+  },
   textStyle: {
     bold: 'ตัวหนา',
     italic: 'ตัวเอียง',
@@ -57,6 +61,8 @@ export const editor = {
     underline: 'ขีดเส้นใต้',
   },
   paragraphStyle: {
+    indent: 'เพิ่มการเยื้อง',
+    outdent: 'ลดการเยื้อง',
     blockquote: 'Blockquote',
     paragraphStyle: 'รูปแบบย่อหน้า',
     body: 'เนื้อหา',

@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: '前往条目并获取其Uri。',
     divider: '分隔线',
   },
+  history: {
+    undo: '撤销',
+    redo: '重做',
+  },
   textStyle: {
     bold: '粗体',
     italic: '斜体',
@@ -57,6 +61,8 @@ export const editor = {
     underline: '下划线',
   },
   paragraphStyle: {
+    indent: '增加缩进',
+    outdent: '减少缩进',
     blockquote: '引用块',
     paragraphStyle: '段落样式',
     body: '正文',

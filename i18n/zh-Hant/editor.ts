@@ -50,6 +50,10 @@ export const editor = {
     entryUriInfo: '前往條目並取得其Uri。',
     divider: '分隔線',
   },
+  history: {
+    undo: '復原',
+    redo: '重做',
+  },
   textStyle: {
     bold: '粗體',
     italic: '斜體',
@@ -57,6 +61,8 @@ export const editor = {
     underline: '下劃線',
   },
   paragraphStyle: {
+    indent: '增加縮排',
+    outdent: '減少縮排',
     blockquote: '區塊引用',
     paragraphStyle: '段落樣式',
     body: '內文',

@@ -42,18 +42,12 @@ const heading = (level: 1 | 2 | 3) =>
 
 /** The ids are also the choices that the context menu sends back. */
 const COMMANDS = {
-  undo: {
-    icon: 'mdi-undo',
-    label: () => 'Undo',
-    run: (frame) => frame.history('undo'),
+  undo: command('undo', 'history.undo', (frame) => frame.history('undo'), {
     enabled: ({ history }) => history.canUndo,
-  },
-  redo: {
-    icon: 'mdi-redo',
-    label: () => 'Redo',
-    run: (frame) => frame.history('redo'),
+  }),
+  redo: command('redo', 'history.redo', (frame) => frame.history('redo'), {
     enabled: ({ history }) => history.canRedo,
-  },
+  }),
 
   body: command('format-paragraph', 'paragraphStyle.body', toggles('p'), {
     active: (active) => !active.heading.active && !active.blockquote,
@@ -96,18 +90,12 @@ const COMMANDS = {
   taskList: command('format-list-checks', 'paragraphStyle.taskList', toggles('task'), {
     active: (active) => active.taskList,
   }),
-  outdent: {
-    icon: 'mdi-format-indent-decrease',
-    label: () => 'Outdent',
-    run: (frame) => frame.lift(),
+  outdent: command('format-indent-decrease', 'paragraphStyle.outdent', (frame) => frame.lift(), {
     enabled: ({ liftSink }) => liftSink.canLift,
-  },
-  indent: {
-    icon: 'mdi-format-indent-increase',
-    label: () => 'Indent',
-    run: (frame) => frame.sink(),
+  }),
+  indent: command('format-indent-increase', 'paragraphStyle.indent', (frame) => frame.sink(), {
     enabled: ({ liftSink }) => liftSink.canSink,
-  },
+  }),
 
   addLink: insertion('link-variant', 'insert.link', (frame, ask) => {
     // At once, or the next keys would replace the chosen words.
