@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { contentsOf } from '@host/files/testing/zips'
 import { readMemberText, withZipMembers } from '@host/files/zipArchive'
+import type { EntryV1 } from '@shared/journal/records'
 import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
@@ -11,7 +12,7 @@ import { walkTo } from '../harness/keys'
 import { seedEntries } from '../views/seed'
 import { paintLandscape } from '../views/seed/landscapes'
 import { chooseAction, item } from '../views/viewsPage'
-import { openItem, watchNotices } from './dataTab'
+import { openItem, rowsOf, watchNotices } from './dataTab'
 
 const FAILED = "There's an error."
 const DONE = 'The task was completed successfully.'
@@ -224,6 +225,26 @@ test('an archive without all photos says which entries lack them', async ({ app,
   await expect(dialog).toBeHidden()
   expect(await notices.shown()).not.toContain(DONE)
   expect(Object.keys(await contentsOf(target))).toHaveLength(2)
+})
+
+test('a Word file made before the sync has fetched all photos says so', async ({ app, page }) => {
+  const notices = await watchNotices(page)
+  await seedEntries(page, [{ date: Date.now(), text: 'Lake' }])
+  const [entry] = await rowsOf<EntryV1>(page, 'entriesV1')
+  await page.evaluate(async (name) => {
+    const opening = indexedDB.open('main')
+    await new Promise((resolve) => (opening.onsuccess = resolve))
+    const writing = opening.result.transaction('filesToDownloadV1', 'readwrite')
+    writing.objectStore('filesToDownloadV1').add({ linkedAccountId: '', googleFId: 'a', name })
+    await new Promise((resolve) => (writing.oncomplete = resolve))
+    opening.result.close()
+  }, `${entry?.jId}-abcdefghijklmnop.jpg`)
+  await app.answerDialog(join(app.files, 'journal.docx'))
+  const dialog = await openItem(page, 'Export to DOCX')
+  await next(dialog).click()
+  await notices.expectShown('DOCX is not complete.')
+  await expect(dialog).toBeHidden()
+  expect(await notices.shown()).not.toContain(DONE)
 })
 
 test('a range of more than a leap year is refused, and so is one without entries', async ({

@@ -17,7 +17,7 @@ import { entriesToExport } from './exportEntries'
 import type { ExportKind } from './exportKinds'
 import { readInParts } from './readInParts'
 import { useExporterFrame } from './useExporterFrame'
-import { exportEntriesToZip } from './zipExport'
+import { exportEntriesToZip, incompleteEntries, reportIncomplete } from './zipExport'
 
 /** A leap year passes, although the message speaks of a year of 365 days. */
 const MAX_DAYS = 366
@@ -70,6 +70,7 @@ export function useLocalExport(
 
   async function runFrameOutput(jIds: string[]): Promise<SaveOutcome> {
     job.showsFrame = isInFrame = true
+    const incomplete = await incompleteEntries(job.linkedAccountId, jIds)
     const texts: string[] = []
     for await (const entries of readInParts(jIds, withDetails)) {
       const pages = await exportPages(entries, store.temperatureUnit)
@@ -80,12 +81,14 @@ export function useLocalExport(
     if (job.kind === 'docx') {
       const parts = await makeDocx(pages)
       isInFrame = false
-      return shown.value && finishWhenLocked(saveDocx(parts))
+      const saved = shown.value && (await finishWhenLocked(saveDocx(parts)))
+      return saved && incomplete.length > 0 ? reportIncomplete('DOCX', incomplete) : saved
     }
     const print = await preparePrint(pages)
     isInFrame = false
-    if (shown.value) print()
-    return null
+    if (!shown.value) return null
+    print()
+    return incomplete.length > 0 ? reportIncomplete('PDF', incomplete) : null
   }
 
   /** Null when there is neither a success nor a failure to tell of, as after a cancelled dialog. */

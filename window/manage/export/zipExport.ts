@@ -27,6 +27,22 @@ async function queuedMedia(linkedAccountId: string): Promise<Map<string, FileToD
   return byEntry
 }
 
+/** Entries of which the sync has still to fetch media of other devices. */
+export async function incompleteEntries(
+  linkedAccountId: string,
+  jIds: string[],
+): Promise<EntryV1[]> {
+  const queued = await queuedMedia(linkedAccountId)
+  const incomplete: string[] = []
+  for (const jId of jIds.filter((jId) => queued.has(jId))) {
+    const here = await mediaFilesOfEntryV1(db, linkedAccountId, jId)
+    const names = new Set(here.map(({ name }) => name))
+    if (queued.get(jId)?.some(({ name }) => !names.has(name))) incomplete.push(jId)
+  }
+  const entries = await db.entriesV1.bulkGet(incomplete)
+  return entries.filter((entry) => entry !== undefined)
+}
+
 async function zipItem(entry: EntryV1, queued: FileToDownloadV1[] = []): Promise<ZipExportItem> {
   const { linkedAccountId, jId, googleFId } = entry
   const here = await mediaFilesOfEntryV1(db, linkedAccountId, jId)
@@ -42,15 +58,19 @@ async function zipItem(entry: EntryV1, queued: FileToDownloadV1[] = []): Promise
   }
 }
 
-/** An archive that lacks something is no success. Null when nothing is left to be said. */
-export function reportArchive(outcome: ArchiveOutcome, incomplete: Entry[]): SaveOutcome {
-  if (!outcome || outcome.missing.length === 0) return outcome && true
+/** An export that lacks something is no success. Answers that nothing is left to be said. */
+export function reportIncomplete(name: string, incomplete: Entry[]): null {
   const labels = incomplete.map((entry) => entryDateLabel(entry, { dateStyle: 'medium' }))
   const unnamed = labels.length - MAX_NAMED_ENTRIES
   const entries =
     labels.slice(0, MAX_NAMED_ENTRIES).join(' · ') + (unnamed > 0 ? ` (+${unnamed})` : '')
-  showError(t('error.errorMessageExportIncomplete', { name: outcome.name, entries }))
+  showError(t('error.errorMessageExportIncomplete', { name, entries }))
   return null
+}
+
+export function reportArchive(outcome: ArchiveOutcome, incomplete: Entry[]): SaveOutcome {
+  if (!outcome || outcome.missing.length === 0) return outcome && true
+  return reportIncomplete(outcome.name, incomplete)
 }
 
 /** With `original`, uploaded media come from Google Drive where they can. */
