@@ -114,7 +114,7 @@ test('video and sound play and seek, and a picture is enlarged', async ({ app, p
       .toBeGreaterThan(soughtTo)
   }
 
-  await viewer(page).getByRole('button', { name: '3 / 3' }).click()
+  await viewer(page).getByRole('button', { name: 'Photo 3 / 3' }).click()
   await viewer(page).getByRole('button', { name: 'View', exact: true }).click()
   await expect(page.getByRole('dialog').locator('img')).toHaveJSProperty('naturalWidth', 1200)
   await page.keyboard.press('Escape')
