@@ -8,7 +8,10 @@ test('theme, accent and language apply at once and survive a restart', async ({ 
   await choose(page, 'Theme', 'Dark')
   await button(page, 'Accent 4').click()
   await button(page, 'Locale').click()
-  await page.getByRole('radio', { name: 'Deutsch' }).click()
+  const german = page.getByRole('radio', { name: 'Deutsch' })
+  await german.click()
+  for (const key of ['Tab', 'Shift+Tab']) await page.keyboard.press(key)
+  await expect(german).toBeFocused()
   await expect(page.locator('html')).toHaveAttribute('lang', 'de')
   await expect(page.locator('.v-application')).toHaveClass(/v-theme--dark3\b/)
 
