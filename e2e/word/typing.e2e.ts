@@ -230,6 +230,26 @@ test('Delete in an empty task leaves the next one done', async ({ openWord, page
   expect(await stored(word)).toBe(`<ul class="task"><li>a</li>${done}</ul>`)
 })
 
+test('Delete in an empty cell or item does not go on in the next line', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const cells = (...texts: string[]) =>
+    `<table><tbody><tr>${texts.map((text) => `<td><p>${text}</p></td>`).join('')}</tr></tbody></table>`
+  const cases: [html: string, then: string][] = [
+    [cells('a', 'b'), cells('!', 'b')],
+    [`<ul><li>a</li></ul>${p('b')}`, p('!b')],
+    [`<blockquote>${p('a')}</blockquote>${p('b')}`, p('!b')],
+  ]
+  for (const [html, then] of cases) {
+    await word.call('setupText', html, 'html')
+    await caretAfter(word, 'a')
+    for (const key of ['Backspace', 'Delete', '!']) await page.keyboard.press(key)
+    expect.soft((await stored(word)).replace(/ \w+span="1"/g, '')).toBe(then)
+  }
+})
+
 test('Delete at the end of a line takes no list away', async ({ openWord, page }) => {
   const word = await openWord()
   const below = '<ul><li>c</li><li>d</li></ul>'

@@ -3,7 +3,7 @@ import { joinForward } from '@tiptap/pm/commands'
 import { liftListItem } from '@tiptap/pm/schema-list'
 import { Selection } from '@tiptap/pm/state'
 import { deleteLine } from './clickedLine'
-import { isItem } from './wholeLines'
+import { HOLDERS, isItem } from './wholeLines'
 
 function deleteToItemBelow({ editor }: { editor: Editor }): boolean {
   const { state, view } = editor
@@ -13,14 +13,15 @@ function deleteToItemBelow({ editor }: { editor: Editor }): boolean {
   if (!isAtEnd) return false
   const below = Selection.findFrom(state.doc.resolve($from.after()), 1, true)
   const item = below?.$from.node(-1)
-  if (!below || !item || !isItem(item)) return false
+  if (!below || !item) return false
   const own = $from.node(-1)
-  if (isItem(own) && own.childCount === 1 && own.firstChild!.childCount === 0) {
+  if (HOLDERS.includes(own.type.name) && own.childCount === 1 && own.firstChild!.childCount === 0) {
     const { tr } = state
     deleteLine(tr, $from)
     view.dispatch(tr.scrollIntoView())
     return true
   }
+  if (!isItem(item)) return false
   if (joinForward(state)) return false
   return liftListItem(item.type)(state.apply(state.tr.setSelection(below)), (tr) =>
     view.dispatch(tr.setSelection(state.selection.map(tr.doc, tr.mapping)).scrollIntoView()),
@@ -29,10 +30,25 @@ function deleteToItemBelow({ editor }: { editor: Editor }): boolean {
 
 /**
  * Delete at the end of a line takes the item below it out of its list. Where that item holds others, the
- * core would select the whole list, and the next Delete would take it away. An empty item goes itself: the next one
- * would take over whether it is done.
+ * core would select the whole list, and the next Delete would take it away. An empty item or quotation goes itself:
+ * the line below would take over its kind, or whether it is done.
  */
 export const deleteBeforeList = Extension.create({
   name: 'deleteBeforeList',
   addKeyboardShortcuts: () => ({ Delete: deleteToItemBelow, 'Mod-Delete': deleteToItemBelow }),
+
+  addCommands: () => ({
+    // An empty line that its cell or item needs would come back at once, with the caret behind it: the next Delete
+    // would take letters from there.
+    deleteCurrentNode:
+      () =>
+      ({ tr, dispatch }) => {
+        const { $from } = tr.selection
+        if ($from.depth === 0 || $from.parent.content.size > 0) return false
+        const index = $from.index(-1)
+        if (!$from.node(-1).canReplace(index, index + 1)) return false
+        if (dispatch) tr.delete($from.before(), $from.after()).scrollIntoView()
+        return true
+      },
+  }),
 })
