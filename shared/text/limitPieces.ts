@@ -43,21 +43,22 @@ function elementsOf(html: string): number[] {
   return elements
 }
 
-const isTooMuch = (pieces: number, characters: number) =>
-  pieces > MOST_PIECES && pieces * CHARACTERS_PER_PIECE >= characters
+const isTooMuch = (pieces: number, characters: number, most = MOST_PIECES) =>
+  pieces > most && pieces * CHARACTERS_PER_PIECE >= characters
 
 /**
  * Whether a text is hardly anything but marks and line ends, or elements. To draw it would keep the
  * window busy for many seconds.
  */
-export function isDense(text: string, format: string): boolean {
+export function isDense(text: string, format: string, most = MOST_PIECES): boolean {
   if (format === 'md' || format === 'fountain') {
     const cells = format === 'fountain' ? (text.match(CELL_END)?.length ?? 0) : 0
-    return isTooMuch((countPieces(text.split(LINE_START)).at(-1) ?? 0) + cells, text.length)
+    const pieces = (countPieces(text.split(LINE_START)).at(-1) ?? 0) + cells
+    return isTooMuch(pieces, text.length, most)
   }
-  if (format !== 'html' || text.length < MOST_PIECES) return false
+  if (format !== 'html' || text.length < most) return false
   const elements = elementsOf(text).length
-  return elements > MOST_PIECES && isTooMuch(elements, text.replace(TAG, '').length)
+  return elements > most && isTooMuch(elements, text.replace(TAG, '').length, most)
 }
 
 interface Limited {
@@ -77,14 +78,14 @@ const wordsOf = (html: string) =>
     .replaceAll('<', '&lt;')
 
 /** Of a dense text, as much is drawn as takes no longer than others do. */
-export function limitPieces(text: string, format: 'html' | 'md'): Limited {
-  if (!isDense(text, format)) return { drawn: text, rest: '' }
+export function limitPieces(text: string, format: 'html' | 'md', most = MOST_PIECES): Limited {
+  if (!isDense(text, format, most)) return { drawn: text, rest: '' }
   if (format === 'html') {
-    const end = elementsOf(text)[MOST_PIECES]
+    const end = elementsOf(text)[most]
     return { drawn: text.slice(0, end), rest: restBlock(wordsOf(text.slice(end))) }
   }
   const lines = text.split(LINE_START)
-  const drawnLines = countPieces(lines).findLastIndex((pieces) => pieces <= MOST_PIECES) + 1
+  const drawnLines = countPieces(lines).findLastIndex((pieces) => pieces <= most) + 1
   return {
     drawn: lines.slice(0, drawnLines).join(''),
     rest: restBlock(escapeHtml(lines.slice(drawnLines).join(''))),

@@ -119,9 +119,12 @@ const converter = unified()
   .use(() => markLinksAndHeaders)
   .use(rehypeStringify, { allowDangerousHtml: true })
 
-/** Scripts become visible text, but other HTML passes: sanitise the result before showing it. */
-export function markdownToHtml(text: string): string {
-  const { drawn, rest } = limitPieces(text, 'md')
+/**
+ * Scripts become visible text, but other HTML passes: sanitise the result before showing it. Of a
+ * text that is hardly anything but marks, `mostPieces` are drawn.
+ */
+export function markdownToHtml(text: string, mostPieces?: number): string {
+  const { drawn, rest } = limitPieces(text, 'md', mostPieces)
   const source = limitNesting(drawn)
   const ownConverter = converter().use(function () {
     const extensions = this.data('micromarkExtensions') ?? []

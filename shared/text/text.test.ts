@@ -114,6 +114,13 @@ test.each(['- a <b>\n', '# a <b>\n', '|a <b>|c|\n', 'a <b>\n\n'])(
   },
 )
 
+test('where many texts are drawn at once, less of a dense one is', () => {
+  const row = '|a|b|\n'
+  const html = markdownToHtml(`${row}|-|-|\n${row.repeat(1000)}`, 2000)
+  expect(html.match(/<td/g)!.length).toBeLessThan(2000)
+  expect(html.endsWith(`${row}</code></pre>`)).toBe(true)
+})
+
 test('of thousands of elements and no more, the later ones are shown as their words', () => {
   const cell = '<td class="b"><p>a<b>b</b> &lt; <u>c</u> < <i>d</i></p></td> '
   const { drawn, rest } = limitPieces(cell.repeat(5000), 'html')

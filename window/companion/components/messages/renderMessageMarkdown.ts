@@ -57,13 +57,14 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
 
 /** A reply is some thousand letters long. What follows these is shown as its source. */
 const MOST_DRAWN = 20_000
+/** The cells of a table of some hundred rows. A talk opens with dozens of replies at once. */
+const MOST_PIECES = 2000
 
 /** The HTML of a chat message, fit for `v-html`. */
 export function renderMessageMarkdown(text: string): string {
   const lineEnd = text.length > MOST_DRAWN ? text.lastIndexOf('\n', MOST_DRAWN) : -1
   const end = lineEnd < 0 ? MOST_DRAWN : lineEnd
   const rest = text.slice(end)
-  return purifier.sanitize(
-    markdownToHtml(text.slice(0, end)) + (rest && `<pre>${escapeHtml(rest)}</pre>`),
-  )
+  const drawn = markdownToHtml(text.slice(0, end), MOST_PIECES)
+  return purifier.sanitize(drawn + (rest && `<pre>${escapeHtml(rest)}</pre>`))
 }
