@@ -158,6 +158,9 @@ function measureTables(): (element: SanitizedElement) => boolean {
   }
 }
 
+/** In a whole text: words and their readings above them. To lay out a line takes the square of their number. */
+const MOST_READINGS = 4000
+
 /** In a whole text: the fonts that it names, times the sizes and other looks in which it wants them. */
 const MOST_FONTS = 5000
 const FONT_DECLARATION = /(?<![\w-])font(-[a-z-]+)?\s*:([^;]*)/gi
@@ -203,6 +206,11 @@ export function createSanitizer<Fragment>(
     element.removeAttribute('rowspan')
     element.removeAttribute('colspan')
   })
+  let readings = 0
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    if (!['RUBY', 'RT'].includes(element.nodeName) || ++readings <= MOST_READINGS) return
+    element.setAttribute('style', 'display: inline')
+  })
   let withFewFonts = limitFonts()
   purifier.addHook('afterSanitizeAttributes', (element) => {
     const style = element.getAttribute('style') ?? ''
@@ -219,6 +227,7 @@ export function createSanitizer<Fragment>(
   })
   return (html) => {
     spanned = 0
+    readings = 0
     withFewFonts = limitFonts()
     isTooLarge = measureTables()
     return purifier.sanitize(inert.createContextualFragment(limitAttributes(html)))
