@@ -91,6 +91,17 @@ test('fonts are looked for in as many names and sizes as a text has, not in thou
   expect(kept.at(-1)).toBe(line(';color:red'))
 })
 
+test('beyond some thousand words, readings stand beside theirs, not above them', async ({
+  page,
+}) => {
+  await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
+  const word = '<ruby>a<rt>b</rt></ruby>'
+  const cleaned = await page.evaluate((it) => sanitizer.sanitizeHtml(it), word.repeat(2001))
+  const inline = ' style="display: inline"'
+  const last = `<ruby${inline}>a<rt${inline}>b</rt></ruby>`
+  expect(cleaned).toBe(word.repeat(2000) + last)
+})
+
 test('elements that nest some thousand levels are cleaned in time', async ({ page }) => {
   await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
   const cleaned = await page.evaluate((html) => {

@@ -189,10 +189,9 @@ test('only a very long paragraph has one direction for all its lines', async ({
 
 for (const [markup, count] of [
   ['<ruby>some words<rt>more words', 8000],
-  ['<ruby>some words<rt>more words</ruby>', 30_000],
   ['<q>some words', 14_000],
 ] as const) {
-  test(`${count} times ${markup} are shown in time`, async ({ openFrame, page }) => {
+  test(`${count} unclosed ${markup} are shown in time`, async ({ openFrame, page }) => {
     const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
     await preview.call('setupText', `<p>First</p>${markup.repeat(count)}`, 'html')
     await expect(page.getByText('First')).toBeVisible()
