@@ -137,6 +137,22 @@ test('the next letter stays in a pasted table, whatever follows it', async ({ op
   }
 })
 
+test('cells that are pasted over words above a table and some of its own replace just these', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord(`<p>up here</p>${tableOf('abc d / e f')}<p>end</p>`)
+  await caretAfter(word, 'up ')
+  await page.locator('.text2').evaluate((surface) => {
+    const cell = document.createTreeWalker(surface.querySelector('td')!, NodeFilter.SHOW_TEXT)
+    getSelection()!.extend(cell.nextNode()!, 1)
+  })
+  await paste(word, { 'text/html': tableOf('p q / r s') })
+  await page.keyboard.type('!')
+  await expect(page.locator('.text2 > p').first()).toHaveText('up')
+  expect(await cellsOn(word)).toBe('p q / r s! / bc d / e f')
+})
+
 test('merged cells stay merged under what is pasted', async ({ openWord, page }) => {
   const word = await openWord()
   const merged =

@@ -1,7 +1,13 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
-import { CellSelection, isInTable, selectedRect, TableMap, tableNodeTypes } from '@tiptap/pm/tables'
+import {
+  cellAround,
+  CellSelection,
+  selectedRect,
+  TableMap,
+  tableNodeTypes,
+} from '@tiptap/pm/tables'
 import { joinedLines } from './fittedPastes'
 import { isOfCells, linesIn } from './wholeLines'
 
@@ -126,10 +132,18 @@ function withLastTable(state: EditorState, slice: Slice): Transaction | undefine
   let end: number | undefined
   tr.mapping.maps.at(-1)?.forEach((_from, _to, newFrom, newTo) => {
     tr.doc.nodesBetween(newFrom, newTo, (node, position) => {
-      if (node.type.spec.tableRole === 'table') end = position + node.nodeSize
+      // What is left of a table that was partly selected lies there, too.
+      const isPasted = node.eq(lastChild) || end === undefined
+      if (node.type.spec.tableRole === 'table' && isPasted) end = position + node.nodeSize
     })
   })
   return end === undefined ? tr : tr.setSelection(Selection.near(tr.doc.resolve(end), -1))
+}
+
+/** Not where words above or below a table are selected as well. */
+function isWithinCells({ selection }: EditorState): boolean {
+  const [start, end] = [selection.$from, selection.$to].map((place) => cellAround(place)?.pos)
+  return selection instanceof CellSelection || (start !== undefined && start === end)
 }
 
 function pasted(state: EditorState, slice: Slice): Transaction | undefined {
@@ -141,7 +155,7 @@ function pasted(state: EditorState, slice: Slice): Transaction | undefined {
   if (!first) return state.tr
   const isOneCell = others.length + below.length === 0
   if (isOneCell && !isOverCells) return state.tr.replaceSelection(new Slice(first, 0, 0))
-  return isInTable(state) ? fillCells(state, grid) : withLastTable(state, slice)
+  return isWithinCells(state) ? fillCells(state, grid) : withLastTable(state, slice)
 }
 
 /** What is cut from cells can be pasted back: the core would leave the caret in the last of them. */
