@@ -153,8 +153,10 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
    * is there.
    */
   async function saveOnceThere(): Promise<void> {
-    const isThere = () => frame.loaded.value && !isAnyWaiting.value && frame.early.value === ''
-    await until(isThere).toBe(true)
+    await until(frame.loaded).toBe(true)
+    // Whatever keeps these keys from being pressed, the text must not wait for them.
+    await until(isAnyWaiting).toBe(false, { timeout: PATIENCE })
+    await until(frame.early).toBe('')
     await until(busy).toBe(false, { timeout: PATIENCE })
     await save()
   }
