@@ -8,40 +8,45 @@ interface Readers<T> {
   changes(journal: string, before: T, changed: readonly EntryId[]): Promise<T | undefined>
 }
 
+interface Known<T> {
+  answer: T | undefined
+  /** Since the answer was read. */
+  touched: TouchedEntries
+}
+
 /**
  * For what takes long to read of a whole journal. It is read once, and then only for the entries that
  * have been written since.
  */
 export function knownJournal<T>(read: Readers<T>) {
-  let known: { journal: string; answer: T } | undefined
-  let touched: TouchedEntries = new Set()
+  const known = new Map<string, Known<T>>()
   let reading: Promise<unknown> = Promise.resolve()
 
   // Dexie tells of every write, also of the sync worker's.
   Dexie.on.storagemutated.subscribe((changed) => {
-    touched = withTouched(touched, changed)
+    for (const journal of known.values()) journal.touched = withTouched(journal.touched, changed)
   })
 
   async function follow(journal: string): Promise<T> {
-    const changed = touched && [...touched]
-    const before = known?.journal === journal ? known.answer : undefined
-    touched = new Set()
+    const { answer: before, touched = null } = known.get(journal) ?? {}
+    const latest: Known<T> = { answer: before, touched: new Set() }
+    known.set(journal, latest)
     try {
       // An unsound row may have no place in the answer.
       const next =
-        before && changed && (await read.changes(journal, before, changed).catch(() => undefined))
-      const answer = next ?? (await read.whole(journal))
-      known = { journal, answer }
-      return answer
+        before &&
+        touched &&
+        (await read.changes(journal, before, [...touched]).catch(() => undefined))
+      return (latest.answer = next ?? (await read.whole(journal)))
     } catch (error) {
-      touched = null
+      latest.touched = null
       throw error
     }
   }
 
   return {
     /** Also while the answer is brought up to date. */
-    isKnown: (journal: string): boolean => known?.journal === journal,
+    isKnown: (journal: string): boolean => known.get(journal)?.answer !== undefined,
     ask(journal: string): Promise<T> {
       const answer = reading.then(() => follow(journal))
       reading = answer.catch(() => {})

@@ -42,6 +42,7 @@ test('the order and the days follow every write as if all had been read again', 
   ]
   for (const write of writes) {
     await write()
+    expect(await timelineOrder.ask('drive-1')).toEqual(await timelineIds('drive-1'))
     const order = await timelineIds('')
     expect(await timelineOrder.ask('')).toEqual(order)
     const rows = await db.entriesV1.bulkGet(order as string[])
