@@ -3,6 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { contentsOf } from '@host/files/testing/zips'
 import { hugePicture, sampleRecording, sampleVideo } from '@host/media/testing/samples'
+import type { PreviewFrameCommands } from '@shared/frames/preview'
 import { expect, test } from '../harness'
 import { seedEntries } from './seed'
 import { paintLandscape } from './seed/landscapes'
@@ -75,6 +76,32 @@ test('after a click below a short text, Ctrl+A and Ctrl+C copy the text', async 
   await page.keyboard.press('ControlOrMeta+a')
   await page.keyboard.press('ControlOrMeta+c')
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('The lake')
+})
+
+test('an entry whose text takes long is not shown with the words of the one before', async ({
+  page,
+}) => {
+  await seedEntries(page, [
+    { date: '2024-03-01', text: '<p>Short</p>' },
+    { date: '2024-03-02', text: '<p>Long</p>' },
+  ])
+  await item(page, 'Short').click()
+  await expect(viewerText(page)).toHaveText('Short')
+
+  const frame = page.locator('#preview')
+  const conversion = await frame.evaluateHandle((frame: HTMLIFrameElement) => {
+    const { commands } = frame.contentWindow as Window & { commands?: PreviewFrameCommands }
+    let end = () => {}
+    const ended = new Promise<void>((resolve) => (end = resolve))
+    const show = commands!.setupTextForExport.bind(commands)
+    commands!.setupTextForExport = (...text) => ended.then(() => show(...text))
+    return { end }
+  })
+  await item(page, 'Long').click()
+  await expect(frame).toHaveCSS('opacity', '0')
+  await conversion.evaluate(({ end }) => end())
+  await expect(frame).toHaveCSS('opacity', '1')
+  await expect(viewerText(page)).toHaveText('Long')
 })
 
 test('the buttons work on when the clock is set back', async ({ page }) => {
