@@ -126,6 +126,13 @@ test.each([
   ['A\r\n===\r\nb\r\n    c', `<h1>A</h1>${p('b')}${p('c')}`],
   ['[a][1]\n[1]: https://a.example', p('<a href="https://a.example">a</a>')],
   [
+    '[@a][1] [@b][^n] [@c][d](e)\n[1]: https://a.example',
+    p(
+      `<a href="https://a.example">@a</a> ${citation('@b', false)}${reference('n')} ` +
+        `${citation('@c', false)}<a href="e">d</a>`,
+    ),
+  ],
+  [
     '[a][b] [c] [d]\n[b]: e/f.md#g "h"\n[c]: <i j>\n[d]: Yes',
     p('<a href="e/f.md#g" title="h">a</a> <a href="i j">c</a> [d]') + p('[d]: Yes'),
   ],
