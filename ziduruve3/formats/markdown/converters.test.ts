@@ -231,6 +231,12 @@ describe('what the HTML schema lacks', () => {
   const storedAndViewed = async (html: string) =>
     (await readHtml((await writeHtml(html)).value, 'view')).value
 
+  test('is written to Markdown as what it stands for', async () => {
+    const markdown =
+      '$ x $ [^n] [( @a;@b )] [@a;@b]\n$$\ny\n$$\n* c\n    $$\n    d\n    $$\n\n[^n]: b $ z $'
+    expect((await write(await load(markdown))).value).toBe(markdown)
+  })
+
   test('is stored as what its source says by then', async () => {
     const markdown = lines.join('\n')
     const loaded = await load(markdown)

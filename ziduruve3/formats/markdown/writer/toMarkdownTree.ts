@@ -1,6 +1,7 @@
 import type { Element, ElementContent, Nodes } from 'hast'
 import { defaultHandlers, toMdast, type State } from 'hast-util-to-mdast'
 import type { Code, InlineCode, ListItem, PhrasingContent, Root, RootContent } from 'mdast'
+import { restoreAtoms } from '../../html/sources'
 import {
   attribute,
   classesOf,
@@ -19,6 +20,7 @@ const inlineAtoms = new Set(['inline-tex', 'reference', 'citation'])
 
 export function toMarkdownTree(editorHtml: string): Root {
   const tree = parseHtml(editorHtml)
+  restoreAtoms(tree)
   rewriteElements(tree, (node, parent) => {
     // Blanks beside an element without text would be collapsed away, and so would those in code.
     if (inlineAtoms.has(attribute(node, 'dataType'))) node.children = [text('atom')]
