@@ -246,6 +246,16 @@ test.describe('with a passcode', () => {
     await expect(journal(page)).toBeVisible()
   })
 
+  test('at 300 % in the smallest window, a refused passcode and the buttons are in view', async ({
+    page,
+  }) => {
+    await page.setViewportSize({ width: 300, height: 226 })
+    await enterPasscode(page, '4321')
+    const buttons = ['Unlock', 'Reset', 'Help'].map((name) => button(page, name))
+    for (const shown of [passcodeField(page), page.getByText('Incorrect passcode.'), ...buttons])
+      await expect(shown).toBeInViewport({ ratio: 1 })
+  })
+
   test('a half-typed passcode is not left to whoever comes next', async ({ page }) => {
     await page.clock.install()
     await passcodeField(page).fill('1243')
