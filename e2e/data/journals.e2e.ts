@@ -42,6 +42,26 @@ test('after a move to a cloud, the tab manages the journal that holds the entrie
   await expect(settings(page).locator(':focus')).toHaveCount(1)
 })
 
+test('Tab leads to the journal whose settings follow, not to the first one', async ({
+  page,
+  standIns,
+}) => {
+  const user = standIns.users.add()
+  for (const name of ['First', 'Second']) standIns.sync.addDrive(user, name)
+  await signIn(page, user)
+  await openSettings(page, 'Data')
+  for (const name of ['First', 'Second']) {
+    await listed(page, name).click()
+    await button(page, 'Reload').focus()
+    await page.keyboard.press('Tab')
+    await expect(listed(page, name)).toBeFocused()
+    await page.keyboard.press('Tab')
+    await expect(listed(page, 'Rename')).toBeFocused()
+    await page.keyboard.press('Shift+Tab')
+    await expect(listed(page, name)).toBeFocused()
+  }
+})
+
 test('a sync drive is renamed, made primary and paused', async ({ app, page, standIns }) => {
   const { drive } = await signInWithDrive(app, standIns)
   drive.primary = false

@@ -12,6 +12,7 @@ test('theme, accent and language apply at once and survive a restart', async ({ 
   await german.click()
   for (const key of ['Tab', 'Shift+Tab']) await page.keyboard.press(key)
   await expect(german).toBeFocused()
+  await walkTo(button(page, 'Gebietsschema'), 'Shift+Tab')
   await expect(page.locator('html')).toHaveAttribute('lang', 'de')
   await expect(page.locator('.v-application')).toHaveClass(/v-theme--dark3\b/)
 
