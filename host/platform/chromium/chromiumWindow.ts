@@ -187,7 +187,7 @@ export class ChromiumWindow implements AppWindow {
 
   /** The browser tells the desktop of a selection only if a key or the mouse has made it. */
   private async selectBlank(): Promise<void> {
-    await this.document?.call('selectBlankAtNextKey')
+    await this.document?.call('selectBlankAtHostKey')
     this.command(this.session?.page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown' }))
   }
 

@@ -45,7 +45,7 @@ export interface PageAgent {
   hasBrowserMenu(): boolean
   hasFocus(): boolean
   regainFocus(): boolean
-  selectBlankAtNextKey(): void
+  selectBlankAtHostKey(): void
   /** The `File` of a "pathForFile" request. */
   fileOf(id: number): unknown
   showMenu(items: DrawnMenuItem[]): Promise<number | null>

@@ -5,7 +5,7 @@ import { askForPath, chooseFiles, closeDialog } from './dialogs'
 import { refuseBrowserKeys, watchFrame, type FrameObserver } from './frame'
 import { createMenu } from './menu'
 import { codec, post, postNextPart } from './post'
-import { selectBlankAtNextKey } from './selection'
+import { selectBlankAtHostKey } from './selection'
 import { createWindowState, inputHandled, regainFocus } from './windowState'
 
 const OBSERVER_KEY = Symbol.for('rideva.observer')
@@ -30,7 +30,7 @@ function startTopPage(): void {
     hasBrowserMenu: windowState.hasBrowserMenu,
     hasFocus: () => document.hasFocus(),
     regainFocus,
-    selectBlankAtNextKey,
+    selectBlankAtHostKey,
     showMenu: menu.show,
     chooseFiles: async (accept, multiple) =>
       Promise.all((await chooseFiles(accept, multiple)).map(bridge.pathForFile)),

@@ -27,9 +27,12 @@ function hideFocus(): void {
 }
 
 /** In place of what was selected before, which the desktop would go on offering. */
-export function selectBlankAtNextKey(): void {
-  const selectBlank = (event: Event) => {
+export function selectBlankAtHostKey(): void {
+  const selectBlank = (event: KeyboardEvent) => {
+    // Only the host's key has no name. One of the user's may come first, and end a passcode.
+    if (event.key) return
     event.stopImmediatePropagation()
+    removeEventListener('keydown', selectBlank, { capture: true })
     const focused = document.activeElement
     const blank = Object.assign(document.createElement('input'), { value: ' ' })
     document.body.append(blank)
@@ -37,6 +40,6 @@ export function selectBlankAtNextKey(): void {
     blank.remove()
     if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
   }
-  addEventListener('keydown', selectBlank, { capture: true, once: true })
+  addEventListener('keydown', selectBlank, { capture: true })
   if (!hidesFocus && !document.hasFocus()) hideFocus()
 }
