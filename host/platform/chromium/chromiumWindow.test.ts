@@ -10,7 +10,8 @@ async function openWindow() {
   const send = vi.fn(async (method: string, _options?: unknown) =>
     method === 'Browser.getWindowBounds' ? { bounds } : {},
   )
-  const options = { url: '', minWidth: 900, minHeight: 680, onResize: vi.fn() }
+  const onCloseRefused = vi.fn()
+  const options = { url: '', minWidth: 900, minHeight: 680, onResize: vi.fn(), onCloseRefused }
   const owner = { shortcuts: new Map(), onFocusChanged: vi.fn() }
   const window = new ChromiumWindow(options as never, owner as never)
   const page = { send, on: vi.fn() }
@@ -28,6 +29,7 @@ async function openWindow() {
     post,
     sent,
     onResize: options.onResize,
+    onCloseRefused,
     onFocusChanged: owner.onFocusChanged,
     askToClose: () => onDialog({ type: 'beforeunload' }),
   }
@@ -112,4 +114,18 @@ test('a window closes once it has the last keys, also when the browser asks twic
   askToClose()
   const answers = sent('Page.handleJavaScriptDialog').map(([, answer]) => answer)
   expect(answers).toEqual([{ accept: false }, { accept: true }, { accept: true }])
+})
+
+test("the keys that close a window ask the page, not by the browser's question", async () => {
+  const { window, post, sent, onCloseRefused } = await openWindow()
+  await post({ type: 'loaded' }, { call: async () => undefined } as never)
+  const press = () => post({ type: 'shortcut', accelerator: 'CommandOrControl+W' }, null as never)
+
+  window.setClosable(false)
+  await press()
+  expect(onCloseRefused).toHaveBeenCalledOnce()
+  expect(sent('Page.close')).toHaveLength(0)
+  window.setClosable(true)
+  await press()
+  expect(sent('Page.close')).toHaveLength(1)
 })

@@ -20,6 +20,14 @@ const CHECK_MS = 20
 /** The browser's own, which would take the next words with them. */
 const DEV_TOOLS_KEYS = ['F12', ...['I', 'J', 'C'].map((key) => `CommandOrControl+Shift+${key}`)]
 
+/** The browser's own, whose question would take the keys that follow: an Enter among them closes the window. */
+const CLOSE_KEYS = [
+  'CommandOrControl+W',
+  'CommandOrControl+Shift+W',
+  'CommandOrControl+F4',
+  'Alt+F4',
+]
+
 async function until(holds: () => Promise<boolean>): Promise<void> {
   const end = Date.now() + LONGEST_CLOSING_MS
   while (!(await holds()) && Date.now() < end) await delay(CHECK_MS)
@@ -81,17 +89,18 @@ export class ChromiumWindow implements AppWindow {
       this.hasAllInput = accept && !this.reloading
       this.reloading = false
       this.command(page.send('Page.handleJavaScriptDialog', { accept }))
-      if (!isAsked) void this.closeOnceHeard(page)
+      if (!isAsked) void this.closeOnceHeard()
       else if (!accept) this.options.onCloseRefused()
     })
   }
 
-  private async closeOnceHeard(page: CDPSession): Promise<void> {
+  private async closeOnceHeard(): Promise<void> {
     const hangs = delay(HUNG_AFTER_MS, true, { ref: false })
     // A page that hangs would not answer the second time either.
     if (await Promise.race([this.document?.call('inputHandled'), hangs])) return this.close()
+    if (!this.closable) return this.options.onCloseRefused()
     this.hasAllInput = true
-    this.command(page.send('Page.close'))
+    this.command(this.session?.page.send('Page.close'))
   }
 
   private async receive(message: PageMessage, sender: TopDocument): Promise<void> {
@@ -115,6 +124,7 @@ export class ChromiumWindow implements AppWindow {
       case 'visibility':
         return this.visibilityChanged(message.visible)
       case 'shortcut':
+        if (CLOSE_KEYS.includes(message.accelerator)) return this.closeOnceHeard()
         return shortcuts.get(message.accelerator)?.()
       case 'resize':
         return this.resized()
@@ -170,7 +180,7 @@ export class ChromiumWindow implements AppWindow {
   updatePage(change: Partial<PageState> = {}): void {
     Object.assign(this.pageState, change)
     const refused = this.options.devTools ? [] : DEV_TOOLS_KEYS
-    const shortcuts = [...this.owner.shortcuts.keys(), ...refused]
+    const shortcuts = [...this.owner.shortcuts.keys(), ...CLOSE_KEYS, ...refused]
     void this.document?.call('update', { ...this.pageState, shortcuts })
   }
 
