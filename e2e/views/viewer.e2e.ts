@@ -58,6 +58,11 @@ for (const journal of ['', 'sync-a']) {
       expect(JSON.parse(json)).toMatchObject({ text: '<p>The <b>lake</b></p>', favourite: true })
 
       await chooseAction(page, 'Delete')
+      await page.getByRole('button', { name: 'Cancel' }).press('Enter')
+      const actions = viewer(page).getByRole('group', { name: 'March 1, 2024' })
+      await expect(actions, 'what a screen reader then says').toBeFocused()
+
+      await chooseAction(page, 'Delete')
       await page.getByRole('button', { name: 'Delete Forever' }).click()
       await expect(items(page)).toHaveText([/See/])
       await item(page, 'See').click()
