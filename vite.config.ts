@@ -72,6 +72,10 @@ function fontNotices(): Plugin {
  * The kit notes only a task later which menu or dialog is on top, so that one Escape does not close the one
  * beneath too. On a busy machine many keys come before that task, and an Escape among them would close another
  * one, or none. So what opens is on top at once, and only what is uncovered waits.
+ *
+ * Nor does it open a menu again in the tasks after it has closed, since the click that closed it from outside may
+ * go on to its button. A key closes nothing from outside, so one that presses the button means it. A choice closes
+ * the menu once more in a later task, with those around it, and would then close one that was opened again.
  */
 function promptLayers(): Plugin {
   const late = 'setTimeout(() => globalTop.value = _isTop);'
@@ -81,13 +85,34 @@ function promptLayers(): Plugin {
       const uncovered = setTimeout(() => globalTop.value = true);
       onCleanup(() => clearTimeout(uncovered));
     }`
+  const changes = {
+    'composables/stack.js': [
+      [late, prompt],
+      ['watchEffect(() =>', 'watchEffect(onCleanup =>'],
+    ],
+    'components/VMenu/VMenu.js': [
+      ['const clickedOutside =', 'const wasOpen = isActive.value; const clickedOutside ='],
+      [
+        'isActive.value = false;\n            parent?.closeParents(e)',
+        'if (wasOpen) isActive.value = false; parent?.closeParents(e)',
+      ],
+    ],
+    'components/VOverlay/useActivator.js': [['if (reopenLock &&', 'if (reopenLock && e.detail &&']],
+  }
   return {
     name: 'prompt-layers',
     transform: {
-      filter: { id: /vuetify\/lib\/composables\/stack\.js$/ },
-      handler(code) {
-        if (!code.includes(late)) this.error('The kit has changed how it notes what is on top')
-        return code.replace(late, prompt).replace('watchEffect(() =>', 'watchEffect(onCleanup =>')
+      filter: {
+        id: /vuetify\/lib\/(composables\/stack|components\/(VMenu\/VMenu|VOverlay\/useActivator))\.js$/,
+      },
+      handler(code, id) {
+        const [, replaced = []] = Object.entries(changes).find(([file]) => id.endsWith(file)) ?? []
+        for (const [old = '', ours = ''] of replaced) {
+          if (!code.includes(old))
+            this.error('The kit has changed how it opens and closes what lies on top')
+          code = code.replace(old, ours)
+        }
+        return code
       },
     },
   }

@@ -687,7 +687,7 @@ test('each menu has its own keys where tasks wait while they come', async ({ app
   await page.evaluate(() => {
     const { setTimeout } = window
     window.setTimeout = ((run: () => void, ms = 0) =>
-      setTimeout(run, ms || 250)) as typeof setTimeout
+      setTimeout(run, Math.max(ms, 250))) as typeof setTimeout
   })
   for (const [opener, word, tag] of [
     [date, ' two', 'sea'],
@@ -695,8 +695,7 @@ test('each menu has its own keys where tasks wait while they come', async ({ app
   ] as const) {
     await opener.press('Enter')
     await keyboard.press('Escape')
-    // The kit opens no menu again within 50 ms, which no hand can do.
-    await keyboard.type(word, { delay: 50 })
+    await keyboard.type(word)
     for (const key of ['F6', 'Tab', 'Tab', 'Enter']) await keyboard.press(key)
     await expect(page.getByLabel('Add a tag')).toBeFocused()
     await keyboard.type(`${tag}\n`)
@@ -705,6 +704,12 @@ test('each menu has its own keys where tasks wait while they come', async ({ app
   await keyboard.type('.')
   await expect(editor.text).toHaveText('One two three.')
   await expect(editor.button('Tags: sea, lake')).toBeVisible()
+  for (const choice of ['Very Satisfied', 'Satisfied', 'Neutral']) {
+    await page.getByRole('button', { name: /^Sentiment/ }).press('Enter')
+    await expect(page.getByRole('group', { name: 'Sentiment' })).toBeFocused()
+    await page.getByRole('button', { name: choice, exact: true }).press('Enter')
+  }
+  await expect(editor.button('Sentiment: Neutral')).toBeVisible()
   await expect(page.locator('.v-overlay--active')).toHaveCount(1)
 
   await date.press('Enter')

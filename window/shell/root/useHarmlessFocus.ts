@@ -2,6 +2,7 @@ import { useEventListener, useMutationObserver } from '@vueuse/core'
 import { firstField } from '@window/kit/dialogs/firstField'
 import { isCovered } from '@window/kit/dialogs/isCovered'
 import { CHOOSER } from '@window/editor/frame/typingBeside'
+import { focusFirst } from '@window/kit/forms/focused'
 import { isWord } from '@window/kit/nextKeys'
 import { SEEN_AFTER_MS, useSecondPress } from '@window/kit/secondPress'
 import { screenAwaited } from '@window/kit/typedAhead'
@@ -142,9 +143,7 @@ export function useHarmlessFocus(): void {
     const isDialog = layer instanceof HTMLElement && layer.matches(DIALOG)
     if (layer.contains(document.activeElement)) return
     if (isDialog) return layer.focus({ preventScroll: true })
-    // A menu that is asked for again while it closes is not built anew, with a field that takes the focus.
-    const field = focused.get(layer)?.deref()
-    if (field?.matches(TEXT) && takesFocus(field)) field.focus()
+    focusFirst(layer)
   }
 
   useEventListener(document, 'focusin', remember)
