@@ -300,13 +300,14 @@ test('the keys that follow a save wait for it, and begin the next entry', async 
   await page.evaluate(holdEntries)
   await page.keyboard.press('Control+s')
   await expect(editor.button('Saving…')).toBeVisible()
-  for (const key of ['Tab', 'Tab', 'Enter', ...'Two words']) await page.keyboard.press(key)
+  for (const key of ['Tab', 'Tab', 'Enter', ...'Two words', 'Control+s'])
+    await page.keyboard.press(key)
   await page.evaluate('storeEntries()')
-  await expect(editor.text).toHaveText('Two words')
-  expect((await storedRows(page, 'entriesV1')).map(({ text }) => text)).toEqual([
-    expect.stringContaining('Zero'),
-    expect.stringContaining('One'),
-  ])
+  const texts = async () => (await storedRows(page, 'entriesV1')).map(({ text }) => text)
+  await expect
+    .poll(texts)
+    .toEqual(['Zero', 'One', 'Two words'].map((text) => expect.stringContaining(text)))
+  await expect(editor.text).toBeHidden()
 })
 
 test('what is typed right after an Escape is written, however fast the keys come', async ({

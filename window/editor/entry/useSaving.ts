@@ -162,7 +162,14 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
   }
 
   useHostMessage('main->renderer:saveAndCloseIfDirty', () => void saveOnceThere())
-  if (savedAhead.value) void saveOnceThere()
+  whenever(
+    () => savedAhead.value && !left.value,
+    () => {
+      savedAhead.value = false
+      void saveOnceThere()
+    },
+    { immediate: true },
+  )
   useHostMessage('main->renderer:closeRefused', () => {
     if (unsaved.value) void requestLeave(EXIT)
   })
