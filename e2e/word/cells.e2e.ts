@@ -63,6 +63,28 @@ test('cells that were cut can be pasted back', async ({ openWord, page }) => {
   expect(await cellsOn(word)).toBe('a b c / d e f')
 })
 
+test('a drag from a cell moves its words and no other cell', async ({ openWord, page }) => {
+  const word = await openWord(`${tableOf('a b c / d e f')}<p>end</p>`)
+  const place = (text: string) => page.getByText(text, { exact: true })
+  const drag = async (from: string, to: string) => {
+    await place(from).hover({ position: { x: 3, y: 10 } })
+    await page.mouse.down()
+    for (const x of [1, 2]) await place(to).hover({ position: { x, y: 10 } })
+    await page.mouse.up()
+  }
+  await place('c').click({ clickCount: 3 })
+  await drag('c', 'd')
+  expect(await cellsOn(word)).toBe('a b _ / cd e f')
+  await place('end').click()
+
+  // One that begins in selected cells selects others.
+  await drag('a', 'b')
+  await drag('b', 'e')
+  expect(await cellsOn(word)).toBe('a b _ / cd e f')
+  await page.keyboard.press('Delete')
+  expect(await cellsOn(word)).toBe('a _ _ / cd _ f')
+})
+
 test('a cut from a cell on into the text below it is pasted back whole', async ({
   openWord,
   page,

@@ -46,6 +46,12 @@ function copiedCells(slice: Slice): Grid | undefined {
   return blocks.flatMap((block) => (block.type === table ? gridOf(block) : []))
 }
 
+/** What a single cell holds, which is no cell where it is put. */
+export function wordsOfCell(slice: Slice): Slice | undefined {
+  const [cell, ...others] = copiedCells(slice)?.flat() ?? []
+  return cell && others.length === 0 ? new Slice(cell, 0, 0) : undefined
+}
+
 /** Lines fill the selected cells one after another. Those that are left over stay in the last. */
 function spread(given: Fragment[], state: EditorState): Grid {
   const lines = given.slice(0, given.findLastIndex(({ size }) => size > 0) + 1)
@@ -150,11 +156,10 @@ function pasted(state: EditorState, slice: Slice): Transaction | undefined {
   const isOverCells = state.selection instanceof CellSelection
   const grid = copiedCells(slice) ?? (isOverCells && spread(linesIn(slice.content), state))
   if (!grid) return withLastTable(state, slice)
-  const [[first, ...others] = [], ...below] = grid
   // Nothing that a cell could hold.
-  if (!first) return state.tr
-  const isOneCell = others.length + below.length === 0
-  if (isOneCell && !isOverCells) return state.tr.replaceSelection(new Slice(first, 0, 0))
+  if (!grid[0]?.[0]) return state.tr
+  const words = isOverCells ? undefined : wordsOfCell(slice)
+  if (words) return state.tr.replaceSelection(words)
   return isWithinCells(state) ? fillCells(state, grid) : withLastTable(state, slice)
 }
 

@@ -7,7 +7,9 @@ import {
   Selection,
   TextSelection,
 } from '@tiptap/pm/state'
+import { CellSelection } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
+import { wordsOfCell } from './cellPastes'
 import { deleteMoved } from './clickedLine'
 import { besideWords, fitted } from './fittedPastes'
 import { insertAbove, linesAbove, linesBelow } from './wholeLines'
@@ -42,7 +44,19 @@ export const drops = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handleDrop(view, { clientX: left, clientY: top }, slice, isMoved) {
+        handleDOMEvents: {
+          /** A drag that begins in selected cells selects others, whichever of them it begins in. */
+          dragstart({ state: { selection } }, event) {
+            const isOfCells = selection instanceof CellSelection && selection.ranges.length > 1
+            if (!isOfCells || event.target instanceof Element) return false
+            event.preventDefault()
+            // The core would end the selection.
+            event.stopPropagation()
+            return true
+          },
+        },
+        handleDrop(view, { clientX: left, clientY: top }, given, isMoved) {
+          const slice = wordsOfCell(given) ?? given
           const place = view.posAtCoords({ left, top })
           if (!place) return false
           const state = draggedIn(view)
@@ -53,7 +67,7 @@ export const drops = Extension.create({
 
           const at = { $from, $to: $from }
           const lines = fitted(besideWords(linesBelow(slice, $from), at), at)
-          const isForCore = lines === slice && $from.pos === place.pos
+          const isForCore = lines === given && $from.pos === place.pos
           if (isForCore && !$from.parent.isTextblock) return false
           const tr = isMoved ? deleteMoved(state) : state.tr
           const start = tr.mapping.map($from.pos)
