@@ -670,6 +670,14 @@ test('lines that are dropped into a cell or a quotation tear neither', async ({
   }
 })
 
+test('an answer is written between two lines of a quotation', async ({ openWord, page }) => {
+  const word = await openWord(`<blockquote>${p('one')}${p('two')}</blockquote>`)
+  await caretAfter(word, 'one')
+  for (const key of ['Enter', 'Enter', 'a']) await page.keyboard.press(key)
+  const quoted = (line: string) => `<blockquote>${p(line)}</blockquote>`
+  expect(await stored(word)).toBe(quoted('one') + p('a') + quoted('two'))
+})
+
 test('what is dropped into the empty part of a cell goes to the end of its text', async ({
   openWord,
   page,

@@ -23,6 +23,18 @@ export const blockquote = chosen(Blockquote).extend({
             : commands.command(toggleQuotes(this.type)),
     }
   },
+  addKeyboardShortcuts() {
+    return {
+      ...this.parent?.(),
+      /** An empty line leaves the quotation between two others, too, where the core would only part it. */
+      Enter: ({ editor }) => {
+        const { $from, empty } = editor.state.selection
+        const isQuoted = $from.depth > 1 && $from.node(-1).type === this.type
+        const isEmptyLine = empty && $from.parent.content.size === 0
+        return isQuoted && isEmptyLine && editor.commands.lift(this.name)
+      },
+    }
+  },
   addInputRules() {
     return [wrappingInputRule({ find: /^>[^\S\n]$/, type: this.type })]
   },
