@@ -313,6 +313,20 @@ test('lines and items that are pasted into a list are its next items', async ({
   }
 })
 
+test('tasks stay done when they are pasted into a list with the line above them', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const task = '<li data-type="taskItem" data-checked="true"><p>d</p></li>'
+  for (const above of [p('c'), `<ul><li>b</li></ul>${p('c')}`]) {
+    await word.call('setupText', '<ul><li>a</li></ul>', 'html')
+    await caretAfter(word, 'a')
+    await pasteHtml(word, `${above}<ul data-type="taskList">${task}</ul>`)
+    await expect.soft(page.locator('[data-checked=true] p')).toHaveText('d')
+  }
+})
+
 test('a paste is undone without the words typed around it', async ({ openWord, page }) => {
   const word = await openWord()
   const codeEditor = { 'vscode-editor-data': JSON.stringify({ mode: 'python' }) }

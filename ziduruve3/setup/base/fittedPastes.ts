@@ -95,11 +95,23 @@ function listLevel($from: ResolvedPos): number {
   return depths.filter((depth) => $from.node(depth).type.isInGroup('list')).length
 }
 
-/** Points, numbers and tasks that are pasted into a list go on with its own kind. The core would nest them there. */
-function inListOf($from: ResolvedPos, slice: Slice): Slice {
+/** Whether words or items of the same list follow. */
+const isWithinList = (place: Place) =>
+  isBeforeWords(place) || place.$from.indexAfter(-2) < place.$from.node(-2).childCount
+
+/**
+ * Points, numbers and tasks that are pasted into a list go on with its own kind. The core would nest them there.
+ * Below other lines, they are a list of their own, and tasks stay done.
+ */
+function inListOf(place: Place, slice: Slice): Slice {
+  const { $from } = place
   const list = $from.depth > 2 ? $from.node(-2) : null
   if (!list?.type.isInGroup('list') || $from.index(-1) > 0) return slice
-  const lines = slice.content.content.map(withItemsOf(list))
+  const { content } = slice.content
+  const other = content.findIndex(({ type }) => !type.isInGroup('list'))
+  const isAllItems = other < 0 || (other > 0 && isWithinList(place))
+  const end = isAllItems ? content.length : other
+  const lines = [...content.slice(0, end).map(withItemsOf(list)), ...content.slice(end)]
   return new Slice(Fragment.from(lines), slice.openStart, slice.openEnd)
 }
 
@@ -109,9 +121,8 @@ function itemsOf(slice: Slice, place: Place): Slice | undefined {
   const item = $from.node(-1).type
   const isInItem = ['listItem', 'taskItem'].includes(item.name) && $from.index(-1) === 0
   const isList = ({ firstChild }: Node) => firstChild?.type === item
-  const isWithin = isBeforeWords(place) || $from.indexAfter(-2) < $from.node(-2).childCount
   const { content, openStart, openEnd } = withWholeItems(slice)
-  const areItems = isWithin && isList(content.firstChild!)
+  const areItems = isWithinList(place) && isList(content.firstChild!)
   const fits = (line: Node) => line.type === $from.parent.type || (areItems && isList(line))
   if (!isInItem || content.childCount < 2 || !content.content.every(fits)) return undefined
   const items = content.content.flatMap((line) =>
@@ -184,7 +195,7 @@ export function fitted(piece: Slice, place: Place): Slice {
   const { schema } = parent.type
   if (parent.type.spec.code) return linesOfCode(piece, schema)
   if (isBeforeWords(place) && linesAbove($from, piece)) return piece
-  const whole = withWholeItems(inListOf($from, piece), Math.max(listLevel($from), 1))
+  const whole = withWholeItems(inListOf(place, piece), Math.max(listLevel($from), 1))
   const ended = parent.isTextblock
     ? withLastLine(parent, $from.node(-1), whole, isBeforeWords(place))
     : whole
