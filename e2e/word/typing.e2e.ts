@@ -763,6 +763,27 @@ test('an address is pasted over words as their link, and in place of another add
   }
 })
 
+test('a pasted address links to its last letter, whatever stands before it', async ({
+  openWord,
+}) => {
+  const word = await openWord()
+  const link = (text: string, address = text) => `<a href="${address}">${text}</a>`
+  const address = 'https://a.test/page'
+  const shown = link('www.a.test', 'https://a.test/login')
+  const cases: [before: string, pasted: Record<string, string>, stored: string][] = [
+    ['see the ', { 'text/plain': `${address} ` }, `see the ${link(address)} `],
+    ['page', { 'text/plain': `(${address})` }, `page(${link(address)})`],
+    ['page', { 'text/html': `<b>so</b> ${address}` }, `page<strong>so</strong> ${link(address)}`],
+    ['test', { 'text/html': shown }, `test${shown}`],
+  ]
+  for (const [before, pasted, expected] of cases) {
+    await word.call('setupText', p(`${before}|`), 'html')
+    await select(word, '|')
+    await paste(word, pasted)
+    expect.soft(await stored(word)).toBe(p(expected))
+  }
+})
+
 test('edits are reported, and a load is neither dirty nor undoable', async ({ openWord, page }) => {
   // The rule at the end makes the editor add a paragraph.
   const word = await openWord('<p>hello  world</p><hr>')

@@ -12,8 +12,6 @@ interface Chosen {
   find?: RegExp
   /** Its hold on clicks, pastes and drops, and what it draws. */
   plugins?: true
-  /** Nothing else may change what is pasted. */
-  pasting?: true
 }
 
 /** Its own conditions suffice. */
@@ -63,7 +61,7 @@ const CHOSEN: Record<string, Chosen> = {
   subscript: { keys: 'Mod-,' },
   highlight: { keys: 'Mod-Shift-h' },
   // An address that is pasted over words becomes their link; one among words becomes a link itself.
-  link: { plugins: true, pasting: true },
+  link: { plugins: true },
 
   // Blocks: what is typed at the start of a line, before any words.
   paragraph: { keys: 'Mod-Alt-0' },
@@ -101,8 +99,9 @@ const CHOSEN: Record<string, Chosen> = {
 
 /** A library's extension with its part of the schema, its commands, and of all else what is chosen. */
 export function chosen<Extension extends AnyExtension>(extension: Extension): Extension {
-  const { keys = '', typing, find, plugins, pasting } = CHOSEN[extension.name] ?? {}
-  return extension.extend({
+  const { keys = '', typing, find, plugins } = CHOSEN[extension.name] ?? {}
+  const withoutPasteRules = extension.extend({ addPasteRules: () => [] })
+  return withoutPasteRules.extend({
     addExtensions() {
       const inner: AnyExtension[] = this.parent?.() ?? []
       return inner.map(chosen)
@@ -115,9 +114,6 @@ export function chosen<Extension extends AnyExtension>(extension: Extension): Ex
       const rules: InputRule[] = typing ? (this.parent?.() ?? []) : []
       if (!typing) return rules
       return rules.map((rule) => onlyWhere(typing, find ? { ...rule, find } : rule))
-    },
-    addPasteRules() {
-      return pasting ? (this.parent?.() ?? []) : []
     },
     addProseMirrorPlugins() {
       const all: Plugin[] = plugins ? (this.parent?.() ?? []) : []

@@ -1,11 +1,12 @@
-import { PasteRule } from '@tiptap/core'
+import { getExtensionField, type PasteRule } from '@tiptap/core'
 import { Link } from '@tiptap/extension-link'
+import { Fragment, type MarkType, type Node, Slice } from '@tiptap/pm/model'
 import { Plugin, type PluginSpec, Selection } from '@tiptap/pm/state'
 import { isScriptAddress } from '../../formats/html/vocabulary'
 import { chosen } from '../base/chosenDefaults'
 import { textAttribute } from './attributes'
 
-/** Each takes as long as the paragraph is. Beyond them, a pasted address is a word. */
+/** In a paragraph, each takes as long as that is. Beyond them, a pasted address is a word. */
 const MOST_PASTED_LINKS = 1000
 
 const ADDRESS = /^(https?:\/\/|www\.)\S+$/i
@@ -28,6 +29,48 @@ function linkingWords({ spec }: Plugin): Plugin {
   return new Plugin({ ...spec, props: { ...spec.props, handlePaste } })
 }
 
+type Find = Extract<PasteRule['find'], (...given: never[]) => unknown>
+
+/** Pasted addresses become links, unless they are some already. */
+function withLinks(content: Fragment, type: MarkType, find: Find): Fragment {
+  if (!content.firstChild?.isInline) {
+    const inner = (node: Node) =>
+      node.type.spec.code ? node : node.copy(withLinks(node.content, type, find))
+    return Fragment.from(content.content.map(inner))
+  }
+  const text = content.content.map((node) => node.text ?? '\ufffc'.repeat(node.nodeSize)).join('')
+  let end = 0
+  const parts = (find(text) ?? []).slice(0, MOST_PASTED_LINKS).flatMap((found) => {
+    const before = content.cut(end, found.index)
+    end = found.index + found.text.length
+    const mark = type.create({ href: found.data?.href })
+    const address = content
+      .cut(found.index, end)
+      .content.map((node) =>
+        type.isInSet(node.marks) ? node : node.mark(mark.addToSet(node.marks)),
+      )
+    return [...before.content, ...address]
+  })
+  return Fragment.from([...parts, ...content.cut(end).content])
+}
+
+/** The library's rule looks for what has changed, and takes "the |www.a.test/page |" to end before "e ". */
+function linkingAddresses(type: MarkType, find: Find): Plugin {
+  let isCopiedHere = false
+  return new Plugin({
+    props: {
+      transformPastedHTML(html) {
+        isCopiedHere = html.includes('data-pm-slice')
+        return html
+      },
+      transformPasted(slice, { dragging }, isPlain) {
+        if (dragging || (isCopiedHere && !isPlain)) return slice
+        return new Slice(withLinks(slice.content, type, find), slice.openStart, slice.openEnd)
+      },
+    },
+  })
+}
+
 /** Any scheme but a script's will do: entries link to each other and to other applications. */
 export const link = chosen(Link)
   .extend({
@@ -35,18 +78,13 @@ export const link = chosen(Link)
       href: textAttribute('href', null),
       title: textAttribute('title', null),
     }),
-    addPasteRules() {
-      const rules = this.parent?.() ?? []
-      return rules.map(({ find, handler }) => {
-        if (typeof find !== 'function') return new PasteRule({ find, handler })
-        const first = (...given: Parameters<typeof find>) =>
-          find(...given)?.slice(0, MOST_PASTED_LINKS)
-        return new PasteRule({ find: first, handler })
-      })
-    },
     addProseMirrorPlugins() {
       const plugins: Plugin[] = this.parent?.() ?? []
-      return plugins.map((plugin) => (plugin.props.handlePaste ? linkingWords(plugin) : plugin))
+      const [rule] = getExtensionField<() => PasteRule[]>(Link, 'addPasteRules', this)()
+      return [
+        ...plugins.map((plugin) => (plugin.props.handlePaste ? linkingWords(plugin) : plugin)),
+        linkingAddresses(this.type, rule!.find as Find),
+      ]
     },
   })
   .configure({
