@@ -48,6 +48,21 @@ test('what is pasted in a table goes into its cells, and the next letter behind 
   }
 })
 
+test('a cell that is dragged into another one is its text', async ({ openWord, page }) => {
+  const word = await openWord(`${tableOf('one two / six ten')}<p>end</p>`)
+  const drag = async (...words: string[]) => {
+    await page.getByText(words[0]!).hover()
+    await page.mouse.down()
+    for (const text of words.slice(1))
+      await page.getByText(text).hover({ position: { x: 1, y: 9 } })
+    await page.mouse.up()
+  }
+  await drag('one', 'two', 'one')
+  await expect(page.locator('.selectedCell')).toHaveCount(1)
+  await drag('one', 'two', 'ten')
+  expect(await cellsOn(word)).toBe('_ two / six oneten')
+})
+
 test('cells that were cut can be pasted back', async ({ openWord, page }) => {
   const word = await openWord(`${tableOf('a b c / d e f')}<p>end</p>`)
   await caretAfter(word, 'a')
