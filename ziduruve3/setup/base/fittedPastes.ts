@@ -38,13 +38,6 @@ function withoutOwnCells(slice: Slice): Slice {
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
-/** Only a single cell can be dragged. The core would add it to the row, or tear a line in two for it. */
-function withoutDraggedCell(slice: Slice): Slice {
-  const { firstChild: row, childCount } = slice.content
-  if (row?.type.spec.tableRole !== 'row' || childCount * row.childCount > 1) return slice
-  return withoutOwnCells(new Slice(row.content, 0, 0))
-}
-
 type Place = Pick<Selection, '$from' | '$to'>
 
 const isBeforeWords = ({ $to }: Place) => $to.parentOffset < $to.parent.content.size
@@ -240,8 +233,7 @@ export const fittedPastes = Extension.create({
       queueMicrotask(() => (isDrop = false))
       return false
     }
-    const transformPasted = (given: Slice, { state, dragging }: EditorView) => {
-      const slice = dragging ? withoutDraggedCell(given) : given
+    const transformPasted = (slice: Slice, { state, dragging }: EditorView) => {
       // The caret may stand in a list or in code, far from the pointer.
       if (isDrop && !dragging) return withoutOwnCells(slice)
       if (dragging && areWholeLines(slice)) return slice
