@@ -32,10 +32,10 @@ const SCHEMA = {
   linkedAccounts: 'id, linkedAccountId, src',
   entriesV1: `jId, address, dateOfJournal, dateModified, synced, googleFId, version, favourite,
     label, lat, lon, mood, musicArtist, musicTitle, weatherId, weatherDegreeC, weatherDesc,
-    weatherIcon, weatherPlace, folder, sentiment, timezone, type, text, previewText,
+    weatherIcon, weatherPlace, folder, sentiment, timezone, type, previewText,
     linkedAccountId, *tagWordIds, ${DATE_TOKENS},
     ${withinJournal('dateOfJournal', 'jId', 'googleFId', 'lat+lon')}, ${ENTRY_LOOKUPS}`,
-  entriesV2: `++id, externalId, linkedAccountId, text, previewText, timezone, dateOfJournal,
+  entriesV2: `++id, externalId, linkedAccountId, previewText, timezone, dateOfJournal,
     dateModified, synced, version, address, musicArtist, musicTitle, lat, lng, weatherId,
     weatherDegreeC, weatherDescription, weatherIcon, weatherPlace, activity, sentiment, favourite,
     type, alias, *tagWordIds, ${DATE_TOKENS},
@@ -74,10 +74,20 @@ export class JournalDatabase extends FollowedDatabase {
 
   constructor(name = 'main') {
     super(name)
-    this.version(1).stores(SCHEMA)
+    const { entriesV1, entriesV2 } = SCHEMA
+    this.version(1).stores({
+      ...SCHEMA,
+      entriesV1: `${entriesV1}, text`,
+      entriesV2: `${entriesV2}, text`,
+    })
     this.version(3).stores({
-      entriesV1: `${SCHEMA.entriesV1}, ${BY_CLOCK}`,
-      entriesV2: `${SCHEMA.entriesV2}, ${BY_CLOCK}`,
+      entriesV1: `${entriesV1}, text, ${BY_CLOCK}`,
+      entriesV2: `${entriesV2}, text, ${BY_CLOCK}`,
+    })
+    // As keys, texts with pictures of some megabytes held up each start and save.
+    this.version(4).stores({
+      entriesV1: `${entriesV1}, ${BY_CLOCK}`,
+      entriesV2: `${entriesV2}, ${BY_CLOCK}`,
     })
     this.entriesV1.hook('reading', readEntryV1)
     this.entriesV2.hook('reading', readEntryV2)
