@@ -90,7 +90,7 @@ test.each(['sync-a', 'drive-a'])('what %s had not sent goes to the local journal
   await write('unsent')
 
   await reconcileLinkedAccounts('ada', [])
-  const kept = await db.entriesV1.orderBy('text').toArray()
+  const kept = await db.entriesV1.toCollection().sortBy('text')
   const fields = { linkedAccountId: '', address: FULL_INPUT.address, lat: FULL_INPUT.location?.lat }
   expect(kept).toMatchObject(
     ['sent without its photo', 'unsent'].map((text) => ({ ...fields, text })),
@@ -121,7 +121,7 @@ describe('while the files of an unlinked journal are being rescued', () => {
 
   async function localJournal() {
     const files = await db.mediaFilesV1.toArray()
-    return (await db.entriesV1.orderBy('text').toArray()).map(({ jId, text }) =>
+    return (await db.entriesV1.toCollection().sortBy('text')).map(({ jId, text }) =>
       files.filter((file) => file.jId === jId).map(({ ext }) => text + ext),
     )
   }

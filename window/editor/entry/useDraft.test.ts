@@ -15,6 +15,10 @@ import { useDraft } from './useDraft'
 const files = createMediaStore(async () => true)
 const content = { text: '<p>New</p>', type: 'html' } as const
 
+async function textsIn(table: string): Promise<string[]> {
+  return (await db.table(table).toArray()).map(({ text }) => text).sort()
+}
+
 beforeEach(async () => {
   vi.restoreAllMocks()
   await deleteDatabases()
@@ -110,7 +114,7 @@ describe.each([
   ['sync-a', 'entriesV2'],
 ])('while an entry of %s is open', (journal, entries) => {
   const old = { text: 'Old', type: 'html' } as const
-  const texts = () => db.table(entries).orderBy('text').keys()
+  const texts = () => textsIn(entries)
 
   async function open() {
     const id = await storeEntry(journal, null, { ...blankEntry(journal).details, ...old }, files)
@@ -328,7 +332,7 @@ test.each([
   const again = await reopenEntry(kept)
   expect(again.unsaved?.saving).toMatchObject(content)
   await useDraft(again, files).save(content)
-  expect(await db.entriesV1.orderBy('text').keys()).toEqual(expected)
+  expect(await textsIn('entriesV1')).toEqual(expected)
   expect(await loadEntry('', id)).toMatchObject({ content, details: { tags: ['mine'] } })
 })
 
