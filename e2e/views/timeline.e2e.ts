@@ -1,4 +1,5 @@
 import { DateTime } from 'luxon'
+import { EntryEditor } from '../editor/entryEditor'
 import { expect, ORIGIN, test } from '../harness'
 import { walkTo } from '../harness/keys'
 import { seedEntries } from './seed'
@@ -169,7 +170,10 @@ test('the keys that follow at once change nothing behind a question or a throwba
   }
 })
 
-test('a press before the chosen entry is there does not change the last one', async ({ page }) => {
+test('a press before the chosen entry is there acts on it, not on the last one', async ({
+  app,
+  page,
+}) => {
   await seedEntries(page, [
     { date: '2024-03-02', text: '<p>Last</p>' },
     { date: '2024-03-01', text: '<p>Chosen</p>' },
@@ -183,9 +187,15 @@ test('a press before the chosen entry is there does not change the last one', as
   }
   await star.evaluate(press, await item(page, 'Chosen').elementHandle())
   await expect(viewerText(page)).toHaveText('Chosen')
-  await star.click()
   const starred = items(page).filter({ has: page.getByRole('img', { name: 'Starred' }) })
   await expect(starred).toHaveText([/Chosen/])
+
+  const edit = viewer(page).getByRole('button', { name: 'Editor' })
+  await edit.focus()
+  await edit.evaluate(press, await item(page, 'Last').elementHandle())
+  await page.keyboard.type(' of all')
+  const { text } = await new EntryEditor(app).ready()
+  await expect(text).toHaveText('Last of all')
 })
 
 test('throwbacks begin with the one on the tile, and lead to their entry', async ({

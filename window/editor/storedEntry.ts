@@ -15,7 +15,8 @@ import { saveEntryV2 } from '@shared/journal/v2/entries'
 import { randomUuid } from '@shared/runtime'
 import {
   activityOf,
-  mediaWithId,
+  findEntry,
+  mediaOfEntry,
   tagsOfEntry,
   type Entry,
   type EntryId,
@@ -158,16 +159,17 @@ export async function entryRow({
 }
 
 /** Null also for an entry whose text has not been fetched: saving it would erase that text. */
-export async function loadEntry(linkedAccountId: string, id: EntryId): Promise<OpenedEntry | null> {
-  const entry = await entryRow({ linkedAccountId, id })
+export async function loadEntry(id: EntryId): Promise<OpenedEntry | null> {
+  const entry = await findEntry(id)
   if (!entry || entry.synced === SyncState.PARTIALLY_SYNCED) return null
+  const { linkedAccountId } = entry
   return {
     linkedAccountId,
     id,
     alias: aliasOf(entry),
     storedOn: storedOn(entry),
     ...(await versionOf(entry)),
-    files: await mediaWithId(linkedAccountId, id),
+    files: await mediaOfEntry(entry),
   }
 }
 

@@ -112,8 +112,12 @@ export async function withRowDetails(entry: Entry): Promise<DetailedEntry> {
   return { ...(await withDetails({ ...entry, tagWordIds })), entry }
 }
 
+/** From whichever journal it is in. */
+export const findEntry = async (id: EntryId): Promise<Entry | undefined> =>
+  typeof id === 'number' ? db.entriesV2.get(id) : db.entriesV1.get(id)
+
 export async function readEntry(id: EntryId, details = withDetails): Promise<DetailedEntry | null> {
-  const entry = await (typeof id === 'number' ? db.entriesV2.get(id) : db.entriesV1.get(id))
+  const entry = await findEntry(id)
   return entry ? details(entry) : null
 }
 

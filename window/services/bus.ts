@@ -47,7 +47,8 @@ export type AppEventPayloads = {
   OPEN_CLOUD_PICKER: undefined
   CHANGED_SETTINGS: undefined
   OPEN_NEW_EDITOR: EditorTemplate | undefined
-  OPEN_EDITED_EDITOR: { linkedAccountId: string; jId: string | number }
+  /** The entry's id. */
+  OPEN_EDITED_EDITOR: string | number
   VERIFY_EMAIL: undefined
   REQUEST_SYNC: undefined
   REQUEST_CANCEL_SYNC: undefined

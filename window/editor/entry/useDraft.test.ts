@@ -53,7 +53,7 @@ describe.each([
     await db.table(entries).update(id, { favourite: true, version: 7 })
     const before = await db.table(entries).get(id)
 
-    const draft = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    const draft = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
     expect(draft.changed.value).toBe(false)
     await draft.save(content)
 
@@ -94,7 +94,7 @@ describe.each([
   test('a save that cannot remove a file keeps its text once when it is tried again', async () => {
     const old = { ...blankEntry(journal).details, text: 'Old', type: 'html' as const }
     const id = await storeEntry(journal, null, old, files, { added: ['editor/a.jpg'] })
-    const draft = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    const draft = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
     draft.removeStoredFile(draft.keptFiles.value[0]!)
     function refuse() {
       db.table(mediaFiles).hook('deleting').unsubscribe(refuse)
@@ -118,7 +118,7 @@ describe.each([
 
   async function open() {
     const id = await storeEntry(journal, null, { ...blankEntry(journal).details, ...old }, files)
-    const draft = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    const draft = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
     const pull = (fields: object) => db.table(entries).update(id, fields)
     return { id, draft, pull }
   }
@@ -136,7 +136,7 @@ describe.each([
     await draft.save(edited)
 
     expect(await texts()).toEqual(expected)
-    expect(await loadEntry(journal, id)).toMatchObject({
+    expect(await loadEntry(id)).toMatchObject({
       content: { text: expected[0] },
       details: { address: 'Their place', tags: ['mine'] },
     })
@@ -148,14 +148,14 @@ describe.each([
       tags: ['old name', 'gone here', 'gone there'],
     }
     const id = await storeEntry(journal, null, { ...details, ...old }, files)
-    const draft = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    const draft = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
     const pulled = { ...details, ...old, tags: ['new name', 'gone here', 'theirs'] }
     await storeEntry(journal, id, pulled, files)
     draft.details.tags = ['old name', 'gone there', 'mine']
     await draft.save(old)
     await draft.save(old)
 
-    expect((await loadEntry(journal, id))?.details.tags).toEqual(['new name', 'theirs', 'mine'])
+    expect((await loadEntry(id))?.details.tags).toEqual(['new name', 'theirs', 'mine'])
   })
 
   test('a text that arrives while the files are being stored is not replaced', async () => {
@@ -195,7 +195,7 @@ test.each([
   const old = { ...details, tags: ['old'], text: 'Old', type: 'html' as const }
   const added = ['editor/a.jpg', 'editor/b.jpg']
   const id = await storeEntry('', null, old, files, { added })
-  const opened = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  const opened = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
   opened.removeStoredFile(opened.keptFiles.value[0]!)
   opened.newFiles.value.push('editor/c.png')
   opened.details.tags.push('mine')
@@ -211,7 +211,7 @@ test.each([
 
   const entries = [...(await db.entriesV1.toArray()), ...(await db.entriesV2.toArray())]
   expect(entries).toMatchObject([{ linkedAccountId, text: content.text }])
-  expect(await loadEntry(linkedAccountId, draft.id.value!)).toMatchObject({
+  expect(await loadEntry(draft.id.value!)).toMatchObject({
     details: { tags: ['old', 'mine'] },
     files: [kept, { ext: '.png' }],
   })
@@ -225,9 +225,7 @@ test('an entry that another device has brought back after its move is saved wher
   await moveJournal('drive-a', { src: 'sync', linkedAccountId: 'sync-a' } as LinkedAccount)
   await addEntryV1(db, 'drive-a', jId, { ...entry, text: 'Theirs' })
 
-  await useDraft((await loadEntry('drive-a', jId)) ?? expect.fail('not loaded'), files).save(
-    content,
-  )
+  await useDraft((await loadEntry(jId)) ?? expect.fail('not loaded'), files).save(content)
   expect(await db.entriesV1.toArray()).toMatchObject([{ jId, text: content.text }])
   expect(await db.entriesV2.toArray()).toMatchObject([{ text: 'Old' }])
 })
@@ -239,7 +237,7 @@ test.each(['drive-a', 'sync-a'])(
     const id = await storeEntry(journal, null, { ...details, text: 'Old', type: 'html' }, files, {
       added: ['editor/a.jpg', 'editor/b.jpg'],
     })
-    const opened = useDraft((await loadEntry(journal, id)) ?? expect.fail('not loaded'), files)
+    const opened = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
     opened.details.tags.push('mine')
     opened.offer.value = { entryDate: new Date('2021-07-04T16:30:05Z') }
     opened.newFiles.value.push('editor/c.jpg')
@@ -252,7 +250,7 @@ test.each(['drive-a', 'sync-a'])(
     expect([draft.changed.value, draft.filesCount.value]).toEqual([true, 2])
     expect(draft.offer.value).toEqual(opened.offer.value)
     await draft.save({ text: 'Old', type: 'html' })
-    expect(await loadEntry(journal, id)).toMatchObject({
+    expect(await loadEntry(id)).toMatchObject({
       content: { text: 'Theirs' },
       details: { address: 'Their place', tags: ['mine'], entryDate: details.entryDate },
       files: [{}, {}],
@@ -296,7 +294,7 @@ test.each([
   const [, old, added, expected] = given
   const { details } = blankEntry('')
   const id = old && (await storeEntry('', null, { ...details, text: old, type: 'html' }, files))
-  const draft = useDraft((id && (await loadEntry('', id))) || blankEntry(''), files)
+  const draft = useDraft((id && (await loadEntry(id))) || blankEntry(''), files)
   draft.details.tags.push('mine')
   draft.newFiles.value.push(...added)
   let text: string | null = 'New'
@@ -321,7 +319,7 @@ test.each([
   const [, inBackup, expected] = given
   const before = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
   const id = await storeEntry('', null, before, files)
-  const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  const draft = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
   draft.details.tags.push('mine')
   const steps: string[] = []
   await draft.save(content, async () => void steps.push(JSON.stringify(draft.snapshot(untouched))))
@@ -333,7 +331,7 @@ test.each([
   expect(again.unsaved?.saving).toMatchObject(content)
   await useDraft(again, files).save(content)
   expect(await textsIn('entriesV1')).toEqual(expected)
-  expect(await loadEntry('', id)).toMatchObject({ content, details: { tags: ['mine'] } })
+  expect(await loadEntry(id)).toMatchObject({ content, details: { tags: ['mine'] } })
 })
 
 test.each([
@@ -344,14 +342,14 @@ test.each([
   const { details } = blankEntry('')
   const saved = { ...details, address: 'Quay', tags: ['harbour'], ...content }
   const id = await storeEntry('', null, saved, files)
-  const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  const draft = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
   draft.details.sentiment = 1
   const kept = fromHost(draft.snapshot(untouched))
   await storeEntry('', id, { ...details, text: 'In the backup', type: 'html' }, files)
   await db.entriesV1.update(String(id), { dateModified: kept.storedOn! + age })
 
   await useDraft(await reopenEntry(kept), files).save(content)
-  expect(await loadEntry('', id)).toMatchObject({
+  expect(await loadEntry(id)).toMatchObject({
     content: { text },
     details: { ...expected, sentiment: 1 },
   })
@@ -364,7 +362,7 @@ test.each([
   const [, base, text, opens] = given
   const { details } = blankEntry('')
   const id = await storeEntry('', null, { ...details, ...content }, files)
-  const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  const draft = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
   const { unsaved, ...entry } = draft.snapshot({ ...untouched, text })
   const kept = { ...entry, content: base, unsaved: { ...unsaved, saving: content } }
   const invoke = vi.spyOn(bridge, 'invoke').mockResolvedValue(undefined as never)
@@ -378,7 +376,7 @@ test.each([
 test('an edit whose save was not heard of is written on, and nothing typed after it is lost', async () => {
   const old = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
   const id = await storeEntry('', null, old, files)
-  const draft = useDraft((await loadEntry('', id)) ?? expect.fail('not loaded'), files)
+  const draft = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
   const steps: KeptEntry[] = []
   const keep = async () =>
     void steps.push(fromHost(draft.snapshot({ ...untouched, text: 'In the editor' })))
@@ -415,7 +413,7 @@ test.each([
   const old = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
   const id = await storeEntry('sync-a', null, old, files)
   const stored = (await db.entriesV2.get(Number(id))) ?? expect.fail('not stored')
-  const opened = useDraft((await loadEntry('sync-a', id)) ?? expect.fail('not loaded'), files)
+  const opened = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
   const kept = fromHost(opened.snapshot({ ...untouched, text: 'In the editor' }))
   await db.entriesV2.clear()
   const again = useDraft(await reopenEntry(kept), files)
@@ -438,7 +436,7 @@ test.each([
 test('a text that only the server has is left for the sync to compare', async () => {
   const old = { ...blankEntry('').details, text: 'Old', type: 'html' as const }
   const id = await storeEntry('sync-a', null, old, files)
-  const draft = useDraft((await loadEntry('sync-a', id)) ?? expect.fail('not loaded'), files)
+  const draft = useDraft((await loadEntry(id)) ?? expect.fail('not loaded'), files)
   const theirs = { text: null, synced: SyncState.PARTIALLY_SYNCED, address: 'Their place' }
   await db.entriesV2.update(Number(id), { ...theirs, version: 7 })
   await draft.save({ text: 'Old', type: 'html' })
@@ -450,9 +448,9 @@ test('a text that only the server has is left for the sync to compare', async ()
 test('an entry that is missing, or whose text is not fetched yet, does not open', async () => {
   const { details } = blankEntry('sync-a')
   const id = await storeEntry('sync-a', null, details, files)
-  expect(await loadEntry('sync-b', id)).toBeNull()
+  expect(await loadEntry(Number(id) + 1)).toBeNull()
   await db.entriesV2.update(Number(id), { synced: SyncState.PARTIALLY_SYNCED })
-  expect(await loadEntry('sync-a', id)).toBeNull()
+  expect(await loadEntry(id)).toBeNull()
 })
 
 test('a template of an unknown type gives a blank entry', () => {

@@ -18,6 +18,7 @@ export interface DialogArguments {
   syncView: []
   moveToCloud: [journal: AppEventPayloads['OPEN_MOVE_TO_CLOUD_DIALOG'], into?: LinkedAccount]
   editor: [
+    /** For a new entry. */
     linkedAccountId: string,
     entryId: string | number | null,
     template: EditorTemplate | null,

@@ -41,8 +41,8 @@ export function registerBusListeners(
     return openEditor([store.selectedLinkedAccountId, null, template ?? null], template?.typed)
   }
 
-  function openEditedEntryEditor({ linkedAccountId, jId }: AppEventPayloads['OPEN_EDITED_EDITOR']) {
-    return openEditor([linkedAccountId, jId, null])
+  function openEditedEntryEditor(entryId: AppEventPayloads['OPEN_EDITED_EDITOR']) {
+    return openEditor([store.selectedLinkedAccountId, entryId, null])
   }
 
   function openMoveToCloud(journal: AppEventPayloads['OPEN_MOVE_TO_CLOUD_DIALOG']) {
