@@ -65,3 +65,28 @@ test('the viewer fetches the text and the media that the sync left on the server
   const incomplete = await contentsOf(join(app.files, 'entry (2).zip'))
   expect(Object.keys(incomplete)).toEqual([`${entry.id}.json`])
 })
+
+test('the entries stay under the pointer while a star is sent, and tell when it was not', async ({
+  page,
+  standIns,
+}) => {
+  const user = standIns.users.add()
+  standIns.sync.addDrive(user).add({ text: '<p>Lake</p>' })
+  await signIn(page, user)
+  await item(page, 'Lake').click()
+  await expect(viewerText(page)).toHaveText('Lake')
+  const place = await item(page, 'Lake').boundingBox()
+  const star = viewer(page).getByRole('button', { name: 'Starred' })
+  const sending = standIns.faults.stall(SYNC_PATHS.updateEntry)
+  await star.click()
+  await sending.reached
+  expect(await item(page, 'Lake').boundingBox()).toEqual(place)
+
+  standIns.faults.refuse(SYNC_PATHS.updateEntry, 'unavailable', { times: Infinity })
+  await star.click()
+  sending.release()
+  await expect(page.getByRole('button', { name: /^1 unsynced entries/ })).toBeVisible()
+  standIns.faults.clear()
+  await syncAll(page)
+  await expect(page.getByRole('button', { name: /unsynced entries/ })).toBeHidden()
+})
