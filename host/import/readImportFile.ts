@@ -2,7 +2,7 @@ import type { KeyObject } from 'node:crypto'
 import { extname } from 'node:path'
 import { readMemberText, withZipMembers, type ZipMember } from '@host/files/zipArchive'
 import type { EncryptedArchivePrompt } from '@shared/channels/import'
-import { importAppleJournal, probeAppleJournalPage } from './foreign/appleJournal'
+import { importAppleJournal, probeAppleJournal } from './foreign/appleJournal'
 import { importDaylio } from './foreign/daylio'
 import { importDayOneV1, importDayOneV2 } from './foreign/dayOne'
 import { importEvernote } from './foreign/evernote'
@@ -91,8 +91,8 @@ async function importArchive(members: ZipMember[], run: ImportRun): Promise<void
   const pages = members.filter(
     (page) => hasExtension(page, '.html') && folderName(page) === 'Entries',
   )
-  if (pages[0]) {
-    if (!(await probeAppleJournalPage(pages[0]))) return
+  if (pages.length > 0) {
+    if (!(await probeAppleJournal(pages))) return
     console.log('Archive is cat apple journal')
     return importAppleJournal(members, pages, run)
   }

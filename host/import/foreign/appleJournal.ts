@@ -30,12 +30,23 @@ function textOf(page: Root, selector: string): string {
   return texts.join('').trim()
 }
 
-function dateOf(page: Root): Date | null {
-  return readEnglishDate(textOf(page, '.pageHeader'))
+function headingOf(page: Root): string {
+  return textOf(page, '.pageHeader')
 }
 
-export async function probeAppleJournalPage(member: ZipMember): Promise<boolean> {
-  return dateOf(await readPage(member)) !== null
+/** The first page that has a heading tells the archive's kind: those before it are damaged. */
+export async function probeAppleJournal(pages: ZipMember[]): Promise<boolean> {
+  let damage: unknown
+  for (const page of pages) {
+    try {
+      const heading = headingOf(await readPage(page))
+      if (heading) return readEnglishDate(heading) !== null
+    } catch (error) {
+      damage = error
+    }
+  }
+  if (damage) throw damage
+  return false
 }
 
 const RULE = /\.([\w-]+)\s*\{([^{}]*)\}/g
@@ -51,7 +62,7 @@ function keepMarks(page: Root): void {
 }
 
 function mapAppleJournalPage(page: Root): ImportEntryContent {
-  const entryDate = dateOf(page)
+  const entryDate = readEnglishDate(headingOf(page))
   if (!entryDate) throw new Error('The page has no date')
   keepMarks(page)
   const body = toHtml(selectAll('.bodyText', page)[0]?.children ?? [])

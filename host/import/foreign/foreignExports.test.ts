@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import { zipOf } from '@host/files/testing/zips'
+import { withDeclaredSize, zipOf } from '@host/files/testing/zips'
 import { escapeHtml } from '@shared/html/escapeHtml'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
@@ -437,10 +437,12 @@ test('reads every journal of an archive, also after a damaged one', async () => 
   expect(errors).toEqual([failed('Dayone V2', 3), unreadable('JSON')])
 })
 
-test('reads an archive of pages, and turns HEIC pictures into JPEG', async () => {
+test('reads an archive of pages, also after damaged ones, and turns HEIC pictures into JPEG', async () => {
   const host = await startImportHost()
   const archive = await zipOf({
     'J/Entries/._1.html': 'attributes',
+    'J/Entries/00.html': 'damaged',
+    'J/Entries/01.html': '<!doctype html><title>cut o',
     'J/Entries/1.html': `<!doctype html><HTML><style>
       p.p1 {margin: 0.0px; font: 17.0px '.SF UI'}
       span.s1 {font-weight: normal; font-style: normal; font-size: 17.00px}
@@ -456,7 +458,12 @@ test('reads an archive of pages, and turns HEIC pictures into JPEG', async () =>
     'J/Resources/My voice.m4a': 'voice',
     'J/Resources/play.png': 'icon',
   })
-  expect(await host.importFile('a.zip', archive)).toEqual([failed('Apple Journal', 2)])
+  const damaged = withDeclaredSize(archive, 'J/Entries/00.html', 1)
+  expect(await host.importFile('a.zip', damaged)).toEqual([
+    failed('Apple Journal', 1),
+    failed('Apple Journal', 2),
+    failed('Apple Journal', 4),
+  ])
   expect(host.entries()).toMatchObject([
     {
       text: `<h1>A &lt;b&gt; day</h1><p>Text &#x26; more<br>x</p>
