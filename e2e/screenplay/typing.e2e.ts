@@ -293,6 +293,25 @@ test('a selection that ends in a name goes above the element before which it is 
   }
 })
 
+test('lines that end in bold words are pasted before a line that cannot be bold', async ({
+  editor,
+  page,
+}) => {
+  for (const [element, joined] of [
+    ['INT. CAR', '.Very lateINT. CAR'],
+    ['CUT TO:', '> Very lateCUT TO:'],
+    ['# Act', '# Very lateAct'],
+  ] as const) {
+    await editor.load(`He leaves.\n\nVery **late**.\n\n${element}\n\nEnd`)
+    await page.getByText('He leaves.', { exact: true }).click()
+    await editor.type(`{Home}${'{Shift+ArrowRight}'.repeat(21)}{ControlOrMeta+c}`)
+    await page.getByText(element.replace('# ', '')).click()
+    await editor.type('{Home}{ControlOrMeta+v}')
+    const lines = (await editor.saved()).split(/ ?\n+/)
+    expect.soft(lines).toEqual(['He leaves.', 'Very **late**.', 'He leaves.', joined, 'End'])
+  }
+})
+
 test('what is deleted up to the next element leaves that as it is', async ({ editor, page }) => {
   const cases: [from: string, selected: number, keys: string, kept: string][] = [
     ['There.', 7, '{Delete}', 'MARY\nHi.\n\nINT. CAR #3#'],

@@ -16,6 +16,7 @@ import {
   areWholeLines,
   isBeforeLine,
   isOfCells,
+  lineOf,
   linesAbove,
   linesIn,
   openedLines,
@@ -144,7 +145,7 @@ function plainLines({ content }: Slice, { $from }: Place): Slice | undefined {
   const isAmongLines = HOLDERS.includes($from.node(-1).type.name)
   if (!isAmongLines || !content.content.every(isProse)) return undefined
   if (content.content.every(({ type }) => type === line)) return undefined
-  const lines = linesIn(content).map((words) => line.create(null, words))
+  const lines = linesIn(content).map((words) => lineOf(line, words))
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
@@ -216,7 +217,7 @@ export function fitted(piece: Slice, place: Place): Slice {
   const lines = linesIn(slice.content)
   if (lines.length === 0) return slice
   if (holds(parent.type)) {
-    const blocks = lines.map((line) => parent.type.create(null, line))
+    const blocks = lines.map((line) => lineOf(parent.type, line))
     return new Slice(Fragment.from(blocks), 1, 1)
   }
   const canJoin = schema.nodes.hardBreak || isInCell

@@ -1,5 +1,12 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import {
+  type Attrs,
+  Fragment,
+  type Node,
+  type NodeType,
+  type ResolvedPos,
+  Slice,
+} from '@tiptap/pm/model'
 import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
@@ -20,6 +27,14 @@ export function linesIn(content: Fragment): Fragment[] {
   })
   return lines
 }
+
+/** Names and headings of a script take no bold words, and the core refuses a line that has them. */
+export function lineOf(type: NodeType, words: Fragment, attrs: Attrs | null = null): Node {
+  return type.create(attrs, withAllowedMarks(type, words))
+}
+
+const withAllowedMarks = (type: NodeType, words: Fragment): Fragment =>
+  Fragment.from(words.content.map((word) => word.mark(type.allowedMarks(word.marks))))
 
 type Edge = 'firstChild' | 'lastChild'
 
@@ -115,7 +130,7 @@ export function withLastLine(
     (above.lastChild && !isSound(above.lastChild, 'lastChild'))
   const lines = isWhole ? content : above
   if (isPlain || isAmongItsOwn || lines.size === 0) return slice
-  const rest = own.type.create(own.attrs, isWhole ? null : line.content)
+  const rest = lineOf(own.type, isWhole ? Fragment.empty : line.content, own.attrs)
   return new Slice(lines.addToEnd(rest), openStart, 1)
 }
 
@@ -164,7 +179,7 @@ function amongLines(lines: Fragment, holder: Node, index: number): Fragment {
   const fit = (block: Node): readonly Node[] => {
     if (item && isList(block)) return withItemsOf(holder)(block).children
     if (!isProse(block) || isKept(block)) return [block]
-    const plain = linesIn(Fragment.from(block)).map((words) => line.create(null, words))
+    const plain = linesIn(Fragment.from(block)).map((words) => lineOf(line, words))
     return item ? plain.map((words) => item.create(null, words)) : plain
   }
   return Fragment.from(lines.content.flatMap(fit))
@@ -212,7 +227,7 @@ export function linesAbove($from: ResolvedPos, { content, openEnd }: Slice): Abo
     return null
   // Code stays whole.
   const isWhole = last.childCount > 0 && last.type.spec.code
-  const words = isWhole ? Fragment.empty : last.content
+  const words = isWhole ? Fragment.empty : withAllowedMarks(parent.type, last.content)
   const lines = withoutHalfItems(isWhole ? content : withoutLastLine(content, openEnd))
   const { firstChild, lastChild } = lines
   const areSound =
