@@ -29,9 +29,11 @@ const LATEX_SOURCES: Partial<Record<string, string>> = {
   label: 'raw',
 }
 
-/** Gives what only LaTeX documents have the form of other documents, or shows its source. */
-export function adoptLatexAtom(atom: Element): void {
+/** Gives what only LaTeX documents and scripts have the form of other documents, or shows its source. */
+export function adoptAtom(atom: Element): void {
   const { properties } = atom
+  if (properties.dataType === 'note') atom.children = [text(`[[${attribute(atom, 'note')}]]`)]
+  if (isTag(atom, 'dl')) atom.children.forEach(showTerm)
   const key = LATEX_SOURCES[String(properties.dataType)]
   if (properties.dataType === 'citation' && properties.id) {
     const ids = attribute(atom, 'id').split(',')
@@ -40,6 +42,38 @@ export function adoptLatexAtom(atom: Element): void {
   } else if (key && properties.name !== 'label') {
     atom.children = [text(attribute(atom, key))]
   }
+}
+
+function showTerm(item: Nodes): void {
+  const term = isTag(item, 'li') ? attribute(item, 'attribute') : ''
+  const [line] = isTag(item, 'li') ? item.children : []
+  if (term && isTag(line, 'p'))
+    line.children.unshift(element('strong', {}, [text(term)]), text(' '))
+}
+
+/** Scripts have neither nodes for sources nor breaks within a line. */
+export function writeSources(tree: Root): void {
+  rewriteElements(tree, (node) => void adoptAtom(node))
+  showSources(tree)
+  rewriteElements(tree, (node) => {
+    if (!isTag(node, 'span') || !node.properties.dataSource) return
+    const words = node.children.map((child) => (isTag(child, 'br') ? text(' ') : child))
+    return element('span', {}, words)
+  })
+}
+
+/** LaTeX cites by a command, and has no names for its notes. */
+export function citeInLatex(tree: Root): void {
+  const isNote = ({ properties }: Element) =>
+    properties.dataType === 'reference' || properties.dataType === 'footnote'
+  showSources(tree, isNote)
+  rewriteElements(tree, (node) => {
+    if (node.properties.dataType === 'note') adoptAtom(node)
+    if (node.properties.dataType !== 'citation' || node.properties.id !== undefined) return
+    const ids = attribute(node, 'name').split(';')
+    const id = ids.map((name) => name.trim().replace(/^@/, '')).join(',')
+    return element('span', { dataType: 'citation', name: 'cite', id })
+  })
 }
 
 /** Items and quotations hold the source of a formula. The repair would put the formula itself outside. */

@@ -9,7 +9,7 @@ import {
 } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { adoptLatexAtom, sourceOf } from '../../formats/html/sources'
+import { adoptAtom, sourceOf } from '../../formats/html/sources'
 import { element, textOf } from '../../formats/html/tree'
 import {
   HOLDERS,
@@ -160,7 +160,7 @@ export function leafText(leaf: Node): string {
   if (toText) return toText({ node: leaf })
   const dataType = DATA_TYPES[leaf.type.name] ?? leaf.type.name
   const atom = element('span', { ...leaf.attrs, dataType, wrapped: String(leaf.attrs.wrapped) })
-  adoptLatexAtom(atom)
+  adoptAtom(atom)
   return sourceOf(atom) ?? textOf(atom)
 }
 

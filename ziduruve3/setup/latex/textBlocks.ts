@@ -4,7 +4,6 @@ import { Paragraph } from '@tiptap/extension-paragraph'
 import { TextAlign } from '@tiptap/extension-text-align'
 import { chosen } from '../base/chosenDefaults'
 import { codeBlock } from '../base/codeBlock'
-import { textAttribute } from '../shared/attributes'
 import { textAttributes, typedNode } from './typedNode'
 
 declare module '@tiptap/core' {
@@ -43,9 +42,15 @@ function toggleParagraphType(type: string): Command {
     setParagraphType(props.editor.isActive('paragraph', { 'data-type': type }) ? null : type)(props)
 }
 
+/** Those of a script say what its lines are. */
+function paragraphType(element: HTMLElement): string | null {
+  const type = element.getAttribute('data-type')
+  return type?.startsWith('latex-') ? type : null
+}
+
 export const paragraph = chosen(Paragraph).extend({
   addAttributes: () => ({
-    'data-type': { ...textAttribute('data-type', null), keepOnSplit: false },
+    'data-type': { default: null, parseHTML: paragraphType, keepOnSplit: false },
   }),
   addCommands: () => ({
     setParagraph: () => setParagraphType(null),

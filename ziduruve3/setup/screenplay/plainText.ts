@@ -3,6 +3,7 @@ import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tipt
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { adaptSliceToScript } from '../../formats/html/repair/repairHtml'
 import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
@@ -114,6 +115,12 @@ function pasteLyrics({ state, dispatch }: EditorView, slice: Slice): boolean {
 /** As plain text, a script is Fountain: so it is copied out, and so it is pasted between elements. */
 export const plainText = Extension.create({
   name: 'plainText',
+
+  // Its own notes stay notes.
+  transformPastedHTML: (html) =>
+    /data-(own-slice|type="(command|citation|label|inline-tex|block-tex))/.test(html)
+      ? adaptSliceToScript(html)
+      : html,
 
   addProseMirrorPlugins() {
     const { schema } = this.editor

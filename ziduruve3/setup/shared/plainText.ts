@@ -55,6 +55,10 @@ function linesOf(node: Node): string[] {
       return node.children.flatMap((item, index) =>
         itemLines(linesOf(item), placeOf(node, item, index)),
       )
+    case 'descriptionList':
+      return node.children.map((item) =>
+        [item.attrs.attribute, linesOf(item).join('\n')].filter(Boolean).join(' '),
+      )
     case 'footnote':
       return [`[^${node.attrs.name}]: ${node.children.flatMap(linesOf).join('\n')}`]
     case 'tableRow':

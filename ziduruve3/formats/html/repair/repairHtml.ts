@@ -3,7 +3,7 @@ import type { Element, Root } from 'hast'
 import { attribute, isBlank, isTag, parseHtml, rewriteElements, serializeHtml } from '../tree'
 import type { Schema } from '../htmlToEditorHtml'
 import { presentHighlight } from '../presentTree'
-import { adoptLatexAtom, restoreAtoms, showSources } from '../sources'
+import { adoptAtom, citeInLatex, restoreAtoms, showSources, writeSources } from '../sources'
 import { isDrawnEmoji } from './emojiPictures'
 import { keepChosenColors, type Paint } from './pastedColors'
 import { addReachedLine, repairTree } from './repairTree'
@@ -45,10 +45,25 @@ export function adaptSlice(html: string, schema: Schema): string {
   return serializeHtml(tree)
 }
 
+/** A slice of another editor, for a LaTeX document. */
+export function adaptSliceToLatex(html: string): string {
+  const tree = parseHtml(html)
+  restoreAtoms(tree)
+  citeInLatex(tree)
+  return serializeHtml(tree)
+}
+
+/** A slice of another editor, for a script. */
+export function adaptSliceToScript(html: string): string {
+  const tree = parseHtml(html)
+  writeSources(tree)
+  return serializeHtml(tree)
+}
+
 function preparePasted(node: Element): void {
   const { properties } = node
   properties.dataPmSlice = undefined
-  adoptLatexAtom(node)
+  adoptAtom(node)
   // The editor skips the break that ends a paragraph only where nothing at all follows it.
   if (isTag(node, 'p')) {
     const last = node.children.findLastIndex((child) => !isBlank(child))
