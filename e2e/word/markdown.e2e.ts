@@ -1,4 +1,4 @@
-import { expect, p, paste, stored, test } from '../frames/wordPage'
+import { caretAfter, expect, p, paste, pasteHtml, stored, test } from '../frames/wordPage'
 
 test('a formula is typed, typeset and edited', async ({ openWord, page }) => {
   const word = await openWord('', 'md')
@@ -106,6 +106,24 @@ test('formulas, notes and citations are copied into an entry, and into plain tex
         '<span data-type="citation" name="@doe" wrapped="false">@doe</span>.',
     ) + `<div data-type="footnote" name="1">${p('A note')}</div>`,
   )
+})
+
+test('a displayed formula is pasted into a footnote and a cell as one of their line', async ({
+  openWord,
+}) => {
+  const word = await openWord('', 'md')
+  for (const [line, saved] of [
+    ['a[^1]\n\n[^1]: note', '[^1]: note$ x $'],
+    ['| cell |\n| - |', 'cell$ x $'],
+  ] as const) {
+    await word.call('setupText', line, 'md')
+    await caretAfter(word, /note|cell/.exec(line)![0])
+    await pasteHtml(
+      word,
+      '<div data-type="block-tex" tex="x" data-own-slice="md" data-pm-slice="0 0 []"></div>',
+    )
+    expect.soft(await stored(word, 'md')).toContain(saved)
+  }
 })
 
 test('the front matter is kept beside the document', async ({ openWord }) => {

@@ -17,13 +17,16 @@ export const HOLDERS = ['blockquote', 'listItem', 'taskItem']
 export const isOneLine = ({ type: { spec } }: Node): boolean =>
   Boolean(spec.isolating && spec.defining && !spec.code && !spec.tableRole)
 
-/** The text blocks of a piece, whatever they stand in. */
+/** The text blocks of a piece, whatever they stand in. A displayed formula is one, where only words can be. */
 export function linesIn(content: Fragment): Fragment[] {
   if (content.firstChild?.isInline) return [content]
   const lines: Fragment[] = []
   content.descendants((node, _position, parent) => {
     const isMissing = node.childCount === 0 && parent && isOneLine(parent)
     if (node.isTextblock && !isMissing) lines.push(node.content)
+    if (node.type.name === 'blockTex') {
+      lines.push(Fragment.from(node.type.schema.node('inlineTex', { tex: node.attrs.tex })))
+    }
   })
   return lines
 }
