@@ -60,6 +60,9 @@ test.each([
   ['In 2 $ sin x = 3 $, $ f = m a $', p(`In 2 ${tex('sin x = 3')}, ${tex('f = m a')}`)],
   ['10<sup>6</sup> Hey!<sub>2</sub>O', p('10<sup>6</sup> Hey!<sub>2</sub>O')],
   ['[@a;b] [( @c )]', p(`${citation('@a;b', false)} ${citation('@c', true)}`)],
+  ['<!-- *a* -->\nb', p('&lt;!-- *a* -->') + p('b')],
+  ['[@b, p. 1] [see @c] \\[@d]', p('[@b, p. 1] [see @c] [@d]')],
+  ['The $ n $th and $ (n+1) $st', p(`The ${tex('n')}th and ${tex('(n+1)')}st`)],
   ['[^n]\\: a\n\n[^n]: b\n    c', p(`${reference('n')}: a`) + footnote('n', 'b<br>c')],
   [`a\n\n${pageBreakLine}\n\n# B`, `${p('a')}${pageBreak}<h1>B</h1>`],
   [
@@ -153,6 +156,7 @@ test.each([
       li(p('j')),
     ),
   ],
+  ['the $n$th and the $(n+1)$st', p(`the ${tex('n')}th and the ${tex('(n+1)')}st`)],
   ['a $x$ and $E = mc^2$, ($y$).', p(`a ${tex('x')} and ${tex('E = mc^2')}, (${tex('y')}).`)],
   [
     '$$\\begin{aligned}\n    a &= b \\\\\n+ c\n\\end{aligned}$$\n- d\n  $$\n  x $$\n\ne',

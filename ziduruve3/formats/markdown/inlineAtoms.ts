@@ -8,9 +8,10 @@ interface AtomMatch {
   end: number
 }
 
-// Others write formulas without blanks inside the signs. Then a digit or letter beside them tells of prices.
+// Others write formulas without blanks inside the signs. Then a digit or letter beside them tells of prices,
+// but for the end of "$n$th".
 const tex =
-  /\$\$ (.+?) \$\$|\$ ([^$\n]+?) \$|(?<![\p{L}\d$])(\$\$?)([^\s$](?:[^$\n]*[^\s$\\])?)\3(?![\p{L}\d$])/uy
+  /\$\$ (.+?) \$\$|\$ ([^$\n]+?) \$|(?<![\p{L}\d$])(\$\$?)([^\s$](?:[^$\n]*[^\s$\\])?)\3(?!(?!(?:th|st|nd|rd|te[nrs]?|s)\b)[\p{L}\d$])/uy
 const reference = /\[\^([^[\]\n]+)\](?!\()/y
 const wrappedCitation = /\[\( ([^[\]()\n]+) \)\](?!\()/y
 // Only an id that begins with "@" tells a citation from an aside, and an id holds no blanks.

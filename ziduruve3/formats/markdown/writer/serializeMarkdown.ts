@@ -8,7 +8,7 @@ import {
   type Options,
   type State,
 } from 'mdast-util-to-markdown'
-import { atomSource } from '../inlineAtoms'
+import { atomAt, atomSource } from '../inlineAtoms'
 import { isEmptyParagraph, lineBreaksBetween } from '../joining'
 import type { BlockTex, Footnote, InlineTex, FootnoteMark } from '../nodes'
 import { splitLines } from '../splitLines'
@@ -50,14 +50,23 @@ function hangingIndent(content: string, width: number): string {
 const escapedAddress =
   /(?<![\p{L}\d/])(?:https?:\/\/|www\.)(?:\\[*_~&]|(?!["<>[\\\]`|])[!-~])*(?<![*_~.,:;!?')])/giu
 
+/** A citation that tells a page is text here, but not to others. */
+const escapedCitation = /\\(\[[^[\]\n]*(?<![^\s[-])@[^[\]\n]*\])(?![([:])/g
+
 /** Readers link a bare address with all that stands in it, also a backslash. */
 function text(node: Text, parent: Parents | undefined, state: State, info: Info): string {
   return defaultHandlers
     .text(node, parent, state, info)
     .replace(escapedAddress, (address) => address.replace(/\\([*_~]|&(?!\w+;))/g, '$1'))
+    .replace(escapedCitation, (escaped, cited: string) => (atomAt(cited, 0) ? escaped : cited))
 }
 
+/** Others would show one that is escaped. */
+const comment = /^<!--(?:(?!-->).)*-->$/
+
 function paragraph(node: Paragraph, parent: Parents | undefined, state: State, info: Info): string {
+  const [first, next] = node.children
+  if (first?.type === 'text' && !next && comment.test(first.value)) return first.value
   // A line that begins with a reference and a colon would be a footnote.
   return defaultHandlers.paragraph(node, parent, state, info).replace(/^(\[\^[^\]]*\]):/, '$1\\:')
 }
