@@ -139,6 +139,7 @@ test.each([
     '[a][b] [c] [d]\n[b]: e/f.md#g "h"\n[c]: <i j>\n[d]: Yes',
     p('<a href="e/f.md#g" title="h">a</a> <a href="i j">c</a> [d]') + p('[d]: Yes'),
   ],
+  ['[a][B] [c]\n\n[b]: license\n[c]: Yes', p('<a href="license">a</a> [c]') + p('[c]: Yes')],
   ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],

@@ -26,6 +26,9 @@ const aboveUnderline = /.*\n[ \t>]*(?:[|:][ :]*)?[-=][-=|: \t]*$/my
 /** Words after a name and a colon are no address, but the name of a file is. */
 const linkDefinition =
   /\[[^\]\n@^(][^\]\n]*\]: *(?:<?(?:[a-z]+:|[./#])\S*|\S+(?<=\.[a-z]\w{0,9}(?:#[\w-]{0,99})?)|<[^<>\n]+>)(?: +["'(].*| *)$/imy
+/** A word may be an address as well, where "[text][name]" asks for one. */
+const wordDefinition = /\[([^\][\n]+)\]: *\S+ *$/my
+const askedName = /\]\[([^\][\n]+)\]/g
 /** Text of others is often wrapped, also inside a link or between two marks. */
 const wrappedLink = /.*?(?<!\\)\[[^\][\n]*\n(?![ \t>]*\n)[^\][]*\][([]/my
 const wrappedMark =
@@ -69,6 +72,9 @@ export function parseMarkdown(source: string): Root {
  */
 function paragraphPerLine(source: string): Construct {
   let wrappedUntil = 0
+  const asked = new Set(Array.from(source.matchAll(askedName), ([, name]) => name!.toLowerCase()))
+  const isAsked = (offset: number) =>
+    asked.has(matchAt(wordDefinition, source, offset)?.[1]!.toLowerCase() ?? '')
   const goesOn = (offset: number) => {
     const wrapped = matchAt(wrappedLink, source, offset) ?? matchAt(wrappedMark, source, offset)
     if (wrapped) wrappedUntil = Math.max(wrappedUntil, offset + wrapped[0].length)
@@ -79,7 +85,7 @@ function paragraphPerLine(source: string): Construct {
     tokenize(effects, ok, nok) {
       const { offset } = this.now()
       const isStandard = [aboveUnderline, linkDefinition].some((it) => matchAt(it, source, offset))
-      if (isStandard || followsTableRow(this) || goesOn(offset)) return nok
+      if (isStandard || isAsked(offset) || followsTableRow(this) || goesOn(offset)) return nok
       return lineParagraph(effects, ok)
     },
   }
