@@ -298,15 +298,14 @@ test('the keys that follow a save wait for it, and begin the next entry', async 
   const editor = await startEntry(app)
   await editor.type('One')
   await page.evaluate(holdEntries)
-  await page.keyboard.press('Control+s')
-  await expect(editor.button('Saving…')).toBeVisible()
-  for (const key of ['Tab', 'Tab', 'Enter', ...'Two words', 'Control+s'])
+  const next = ['Control+s', 'Tab', 'Tab', 'Enter']
+  for (const key of [...next, ...'Two words', ...next, ...'Three', 'Control+s'])
     await page.keyboard.press(key)
   await page.evaluate('storeEntries()')
   const texts = async () => (await storedRows(page, 'entriesV1')).map(({ text }) => text)
   await expect
     .poll(texts)
-    .toEqual(['Zero', 'One', 'Two words'].map((text) => expect.stringContaining(text)))
+    .toEqual(['Zero', 'One', 'Two words', 'Three'].map((text) => expect.stringContaining(text)))
   await expect(editor.text).toBeHidden()
 })
 

@@ -621,11 +621,12 @@ test('a failed save keeps the editor and its text, and can be repeated', async (
       throw new DOMException('The disk is full', 'QuotaExceededError')
     }
   })
-  await editor.button('Done').click()
+  // Its writer goes on before the answer is there.
+  for (const key of ['ControlOrMeta+s', ...' words']) await page.keyboard.press(key)
   await expect(editor.dialog.getByRole('alert')).toContainText('Unsaved Changes')
+  await expect(editor.text).toHaveText('Precious words')
   expect(await storedRows(page, 'entriesV1')).toEqual([])
 
-  await editor.type(' words')
   await editor.done()
   expect(await storedRows(page, 'entriesV1')).toMatchObject([
     { text: '<p dir="auto">Precious words</p>' },

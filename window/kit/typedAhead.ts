@@ -16,7 +16,10 @@ export const leftText = ref(false)
 /** Until the editor's screen has a field for it, the page has one. */
 export const screenAwaited = ref(false)
 
-/** So did the key that saves, before there was a screen to save from. */
+/** An editor is there whose entry can be saved. */
+export const entryOpen = ref(false)
+
+/** The key that saves was pressed. Those that follow it wait until its entry has closed, or stays. */
 export const savedAhead = ref(false)
 
 /** What was pasted among it. Its plain text stands in the field until the editor can take it. */

@@ -1,14 +1,25 @@
-import { promiseTimeout, useEventListener } from '@vueuse/core'
+import {
+  isDeletion,
+  isTextKey,
+  TEXT_KEYS,
+  type EditorFrameCommands,
+  type TextKey,
+} from '@shared/frames/editor'
+import { promiseTimeout } from '@vueuse/core'
 import { computed, ref, shallowReactive } from 'vue'
+import { entryOpen, savedAhead, screenAwaited } from './typedAhead'
 
 const STOP = 'a[href], button, input, textarea, select, summary, iframe, [tabindex]'
 const PRESSED = { Enter: 'a, button', ' ': 'button' }
+const LETTERS: Record<string, string> = { Enter: '\n', Tab: '\t' }
 
 /** What was pressed before the place was there that it is meant for. */
-const waiting = shallowReactive<KeyboardEvent[]>([])
-const pressing = ref(false)
+const waiting = shallowReactive<(KeyboardEvent | 'save')[]>([])
+/** Meanwhile, those that come wait behind them. */
+export const pressing = ref(false)
 
 export const isAnyWaiting = computed(() => waiting.length > 0 || pressing.value)
+export const isSaveWaiting = computed(() => savedAhead.value || waiting.includes('save'))
 
 /**
  * Takes the key from where it was pressed. Shortcuts are for what is there now, and so is Escape, unless it follows
@@ -25,6 +36,16 @@ export function letWait(event: KeyboardEvent): void {
 
 export function dropWaiting(): void {
   waiting.length = 0
+  savedAhead.value = false
+}
+
+const canSave = () => screenAwaited.value || entryOpen.value
+
+/** Among the keys that wait may be the one that opens the entry. False when there is none. */
+export function pressSave(): boolean {
+  if (isAnyWaiting.value) return waiting.push('save') > 0
+  savedAhead.value ||= canSave()
+  return savedAhead.value
 }
 
 function goOn(isBackwards: boolean): void {
@@ -40,28 +61,62 @@ function goOn(isBackwards: boolean): void {
   stops.at(isBackwards ? -1 : 0)?.focus()
 }
 
-/** Does what the browser itself does only for its user. */
-function press(event: KeyboardEvent): void {
+/** The browser takes such keys only from the user. */
+export function pressTextKey(key: TextKey): void {
+  getSelection()?.modify(isDeletion(key) ? 'extend' : 'move', ...TEXT_KEYS[key])
+  if (isDeletion(key)) document.execCommand('delete')
+}
+
+function writeInEditor({ contentWindow }: HTMLIFrameElement, key: string): void {
+  const { commands } = contentWindow as Window & { commands?: EditorFrameCommands }
+  const letter = LETTERS[key] ?? key
+  if (isTextKey(key)) commands?.pressKey(key)
+  else if (letter.length === 1) commands?.typeText(letter)
+}
+
+function write(field: Element, key: string): boolean {
+  if (isTextKey(key)) pressTextKey(key)
+  else if (key.length === 1) document.execCommand('insertText', false, key)
+  else if (key === 'Enter' && field.matches('textarea')) document.execCommand('insertLineBreak')
+  else return false
+  return true
+}
+
+/** Does what the browser itself does only for its user. True when that leaves the focus in a text. */
+function press(event: KeyboardEvent): boolean {
   const { key, shiftKey } = event
   const target = document.activeElement ?? document.body
-  if (!target.dispatchEvent(new KeyboardEvent('keydown', event))) return
+  if (target.matches('iframe[data-writing]')) {
+    writeInEditor(target as HTMLIFrameElement, key)
+    return true
+  }
+  if (!target.dispatchEvent(new KeyboardEvent('keydown', event))) return false
   if (key === 'Tab') goOn(shiftKey)
   else if (key in PRESSED && target.matches(PRESSED[key as keyof typeof PRESSED]))
     (target as HTMLElement).click()
-  else if (key.length === 1) document.execCommand('insertText', false, key)
+  else if (target.matches(':read-write')) return write(target, key)
+  return false
 }
 
 /** In their order, each where the one before has led. */
 export async function pressWaiting(): Promise<void> {
-  if (pressing.value || waiting.length === 0) return
+  if (pressing.value) return
   pressing.value = true
-  const stop = useEventListener('keydown', letWait, { capture: true })
-  for (let event = waiting.shift(); event; event = waiting.shift()) {
-    press(event)
+  while (!savedAhead.value && waiting.length > 0) {
+    const [next, ...others] = waiting.splice(0)
+    if (next === 'save') savedAhead.value = canSave()
+    const isWritten = next === 'save' || press(next!)
+    // The button that saves may have been pressed by it.
+    waiting.push(...others)
     // What it opens takes the focus. Between two letters, their field could give way to another.
-    const isWritten = event.key.length === 1 && document.activeElement?.matches(':read-write')
     if (!isWritten) await promiseTimeout(0)
   }
-  stop()
   pressing.value = false
+}
+
+/** Whatever keeps a place or a text from being there, neither the save nor the keys wait for it for good. */
+export function endWaiting(): void {
+  if (savedAhead.value) savedAhead.value = false
+  else waiting.splice(0, waiting.indexOf('save'))
+  void pressWaiting()
 }

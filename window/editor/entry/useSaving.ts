@@ -1,6 +1,6 @@
-import { until, whenever } from '@vueuse/core'
-import { savedAhead } from '@window/kit/typedAhead'
-import { isAnyWaiting } from '@window/kit/waitingKeys'
+import { until, watchDebounced, whenever } from '@vueuse/core'
+import { entryOpen, savedAhead } from '@window/kit/typedAhead'
+import { endWaiting, isSaveWaiting, pressWaiting } from '@window/kit/waitingKeys'
 import { AppEvent, bus } from '@window/services/bus'
 import { entryUnsaved, requestClose } from '@window/services/closing'
 import { fatalError } from '@window/services/fatalError'
@@ -61,6 +61,8 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
   // An entry that opens from its draft is unsaved from the start.
   watch(unsaved, (is) => (entryUnsaved.value = is), { flush: 'sync', immediate: true })
   onScopeDispose(() => (entryUnsaved.value = false))
+  watch(left, (is) => (entryOpen.value = !is), { flush: 'sync', immediate: true })
+  onScopeDispose(() => (entryOpen.value = false))
   const { keepNow, forget, resume } = useKeptDraft('entry', {
     // A recorder that opens or closes changes what there is to be lost.
     changes: [frame.edits, frame.early, draft.changes, busy],
@@ -77,6 +79,7 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
   async function leave({ postAction, afterwards } = CLOSE): Promise<void> {
     question.value = null
     left.value = true
+    savedAhead.value = false
     const forgotten = forget()
     bridge.invoke('renderer->main:clearPickedFiles', undefined).catch(console.error)
     if (postAction === 'saveAndExit') {
@@ -134,9 +137,11 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
       problem.value = `${reasonFor(error)} (${t('misc.unsavedChanges')})`
     } finally {
       saving.value = false
+      savedAhead.value = false
     }
     frame.setEditable(true)
     await frame.resume()
+    void pressWaiting()
   }
 
   const save = (departure = CLOSE) => finishWhenLocked(trySaving(departure))
@@ -154,22 +159,14 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
    */
   async function saveOnceThere(): Promise<void> {
     await until(frame.loaded).toBe(true)
-    // Whatever keeps these keys from being pressed, the text must not wait for them.
-    await until(isAnyWaiting).toBe(false, { timeout: PATIENCE })
     await until(frame.early).toBe('')
     await until(busy).toBe(false, { timeout: PATIENCE })
     await save()
   }
 
-  useHostMessage('main->renderer:saveAndCloseIfDirty', () => void saveOnceThere())
-  whenever(
-    () => savedAhead.value && !left.value,
-    () => {
-      savedAhead.value = false
-      void saveOnceThere()
-    },
-    { immediate: true },
-  )
+  whenever(() => savedAhead.value && !left.value, saveOnceThere, { flush: 'sync', immediate: true })
+  const isStuck = computed(() => isSaveWaiting.value && !saving.value && !left.value)
+  watchDebounced(isStuck, (is) => is && endWaiting(), { debounce: 2 * PATIENCE, immediate: true })
   useHostMessage('main->renderer:closeRefused', () => {
     if (unsaved.value) void requestLeave(EXIT)
   })
@@ -180,7 +177,6 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
     canSave,
     question,
     save,
-    saveOnceThere,
     leave,
     requestLeave,
     forgetDraft: forget,

@@ -103,7 +103,9 @@ export function createWindowState(onFocusLost: () => void) {
     if (event.type !== 'keydown') return false
     const accelerator = acceleratorOf(event as KeyboardEvent)
     if (!state.shortcuts.includes(accelerator)) return false
-    void post({ type: 'shortcut', accelerator })
+    // What the window does at once keeps the next keys from coming before it.
+    const isLeft = dispatchEvent(new Event(accelerator, { cancelable: true }))
+    if (isLeft) void post({ type: 'shortcut', accelerator })
     return true
   }
 
