@@ -41,6 +41,8 @@ export class MemoryMedia {
         return path?.slice(folder.length) ?? null
       }
       case 'deletePersistedThumbnailFile':
+      // No file here is so large.
+      case 'uploadPersistedIncomingFile':
         return null
     }
   }

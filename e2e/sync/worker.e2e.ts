@@ -113,6 +113,18 @@ for (const kind of ['sync', 'drive'] as const) {
   })
 }
 
+test('self: a large film ends no window', async ({ app, page, standIns }) => {
+  const journal = addJournal(standIns, 'self')
+  await signIn(page, journal.user)
+  const film = join(app.files, 'film.mp4')
+  // In a message between the browser and the host, each zero is written with six letters.
+  const bytes = Buffer.alloc(100_000_000)
+  await writeFile(film, bytes)
+  await writeEntry(app, 'Wedding', { media: [film] })
+  const hasArrived = () => journal.drive?.files.all().some((file) => file.bytes.equals(bytes))
+  await expect.poll(hasArrived, { timeout: 120_000 }).toBe(true)
+})
+
 test('a run that finds no room on the disk says so', async ({ page, standIns }) => {
   const journal = addJournal(standIns, 'sync')
   const pull = standIns.faults.stall(journal.calls.changes)

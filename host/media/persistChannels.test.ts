@@ -45,6 +45,26 @@ test('replaces a file and its plain copy only by a complete download', async () 
   expect(await host.textAt(`fetch/${PHOTO}`)).toBe('new')
 })
 
+test('uploads a stored file at the end of a form', async () => {
+  const host = await startMediaHost()
+  const { url, requests } = await serve({ '/up': 'taken' })
+  await host.attach('a.jpg', 'original')
+  const form = { entryId: '7', alias: 'lake.jpg' }
+  const request = { ...photo, url: `${url}/up`, headers: { Authorization: 'Basic t' }, form }
+  const sent = vi.spyOn(host.context.platform, 'fetch')
+  const upload = (fields: object) =>
+    host.persist('uploadPersistedIncomingFile', { ...request, ...fields })
+  expect(await upload({})).toEqual({ status: 200, text: 'taken' })
+  expect(requests[0]?.headers.authorization).toBe('Basic t')
+  const { file, ...fields } = Object.fromEntries(sent.mock.calls[0]?.[1]?.body as FormData)
+  expect(fields).toEqual(form)
+  expect([(file as File).name, await (file as File).text()]).toEqual(['lake.jpg', 'original'])
+
+  expect(await upload({ url: `${url}/missing` })).toMatchObject({ status: 404 })
+  expect(await upload({ url: 'http://127.0.0.1:1/' })).toBeNull()
+  expect(await upload({ name: 'missing.jpg' })).toBeNull()
+})
+
 test('never answers one tree with the plain copy of another', async () => {
   const host = await startMediaHost()
   const { url } = await serve({ '/a': 'reduced' })
@@ -161,21 +181,22 @@ test('every channel refuses malformed requests and names that leave their folder
   await host.pick('a.jpg', 'x')
   const before = host.files()
   const tree = ['files', ...LOCAL]
-  const sound = { ...photo, url: `${url}/a`, nameStart: 'a', newPath: 'a.jpg' }
+  const upload = { headers: {}, form: {} }
+  const sound = { ...photo, ...upload, url: `${url}/a`, nameStart: 'a', newPath: 'a.jpg' }
   const move = { prefixesFrom: tree, prefixesTo: tree, nameFrom: 'a.jpg', nameTo: 'b.jpg' }
   const verbs = host.context.channels
     .names()
     .filter((channel) => /persist/i.test(channel))
     .map((channel) => channel.replace('renderer->main:', ''))
-  expect(verbs).toHaveLength(13)
+  expect(verbs).toHaveLength(14)
 
   for (const verb of verbs) {
-    const failure = verb.startsWith('find') ? null : false
+    const failure = /^(?:find|upload)/.test(verb) ? null : false
     for (const argument of [undefined, 7, {}, '', '{', 'null', '{"baseFolder":"userData"}']) {
       expect(await host.invoke(verb, argument), verb).toBe(failure)
     }
     const foreign = JSON.stringify({ ...sound, ...move, baseFolder: 'home' })
-    expect(await host.invoke(verb, foreign), verb).toBe(false)
+    expect(await host.invoke(verb, foreign), verb).toBe(verb.startsWith('upload') ? null : false)
     for (const bad of ['', '.', '..', '../files', 'a\\b']) {
       const prefixes = ['mediaFilesV1', bad]
       const request = { ...sound, ...move, prefixes, prefixesTo: ['files', ...prefixes] }

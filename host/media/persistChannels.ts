@@ -1,4 +1,5 @@
 import { mkdir, readdir, rm } from 'node:fs/promises'
+import { arrayBuffer } from 'node:stream/consumers'
 import { jsonText } from '@host/app/channels'
 import type { HostContext } from '@host/app/context'
 import type { MediaRequests } from '@shared/channels/media'
@@ -18,6 +19,11 @@ const remoteFile = file.extend({
   size: z.number().nullish(),
   isPicture: z.boolean().nullish(),
   maxSize: z.number().nullish(),
+})
+const upload = file.extend({
+  url: text,
+  headers: z.record(text, z.string()),
+  form: z.record(text, z.string()),
 })
 const workFile = file.extend({ newPath: text })
 const treeAndPrefixes = z.tuple([z.enum(ENCRYPTED_TREES)], text)
@@ -125,6 +131,20 @@ export function registerPersistChannels(context: HostContext, store: MediaStore)
 
   handle('renderer->main:movePersistedIncomingFileAfterUploaded', file, (request) =>
     store.move(['incomingFiles', segmentsOf(request)], ['files', segmentsOf(request)]),
+  )
+
+  channels.handle(
+    'renderer->main:uploadPersistedIncomingFile',
+    { argument: jsonText(upload), failure: null },
+    async ({ url, headers, form, ...request }) => {
+      const bytes = await store.read('incomingFiles', segmentsOf(request))
+      if (!bytes) throw new Error('The file to upload is missing')
+      const body = new FormData()
+      for (const [name, value] of Object.entries(form)) body.set(name, value)
+      body.set('file', new Blob([await arrayBuffer(bytes)]), form.alias ?? request.name)
+      const response = await platform.fetch(url, { method: 'POST', headers, body })
+      return { status: response.status, text: await response.text() }
+    },
   )
 
   handle('renderer->main:movePersistedFile', relocation, (request) =>

@@ -17,6 +17,8 @@ export interface PersistRequest {
   name?: string
   url?: string
   headers?: Record<string, string>
+  /** The fields that are sent along with a file. */
+  form?: Record<string, string>
   /** How many bytes the download has. Networks and services answer with pages of their own, too. */
   size?: number
   /** For a download of unknown size. */
@@ -40,6 +42,11 @@ interface Persist<Result = boolean> {
   result: Result
 }
 
+export interface UploadReply {
+  status: number
+  text: string
+}
+
 export interface MediaRequests {
   'renderer->main:persistResource': Persist
   'renderer->main:persistThumbnailResource': Persist
@@ -53,6 +60,8 @@ export interface MediaRequests {
   'renderer->main:deletePersistedIncomingFile': Persist
   'renderer->main:moveFromImporterToIncomingPersistedFile': Persist
   'renderer->main:movePersistedIncomingFileAfterUploaded': Persist
+  /** Posts a form that ends with the file. Null when no reply came. */
+  'renderer->main:uploadPersistedIncomingFile': Persist<UploadReply | null>
   'renderer->main:movePersistedFile': Persist
   'renderer->main:copyPersistedFile': Persist
 }

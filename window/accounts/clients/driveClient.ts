@@ -1,3 +1,4 @@
+import type { PersistRequest, UploadReply } from '@shared/channels/media'
 import { z } from '@shared/zodWithoutEval'
 import { listOf } from '@window/services/remote/replySchemas'
 import { entryReceipt, remoteEntry, remoteFile, syncedDrive } from './records'
@@ -15,6 +16,11 @@ type SharedCall =
   | 'listFiles'
   | 'deleteFile'
 
+/** Posts a form with a file of the host's media store. Null when no reply came. */
+export type StoredFileUploader = (
+  request: Required<Pick<PersistRequest, 'url' | 'headers' | 'form'>>,
+) => Promise<UploadReply | null>
+
 /** What differs between the sync service and a self-hosted server. */
 export interface DriveTransport {
   /** The reply's `data`, with every record named by `id`. Rejects unless the status is "ok". */
@@ -23,7 +29,13 @@ export interface DriveTransport {
     list: List,
     pageToken: string,
   ): Promise<ChangePage<Changes[List]>>
-  uploadFile(entryId: string, bytes: ArrayBuffer, fields: FileUploadFields): Promise<void>
+  uploadFile(
+    entryId: string,
+    bytes: ArrayBuffer,
+    fields: FileUploadFields,
+    /** If the bytes are those of the store. */
+    uploadStored?: StoredFileUploader,
+  ): Promise<void>
 }
 
 const ALL_FIELDS = ['*']

@@ -3,7 +3,7 @@ import { callService, HttpClient } from '@window/services/remote/http'
 import { listOf, number, optional, text } from '@window/services/remote/replySchemas'
 import type { SelfHostedDrive } from '@window/services/sessionState'
 import { toBase64, utf8 } from '../keys/bytes'
-import { driveClient, type DriveClient } from './driveClient'
+import { driveClient, type DriveClient, type StoredFileUploader } from './driveClient'
 import { SELF_HOSTED_PATHS, SELF_HOSTED_PREFIX } from './paths'
 import { changedItems } from './records'
 import { REQUEST_TIMEOUT_MS, UPLOAD_TIMEOUT_MS, withRetry } from './requests'
@@ -30,18 +30,37 @@ function withPlainIds(value: unknown): unknown {
 
 const nothing = z.unknown().optional()
 
+/**
+ * A browser that the host leads gives it the body of every request, in one message of several times its
+ * length. A file beyond this size would hold up the window, or end it, so the host sends it.
+ */
+const LARGEST_BODY = 10_000_000
+
+/** Sends forms through the host, which adds the file. */
+function hostClient(upload: StoredFileUploader): HttpClient {
+  return new HttpClient({
+    async fetch(url, { headers, body }) {
+      const form = Object.fromEntries(body as FormData) as Record<string, string>
+      const reply = await upload({ url: url.href, headers: Object.fromEntries(headers), form })
+      if (!reply) throw new Error('The server could not be reached')
+      return new Response(reply.text || null, { status: reply.status })
+    },
+  })
+}
+
 async function post<Data>(
   { url, syncDriveId, apiToken }: SelfHostedDrive,
   name: keyof typeof SELF_HOSTED_PATHS,
   data: z.ZodType<Data>,
   body: object = {},
   signal?: AbortSignal,
+  client = new HttpClient(),
 ): Promise<Data> {
   if (!isSelfHostedAddress(url)) throw new Error('A self-hosted drive needs an HTTPS address')
   const address = url.replace(/\/+$/, '') + SELF_HOSTED_PREFIX + SELF_HOSTED_PATHS[name]
   const reply = z.object({ status: z.literal('ok'), data })
   const result = await callService(address, reply, {
-    client: new HttpClient(),
+    client,
     body,
     headers: { Authorization: `Basic ${toBase64(utf8(`${syncDriveId}:${apiToken}`))}` },
     timeout: body instanceof FormData ? UPLOAD_TIMEOUT_MS : REQUEST_TIMEOUT_MS,
@@ -55,9 +74,10 @@ export function selfHostedDrive(drive: SelfHostedDrive, pacing: Pacing = {}): Dr
     name: keyof typeof SELF_HOSTED_PATHS,
     data: z.ZodType<Data>,
     body?: object,
+    client?: HttpClient,
   ): Promise<Data> {
     const plainData = z.preprocess(withPlainIds, data)
-    return withRetry(() => post(drive, name, plainData, body, pacing.signal), pacing)
+    return withRetry(() => post(drive, name, plainData, body, pacing.signal, client), pacing)
   }
 
   return driveClient({
@@ -75,11 +95,12 @@ export function selfHostedDrive(drive: SelfHostedDrive, pacing: Pacing = {}): Dr
       }
     },
 
-    async uploadFile(entryId, bytes, fields) {
+    async uploadFile(entryId, bytes, fields, uploadStored) {
       const form = new FormData()
       for (const [name, value] of Object.entries({ entryId, ...fields })) form.set(name, value)
-      form.set('file', new Blob([bytes]), fields.alias)
-      await call('uploadFile', nothing, form)
+      const isLarge = uploadStored && bytes.byteLength > LARGEST_BODY
+      if (!isLarge) form.set('file', new Blob([bytes]), fields.alias)
+      await call('uploadFile', nothing, form, isLarge ? hostClient(uploadStored) : undefined)
     },
   })
 }

@@ -10,6 +10,7 @@ export type StoreVerb =
   | 'persistResource'
   | 'copyPersistedFile'
   | 'movePersistedIncomingFileAfterUploaded'
+  | 'uploadPersistedIncomingFile'
 
 export type StoreFields = Omit<PersistRequest, 'baseFolder'>
 

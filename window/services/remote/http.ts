@@ -88,7 +88,12 @@ type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 export class HttpClient {
   #bearer: string | null = null
 
-  constructor(private readonly defaults: Pick<RequestOptions, 'headers' | 'timeout'> = {}) {}
+  constructor(
+    private readonly defaults: Pick<RequestOptions, 'headers' | 'timeout'> & {
+      /** Sends the requests in place of the browser. */
+      fetch?: (url: URL, init: { headers: Headers; body?: BodyInit }) => Promise<Response>
+    } = {},
+  ) {}
 
   /** The identity token. It is sent to the product's own services and to nobody else. */
   setBearer(token: string | null): void {
@@ -112,7 +117,8 @@ export class HttpClient {
     const limits = [options.signal, timeout ? AbortSignal.timeout(timeout) : undefined]
     const signal = AbortSignal.any(limits.filter((limit) => limit !== undefined))
     try {
-      const response = await fetch(url, { method, headers, body: content, signal })
+      const send = this.defaults.fetch ?? fetch
+      const response = await send(url, { method, headers, body: content, signal })
       const { ok, status } = response
       if (ok) return await contentOf(response, responseType)
       const reply = await jsonOrText(response)

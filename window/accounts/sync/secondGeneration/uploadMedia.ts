@@ -1,4 +1,7 @@
+import type { UploadReply } from '@shared/channels/media'
+import { accountFolder } from '@shared/fileAddresses'
 import type { MediaFileV2 } from '@shared/journal/records'
+import type { StoredFileUploader } from '../../clients/driveClient'
 import { noRoom } from '../../clients/requests'
 import type { JournalRun } from '../journalRun'
 import { StatusCode } from '../statusCodes'
@@ -27,7 +30,18 @@ async function uploadFile(connection: Connection, id: number): Promise<void> {
   const fields = { alias, ext, mimeType, fileMetadataDate, position: String(file.position) }
   const stillExists = await db.mediaFilesV2.update(id, { alias, offered: true })
   if (!stillExists) return
-  await client.uploadFile(entry.externalId, bytes, { ...fields, ...fileKey })
+  const uploadStored: StoredFileUploader = async (request) => {
+    const stored = { prefixes: ['mediaFilesV2', accountFolder(linkedAccountId)], name }
+    const json = JSON.stringify({ baseFolder: 'userData', ...stored, ...request })
+    const reply = await run.environment.store('uploadPersistedIncomingFile', json)
+    return reply as UploadReply | null
+  }
+  await client.uploadFile(
+    entry.externalId,
+    bytes,
+    { ...fields, ...fileKey },
+    cipher ? undefined : uploadStored,
+  )
   await db.mediaFilesV2.update(id, { uploaded: 1 })
 }
 

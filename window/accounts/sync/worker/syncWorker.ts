@@ -62,7 +62,8 @@ const environment: SyncEnvironment = {
   passphrase: (val) => ask({ type: 'passphrase', val }),
   store(type, val) {
     const answer = ask({ type, val })
-    return type === 'persistResource' ? untilCancelled(answer) : answer
+    const isLong = type === 'persistResource' || type === 'uploadPersistedIncomingFile'
+    return isLong ? untilCancelled(answer) : answer
   },
   upload: (path, data, metadata) =>
     untilCancelled(ask({ type: 'upload', val: { path, metadata }, data })),
