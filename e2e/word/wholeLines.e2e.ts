@@ -139,6 +139,31 @@ test('a line that is dropped between two others changes neither', async ({ openW
   expect(await stored(word)).toBe(`${p('over')}${p('s1')}<h2>done</h2><h2>after</h2>`)
 })
 
+test('an item that is dropped behind another line of a list is the next item', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const nested = list('ul', `b${list('ul', 'c')}`)
+  const cases: [html: string, line: string, place: string, then: string][] = [
+    [list('ul', 'a', 'b', 'c'), 'a', 'b', list('ul', 'b', 'a', 'c')],
+    [list('ul', 'a', 'b', 'c'), 'a', 'c', list('ul', 'b', 'c', 'a')],
+    [list('ul', 'a') + list('ol', 'b'), 'a', 'b', list('ol', 'b', 'a')],
+    [tasks('done', 'b'), 'done', 'b', tasks('b', 'done')],
+    [p('a') + nested, 'a', 'c', list('ul', `b${list('ul', 'c', 'a')}`)],
+  ]
+  for (const [html, line, place, then] of cases) {
+    await word.call('setupText', html, 'html')
+    const edges = [line, place].map((text) => page.getByText(text, { exact: true }).boundingBox())
+    const [from, to] = await Promise.all(edges)
+    await page.mouse.click(from!.x + 4, from!.y + 9, { clickCount: 3 })
+    await page.mouse.down()
+    await page.mouse.move(to!.x + 200, to!.y + 9, { steps: 5 })
+    await page.mouse.up()
+    expect.soft(await stored(word), `${line} behind ${place} of ${html}`).toBe(then)
+  }
+})
+
 test('lines of code stay lines when they are moved, and so do those that code takes in', async ({
   openWord,
   page,

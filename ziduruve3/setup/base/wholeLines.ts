@@ -87,11 +87,24 @@ export function openedLines(slice: Slice, place: Pick<Selection, '$from' | '$to'
 }
 
 /** Dropped behind the words of another line, whole lines are meant for the place below that line. */
-export function linesBelow(slice: Slice, { parent, parentOffset }: ResolvedPos): Slice {
+export function linesBelow(slice: Slice, $place: ResolvedPos): Slice {
+  const { parent, parentOffset } = $place
   const isBehindWords = parentOffset > 0 && parentOffset === parent.content.size
   if (!areWholeLines(slice) || !isBehindWords || parent.type.spec.code) return slice
   const start = Fragment.from(parent.type.schema.node('paragraph'))
   const lines = withoutHalfItems(slice.content)
+  const item = $place.node(-1)
+  if (isItem(item) && item.childCount === 1) {
+    const list = $place.node(-2)
+    const items = amongLines(lines, list, 0)
+    // The core would nest a list under the item.
+    if (items.content.every(isItem)) {
+      const below = Fragment.from(
+        list.copy(Fragment.from(item.type.create(null, start)).append(items)),
+      )
+      return new Slice(below, 3, depthOfWords(below, 'lastChild'))
+    }
+  }
   return new Slice(start.append(lines), 1, depthOfWords(lines, 'lastChild'))
 }
 
