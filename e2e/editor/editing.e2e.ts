@@ -231,6 +231,28 @@ test('a picture that is dropped or pasted is attached, and a link is not followe
   expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(8)
 })
 
+test('a picture in the text that is cut and pasted stays there, and is no file besides', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  const inText = editor.text.locator('img[src^="data:"]')
+  await editor.text.evaluate((text) => {
+    const clipboardData = new DataTransfer()
+    const picture = `<img src="data:image/png;base64,${'A'.repeat(6000)}">`
+    clipboardData.setData('text/html', `<p data-own-slice="html">Lake ${picture}</p>`)
+    text.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, clipboardData }))
+  })
+  await expect(inText).toHaveCount(1)
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.press('ControlOrMeta+x')
+  await expect(inText).toHaveCount(0)
+  await page.keyboard.press('ControlOrMeta+v')
+  await expect(inText).toHaveCount(1)
+  await editor.done()
+  expect(await storedRows(page, 'mediaFilesV1')).toEqual([])
+})
+
 test('markup that nests some thousand levels is pasted at once', async ({ app }) => {
   const editor = await startEntry(app)
   await editor.text.evaluate((text) => {

@@ -1,3 +1,4 @@
+import { OWN_SLICE } from '@shared/html/ownSlice'
 import { UNREACHABLE } from '@shared/html/unreachable'
 import { readPasted } from '../readPasted'
 
@@ -33,7 +34,8 @@ export function pastedPictures(clipboard: DataTransfer): Pasted {
   if (clipboard.files.length > 0 && !hasWords) {
     return { files: [...clipboard.files], replacesText: true, isIncomplete: false }
   }
-  const photos = pictures.flatMap(({ src }) => embeddedPhoto(src) ?? [])
+  const staysInText = html.includes(OWN_SLICE)
+  const photos = staysInText ? [] : pictures.flatMap(({ src }) => embeddedPhoto(src) ?? [])
   const missing = countUnreachable(html, pictures)
   const others = missing > 0 ? picturesInRtf(clipboard.getData('text/rtf')) : []
   if (missing > 0 && others.length === 0) others.push(...clipboard.files)

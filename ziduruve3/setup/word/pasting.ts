@@ -1,3 +1,4 @@
+import { OWN_SLICE } from '@shared/html/ownSlice'
 import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Fragment, type Schema } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
@@ -5,8 +6,6 @@ import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import type { Paint } from '../../formats/html/repair/pastedColors'
 import { adaptSlice, repairPastedHtml } from '../../formats/html/repair/repairHtml'
 import { formatOf } from './source'
-
-const OWN_SLICE = 'data-own-slice'
 
 /** Marks what is copied here: a slice may begin in half a list, which looks like one to repair. */
 class ClipboardSerializer extends DOMSerializer {
