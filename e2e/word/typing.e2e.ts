@@ -750,16 +750,18 @@ test('an address is pasted over words as their link, and in place of another add
   const word = await openWord()
   const link = (text: string, address: string) => `<a href="${address}">${text}</a>`
   const [old, pasted] = ['https://a.test/', 'https://b.test/']
-  const cases: [given: string, selected: string, stored: string][] = [
-    ['See this.', 'this', `See ${link('this', pasted)} now.`],
-    [`See ${link(old, old)}.`, old, `See ${link(pasted, pasted)} now.`],
+  const both = [old, pasted].map((address) => link(address, address))
+  const cases: [given: string, selected: string, text: string, stored: string][] = [
+    ['See this.', 'this', `${pasted}\n`, p(`See ${link('this', pasted)} now.`)],
+    [`See ${both[0]}.`, old, pasted, p(`See ${both[1]} now.`)],
+    ['See this.', 'this', `${old}\n${pasted}`, p(`See ${both[0]}`) + p(`${both[1]} now.`)],
   ]
-  for (const [given, selected, expected] of cases) {
+  for (const [given, selected, text, expected] of cases) {
     await word.call('setupText', p(given), 'html')
     await select(word, selected)
-    await paste(word, { 'text/plain': pasted })
+    await paste(word, { 'text/plain': text })
     await page.keyboard.type(' now')
-    expect.soft(await stored(word)).toBe(p(expected))
+    expect.soft(await stored(word)).toBe(expected)
   }
 })
 

@@ -21,6 +21,9 @@ function linkingWords({ spec }: Plugin): Plugin {
   const handlePaste: PasteHandler = function (this: Plugin, view, event, slice) {
     const { from, to } = view.state.selection
     if (ADDRESS.test(view.state.doc.textBetween(from, to))) return false
+    // The library joins the lines, and takes two addresses for one.
+    const pasted = slice.content.textBetween(0, slice.content.size, '\n', '\n')
+    if (!ADDRESS.test(pasted.trim())) return false
     if (!spec.props?.handlePaste?.call(this, view, event, slice)) return false
     const { doc, tr } = view.state
     view.dispatch(tr.setSelection(Selection.near(doc.resolve(to), -1)))
