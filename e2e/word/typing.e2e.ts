@@ -775,6 +775,11 @@ test('a pasted address links to its last letter, whatever stands before it', asy
   const cases: [before: string, pasted: Record<string, string>, stored: string][] = [
     ['see the ', { 'text/plain': `${address} ` }, `see the ${link(address)} `],
     ['page', { 'text/plain': `(${address})` }, `page(${link(address)})`],
+    [
+      '',
+      { 'text/plain': `“${address}.” 见 ${address}。好` },
+      `“${link(address)}.” 见 ${link(address)}。好`,
+    ],
     ['page', { 'text/html': `<b>so</b> ${address}` }, `page<strong>so</strong> ${link(address)}`],
     ['test', { 'text/html': shown }, `test${shown}`],
   ]

@@ -11,6 +11,10 @@ const MOST_PASTED_LINKS = 1000
 
 const ADDRESS = /^(https?:\/\/|www\.)\S+$/i
 
+/** The marks of a sentence that the library takes for letters of the address before them. */
+const SENTENCE_MARKS = /[“”„«»‹›…、。，！？：；؟،؛]|[‘’–—](?![\p{L}\p{N}])/gu
+const withoutMarks = (text: string) => text.replace(SENTENCE_MARKS, ' ')
+
 type PasteHandler = NonNullable<NonNullable<PluginSpec<unknown>['props']>['handlePaste']>
 
 /**
@@ -23,7 +27,7 @@ function linkingWords({ spec }: Plugin): Plugin {
     if (ADDRESS.test(view.state.doc.textBetween(from, to))) return false
     // The library joins the lines, and takes two addresses for one.
     const pasted = slice.content.textBetween(0, slice.content.size, '\n', '\n')
-    if (!ADDRESS.test(pasted.trim())) return false
+    if (!ADDRESS.test(withoutMarks(pasted.trim()))) return false
     if (!spec.props?.handlePaste?.call(this, view, event, slice)) return false
     const { doc, tr } = view.state
     view.dispatch(tr.setSelection(Selection.near(doc.resolve(to), -1)))
@@ -43,7 +47,7 @@ function withLinks(content: Fragment, type: MarkType, find: Find): Fragment {
   }
   const text = content.content.map((node) => node.text ?? '\ufffc'.repeat(node.nodeSize)).join('')
   let end = 0
-  const parts = (find(text) ?? []).slice(0, MOST_PASTED_LINKS).flatMap((found) => {
+  const parts = (find(withoutMarks(text)) ?? []).slice(0, MOST_PASTED_LINKS).flatMap((found) => {
     const before = content.cut(end, found.index)
     end = found.index + found.text.length
     const mark = type.create({ href: found.data?.href })
