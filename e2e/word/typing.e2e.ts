@@ -765,6 +765,24 @@ test('an address is pasted over words as their link, and in place of another add
   }
 })
 
+test('words that are copied with the blanks around them stay apart from others', async ({
+  openWord,
+}) => {
+  const word = await openWord()
+  const cases = [
+    ['<span style="white-space: break-spaces"> lies </span>', 'so lies it'],
+    ['<span><span>&nbsp;</span>lies<span>&nbsp;</span></span>', 'so lies it'],
+    ['<!--StartFragment--><b>lies</b> <!--EndFragment-->\n', 'so<strong>lies</strong> it'],
+    ['\n<p> lies </p>\n', 'soliesit'],
+  ]
+  for (const [copied, expected] of cases) {
+    await word.call('setupText', p('so|it'), 'html')
+    await select(word, '|')
+    await paste(word, { 'text/html': copied! })
+    expect.soft(await stored(word)).toBe(p(expected!))
+  }
+})
+
 test('a pasted address links to its last letter, whatever stands before it', async ({
   openWord,
 }) => {

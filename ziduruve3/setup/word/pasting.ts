@@ -1,6 +1,6 @@
 import { OWN_SLICE } from '@shared/html/ownSlice'
 import { Extension } from '@tiptap/core'
-import { DOMSerializer, type Fragment, type Schema } from '@tiptap/pm/model'
+import { DOMSerializer, Fragment, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import type { Paint } from '../../formats/html/repair/pastedColors'
@@ -51,6 +51,36 @@ function isBeforeWords({ $from, $to }: Selection): boolean {
   return isAtStart && $to.parent.isTextblock && $to.parent.childCount > 0
 }
 
+const LINES = 'blockquote, div, h1, h2, h3, h4, h5, h6, li, p, pre, td, th'
+
+/** The parser drops the blanks around copied words, which would run into those beside them. */
+function keepingOuterBlanks(schema: Schema): Plugin {
+  let copied = ''
+  return new Plugin({
+    props: {
+      transformPastedHTML(html) {
+        const template = document.createElement('template')
+        template.innerHTML = html.includes('data-pm-slice') ? '' : html
+        const { content } = template
+        copied = content.querySelector(LINES) ? '' : content.textContent
+        return html
+      },
+      transformPasted(slice) {
+        const words = copied
+        copied = ''
+        const { firstChild, lastChild } = slice.content
+        if (!firstChild?.isText || !lastChild?.isText || !words.trim()) return slice
+        const blank = Fragment.from(schema.text(' '))
+        let { content } = slice
+        if (/^[ \xa0]/.test(words) && !/^\s/.test(firstChild.text!)) content = blank.append(content)
+        if (/[ \xa0][\r\n]*$/.test(words) && !/\s$/.test(lastChild.text!))
+          content = content.append(blank)
+        return new Slice(content, slice.openStart, slice.openEnd)
+      },
+    },
+  })
+}
+
 export const pasting = Extension.create({
   name: 'pasting',
 
@@ -65,6 +95,6 @@ export const pasting = Extension.create({
   addProseMirrorPlugins() {
     const { schema } = this.editor
     const clipboardSerializer = new ClipboardSerializer(schema)
-    return [new Plugin({ props: { clipboardSerializer } })]
+    return [new Plugin({ props: { clipboardSerializer } }), keepingOuterBlanks(schema)]
   },
 })
