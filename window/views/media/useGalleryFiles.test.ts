@@ -3,9 +3,10 @@ import { createMediaStore } from '@shared/journal/mediaStore'
 import { saveEntryV1 } from '@shared/journal/v1/entries'
 import { mediaOfJournal } from '@window/journal/entries'
 import { db } from '@window/services/database'
+import { useMainStore } from '@window/services/mainStore'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { useGalleryFiles } from './useGalleryFiles'
 
 vi.mock(import('@window/journal/entries'), async (load) => {
@@ -41,4 +42,16 @@ test('whoever returns to a place need not wait until all files have been read ag
   expect(anew.gallery.value).toBeUndefined()
   anew.leave()
   back.leave()
+})
+
+test('no photo stands under the name of another journal', async () => {
+  vi.mocked(mediaOfJournal).mockReset()
+  setActivePinia(createPinia())
+  const { gallery, leave } = visit(false)
+  await vi.waitFor(() => expect(gallery.value).toHaveLength(1))
+  useMainStore().selectedLinkedAccountId = 'drive-a'
+  await nextTick()
+  expect(gallery.value).toBeUndefined()
+  await vi.waitFor(() => expect(gallery.value).toHaveLength(0))
+  leave()
 })

@@ -29,10 +29,10 @@ export function useGalleryFiles(areWanted: () => boolean = () => true, isReturni
     async (journal) => (areWanted() ? { journal, days: await entryDays.ask(journal) } : undefined),
     [areWanted],
   )
-  return computed<GalleryFile[] | undefined>((before) => {
+  return computed<GalleryFile[] | undefined>(() => {
     const media = latest.value ?? (isReturning ? lastRead : undefined)
     return media && media.journal === entries.value?.journal
       ? galleryFiles(entries.value.days, media.byEntry)
-      : before
+      : undefined
   })
 }
