@@ -12,6 +12,7 @@ import {
   pastePicture,
   photoFromParis,
   startEntry,
+  writeEntry,
 } from './entryEditor'
 import { holdEntries, storedRows } from './storedRows'
 
@@ -591,6 +592,23 @@ test('a window that is closed while an entry is being saved closes after that', 
   await page.evaluate('storeEntries()')
   expect(await app.host.exited).toBe(0)
   await expect((await app.start()).getByRole('option')).toContainText('Last words')
+})
+
+test('what is typed for the next entry while one is being saved is asked about when the window closes', async ({
+  app,
+  page,
+}) => {
+  await writeEntry(app, 'Zero')
+  const editor = await startEntry(app)
+  await editor.type('One')
+  await page.evaluate(holdEntries)
+  for (const key of ['Control+s', 'Tab', 'Tab', 'Enter', ...'Two']) await page.keyboard.press(key)
+  const refusals = await recordMessages(page, 'main->renderer:closeRefused')
+  await page.close({ runBeforeUnload: true })
+  await expect.poll(refusals).toHaveLength(1)
+  await page.evaluate('storeEntries()')
+  expect(await app.exitsAfter(editor.answer('Unsaved Changes', 'Save & Exit'))).toBe(0)
+  await expect((await app.start()).getByRole('option')).toContainText(['Two', 'One', 'Zero'])
 })
 
 test('a window that is closed before it has received the last key asks about it', async ({

@@ -19,7 +19,7 @@ import {
   startEntry,
   writeEntry,
 } from '../editor/entryEditor'
-import { storedRows } from '../editor/storedRows'
+import { holdEntries, storedRows } from '../editor/storedRows'
 import { expect, test, type App } from '../harness'
 import { DAMAGES } from './damages'
 import { browserPid } from './killing'
@@ -88,6 +88,23 @@ for (const [name, end] of Object.entries(ENDS)) {
 }
 
 for (const end of ['SIGTERM', 'SIGKILL'] as const) {
+  test(`what is typed for the next entry while one is being saved outlasts ${end}`, async ({
+    app,
+    page,
+  }) => {
+    await writeEntry(app, 'Zero')
+    const editor = await startEntry(app)
+    await editor.type('One')
+    await page.evaluate(holdEntries)
+    for (const key of ['Control+s', 'Tab', 'Tab', 'Enter', ...'Two']) await page.keyboard.press(key)
+    await delay(SECOND)
+    await app.quit(end)
+
+    await app.start()
+    const reopened = await new EntryEditor(app).ready()
+    await expect(reopened.text).toHaveText('OneTwo')
+  })
+
   test(`what is being recorded for an entry outlasts ${end}`, async ({ launch }) => {
     const app = await launch({ fakeMedia: true })
     const editor = await startEntry(app)

@@ -15,6 +15,7 @@ import {
   pastePicture,
   photoFromParis,
   startEntry,
+  writeEntry,
 } from '../editor/entryEditor'
 import { holdEntries, storedRows } from '../editor/storedRows'
 import { expect, ORIGIN, test, type App } from '../harness'
@@ -458,6 +459,28 @@ test.describe('with a passcode', () => {
     await expect(editor.dialog).toHaveCount(0)
     expect(await storedRows(page, 'entriesV1')).toHaveLength(1)
     expect(await storedRows(page, 'mediaFilesV1')).toHaveLength(1)
+  })
+
+  test('what is typed for the next entry while one is being saved is open after the lock', async ({
+    app,
+    page,
+  }) => {
+    await enterPasscode(page, '1234')
+    await writeEntry(app, 'Rose')
+    const editor = await startEntry(app)
+    await editor.type('Marigold')
+    await page.evaluate(holdEntries)
+    for (const key of ['Control+s', 'Tab', 'Tab', 'Enter', ...'Tulip'])
+      await page.keyboard.press(key)
+    await stayAwayForAMinute(app)
+    const loadedAnew = page.waitForEvent('load')
+    await page.evaluate('storeEntries()')
+    await loadedAnew
+    await enterPasscode(page, '1234')
+    await editor.ready()
+    await expect(editor.text).toHaveText('Tulip')
+    await editor.done()
+    await expect(page.getByRole('option')).toContainText(['Tulip', 'Marigold', 'Rose'])
   })
 
   test('an entry whose text the lock takes away from its save is open again', async ({

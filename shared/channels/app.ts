@@ -48,7 +48,7 @@ export interface DockMenuItem {
 }
 
 export type HostCommand =
-  | { key: 'reset' | 'safeToClose' | 'dock' }
+  | { key: 'reset' | 'close' | 'safeToClose' | 'dock' }
   | { key: 'promptTouchId'; message?: string }
   | { key: 'askForMediaAccess' | 'getMediaAccessStatus'; mediaType: string }
   | { key: 'setDocumentEdited'; edited?: boolean }

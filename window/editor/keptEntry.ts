@@ -12,6 +12,7 @@ import { effectScope, ref } from 'vue'
 import { isStoredIn } from './entry/entryWriter'
 import {
   aliasOf,
+  blankEntry,
   entryRow,
   versionOf,
   type EntryDetails,
@@ -48,13 +49,25 @@ async function isSaved(kept: KeptEntry): Promise<boolean> {
   )
 }
 
+function begunWith(words: string, journal: string): KeptEntry {
+  const { files: _, ...entry } = blankEntry(journal)
+  const nothing = { text: null, caret: null, newFiles: [], removedFiles: [], storedAs: {} }
+  return { ...entry, unsaved: { ...nothing, details: entry.details, early: words, busy: false } }
+}
+
 /** Null when no entry was open. */
 export async function retrieveKeptEntry(): Promise<KeptEntry | null> {
   await until(savingEntry).toBe(false)
   const kept = (await retrieveDraft('entry')) as KeptEntry | null
-  if (!kept || !(await isSaved(kept))) return kept
-  await dropDraft('entry')
-  return null
+  if (!kept) return null
+  const { early, later } = kept.unsaved
+  if (await isSaved(kept)) {
+    if (later) return begunWith(later, kept.linkedAccountId)
+    await dropDraft('entry')
+    return null
+  }
+  if (!later) return kept
+  return { ...kept, unsaved: { ...kept.unsaved, early: `${early}\n${later}`, caret: null } }
 }
 
 let stopKeeping = () => {}

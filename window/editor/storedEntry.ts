@@ -59,6 +59,8 @@ export interface UnsavedChanges {
   history?: EditHistory | null
   /** Typed before the editor could take it. */
   early: string
+  /** Typed after the key that saves: the next entry's, unless the save fails. */
+  later?: string
   details: EntryDetails
   /** A photo's date and place, until the user answers. Drafts of earlier releases lack it. */
   offer?: Partial<EntryDetails>

@@ -21,6 +21,19 @@ export const pressing = ref(false)
 export const isAnyWaiting = computed(() => waiting.length > 0 || pressing.value)
 export const isSaveWaiting = computed(() => savedAhead.value || waiting.includes('save'))
 
+/** What they would write, as far as that can be told before. */
+export const waitingWords = computed(() => {
+  let words = ''
+  for (const next of waiting) {
+    const key = next === 'save' ? 'Enter' : next.key
+    const letter = LETTERS[key] ?? key
+    if (key === 'Backspace') words = words.slice(0, -1)
+    else if (letter.length === 1) words += letter
+  }
+  // The keys that lead to the next entry are no lines of it.
+  return words.replace(/\s*\n\s*/g, '\n').trim()
+})
+
 /**
  * Takes the key from where it was pressed. Shortcuts are for what is there now, and so is Escape, unless it follows
  * keys that wait.

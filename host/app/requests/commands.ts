@@ -18,7 +18,7 @@ const dockMenuItem = z.object({
 })
 
 const hostCommand: z.ZodType<HostCommand> = z.discriminatedUnion('key', [
-  z.object({ key: z.enum(['reset', 'safeToClose', 'dock']) }),
+  z.object({ key: z.enum(['reset', 'close', 'safeToClose', 'dock']) }),
   z.object({ key: z.literal('promptTouchId'), message: z.string().optional() }),
   z.object({ key: z.enum(['askForMediaAccess', 'getMediaAccessStatus']), mediaType: z.string() }),
   z.object({ key: z.literal('setDocumentEdited'), edited: z.boolean().optional() }),
@@ -53,6 +53,8 @@ export function registerCommandChannel(
     switch (command.key) {
       case 'reset':
         return reset()
+      case 'close':
+        return window?.close()
       case 'safeToClose':
         if (isMac) window?.setDocumentEdited(false)
         window?.setClosable(true)

@@ -102,7 +102,7 @@ export function useDraft(entry: OpenedEntry, mediaStore: MediaStore = hostMediaS
 
   /** All but the text, which lives in the frame. */
   function snapshot(
-    written: Pick<UnsavedChanges, 'text' | 'caret' | 'history' | 'early' | 'busy'>,
+    written: Pick<UnsavedChanges, 'text' | 'caret' | 'history' | 'early' | 'later' | 'busy'>,
   ): KeptEntry {
     return {
       linkedAccountId: linkedAccountId.value,

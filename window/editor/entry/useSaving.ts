@@ -1,13 +1,19 @@
 import { until, watchDebounced, whenever } from '@vueuse/core'
-import { entryOpen, savedAhead } from '@window/kit/typedAhead'
-import { endWaiting, isSaveWaiting, pressWaiting } from '@window/kit/waitingKeys'
+import { entryOpen, savedAhead, screenAwaited } from '@window/kit/typedAhead'
+import {
+  endWaiting,
+  isAnyWaiting,
+  isSaveWaiting,
+  pressWaiting,
+  waitingWords,
+} from '@window/kit/waitingKeys'
 import { AppEvent, bus } from '@window/services/bus'
-import { entryUnsaved, requestClose } from '@window/services/closing'
+import { entryUnsaved, tellHost } from '@window/services/closing'
 import { fatalError } from '@window/services/fatalError'
 import { bridge, useHostMessage } from '@window/services/host/bridge'
-import { useKeptDraft } from '@window/services/host/drafts'
+import { dropDraft, useKeptDraft } from '@window/services/host/drafts'
 import { t } from '@window/services/i18n'
-import { finishWhenLocked } from '@window/services/lock'
+import { finishWhenLocked, locked } from '@window/services/lock'
 import { writeFailureKey } from '@window/services/writeFailure'
 import { Dexie } from 'dexie'
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
@@ -63,10 +69,19 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
   onScopeDispose(() => (entryUnsaved.value = false))
   watch(left, (is) => (entryOpen.value = !is), { flush: 'sync', immediate: true })
   onScopeDispose(() => (entryOpen.value = false))
-  const { keepNow, forget, resume } = useKeptDraft('entry', {
+  /** The lock takes the keys that wait, but not the save. */
+  let later: string | undefined
+  onScopeDispose(() => (later = waitingWords.value))
+  const typedLater = () => later ?? waitingWords.value
+  const { keepNow, forget, handOver, resume } = useKeptDraft('entry', {
     // A recorder that opens or closes changes what there is to be lost.
-    changes: [frame.edits, frame.early, draft.changes, busy],
-    read: (isLeaving) => draft.snapshot({ ...frame.readUnsaved(isLeaving), busy: busy.value }),
+    changes: [frame.edits, frame.early, waitingWords, draft.changes, busy],
+    read: (isLeaving) =>
+      draft.snapshot({
+        ...frame.readUnsaved(isLeaving),
+        later: typedLater(),
+        busy: busy.value,
+      }),
     isUnsaved: () => unsaved.value,
   })
 
@@ -76,17 +91,22 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
     bridge.invoke('renderer->main:entryHasOpened', undefined).catch(console.error)
   })
 
-  async function leave({ postAction, afterwards } = CLOSE): Promise<void> {
+  /** The keys that wait begin the next entry. Until its editor keeps them, this draft does. */
+  async function passOnKeys(): Promise<void> {
+    handOver()
+    await until(() => isAnyWaiting.value || screenAwaited.value).toBe(false)
+    if (!locked.value && !entryOpen.value) await dropDraft('entry')
+  }
+
+  function leave({ postAction, afterwards } = CLOSE): void {
     question.value = null
     left.value = true
     savedAhead.value = false
-    const forgotten = forget()
+    const finished = typedLater() === '' ? forget() : passOnKeys()
     bridge.invoke('renderer->main:clearPickedFiles', undefined).catch(console.error)
-    if (postAction === 'saveAndExit') {
-      await forgotten
-      // Not awaited: the save that leads here is itself still unfinished.
-      void requestClose()
-    } else if (needsSync) bus.emit(AppEvent.REQUEST_SYNC)
+    // By then, the next entry may have to be asked about.
+    if (postAction === 'saveAndExit') void finished.then(() => tellHost({ key: 'close' }))
+    else if (needsSync) bus.emit(AppEvent.REQUEST_SYNC)
     onClose()
     afterwards?.()
   }
@@ -146,11 +166,11 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
 
   const save = (departure = CLOSE) => finishWhenLocked(trySaving(departure))
 
-  async function requestLeave(departure = CLOSE): Promise<void> {
+  function requestLeave(departure = CLOSE): void {
     if (saving.value) next = departure
     else if (left.value) return
     else if (unsaved.value) question.value = departure
-    else await leave(departure)
+    else leave(departure)
   }
 
   /**
@@ -168,7 +188,7 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
   const isStuck = computed(() => isSaveWaiting.value && !saving.value && !left.value)
   watchDebounced(isStuck, (is) => is && endWaiting(), { debounce: 2 * PATIENCE, immediate: true })
   useHostMessage('main->renderer:closeRefused', () => {
-    if (unsaved.value) void requestLeave(EXIT)
+    if (unsaved.value) requestLeave(EXIT)
   })
 
   return {

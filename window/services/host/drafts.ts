@@ -143,13 +143,19 @@ export function useKeptDraft(name: DraftName, { changes, read, isUnsaved }: Draf
     await written
   }
 
+  /** For what goes on in the next editor, which keeps it under the same name. */
+  function handOver(): void {
+    keep()
+    over = true
+  }
+
   /** For what could not be given up after all. */
   function resume(): void {
     over = false
     keep()
   }
 
-  return { keepNow, forget, resume }
+  return { keepNow, forget, handOver, resume }
 }
 
 /** Brings a draft back, and keeps it from then on whichever page is open. */

@@ -145,8 +145,9 @@ export function useRoot(dialogs: DialogManager) {
     journalVisible.value = false
     // The next keys are a passcode.
     screenAwaited.value = false
-    dropWaiting()
   })
+  // The editor keeps them as it goes.
+  whenever(locked, dropWaiting, { flush: 'post' })
   whenever(
     () => booted.value && !locked.value && !journalVisible.value,
     () => void showJournal(),
