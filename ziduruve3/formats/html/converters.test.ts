@@ -302,6 +302,16 @@ test('what is copied from a LaTeX document arrives as words', () => {
   expect(adaptSliceToScript(copied).replace(/<[^>]+>/g, '')).toBe(words)
 })
 
+test('listings and names of TeX are copied from a LaTeX document', () => {
+  const copied =
+    '<p data-pm-slice="0 0 []">In <span data-type="symbol" symbol="LaTeX"></span>:</p>' +
+    '<div data-type="lstlisting" language="Python" attribute="" content="a = 1\nb = 2"></div>'
+  const pasted = repairPastedHtml(copied, 'md', () => [])
+  expect(pasted).toContain('<pre><code class="language-python">a = 1\nb = 2</code></pre>')
+  expect(pasted.replace(/<[^>]+>/g, '')).toContain('In LaTeX:')
+  expect(adaptSliceToScript(copied).replace(/<[^>]+>/g, '')).toContain('a = 1')
+})
+
 test('the terms of a LaTeX list and the notes of a script are copied as words', () => {
   const copied =
     '<dl data-pm-slice="1 1 []"><li attribute="Term"><p>Words</p></li></dl>' +

@@ -27,6 +27,7 @@ const LATEX_SOURCES: Partial<Record<string, string>> = {
   environment: 'environment',
   group: 'group',
   label: 'raw',
+  symbol: 'symbol',
 }
 
 /** Gives what only LaTeX documents and scripts have the form of other documents, or shows its source. */
@@ -34,6 +35,7 @@ export function adoptAtom(atom: Element): void {
   const { properties } = atom
   if (properties.dataType === 'note') atom.children = [text(`[[${attribute(atom, 'note')}]]`)]
   if (isTag(atom, 'dl')) atom.children.forEach(showTerm)
+  if (/^(lstlisting|minted)$/.test(attribute(atom, 'dataType'))) return adoptListing(atom)
   const key = LATEX_SOURCES[String(properties.dataType)]
   if (properties.dataType === 'citation' && properties.id) {
     const ids = attribute(atom, 'id').split(',')
@@ -42,6 +44,14 @@ export function adoptAtom(atom: Element): void {
   } else if (key && properties.name !== 'label') {
     atom.children = [text(attribute(atom, key))]
   }
+}
+
+function adoptListing(atom: Element): void {
+  const language = attribute(atom, 'language').toLowerCase()
+  const className = language && language !== 'text' ? [`language-${language}`] : undefined
+  atom.children = [element('code', { className }, [text(attribute(atom, 'content'))])]
+  atom.tagName = 'pre'
+  atom.properties = {}
 }
 
 function showTerm(item: Nodes): void {
