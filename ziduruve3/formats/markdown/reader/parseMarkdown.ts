@@ -33,6 +33,8 @@ const askedName = /\]\[([^\][\n]+)\]/g
 const wrappedLink = /.*?(?<!\\)\[[^\][\n]*\n(?![ \t>]*\n)[^\][]*\][([]/my
 const wrappedMark =
   /.*?(?<![^\s([{"'“‘„«—–>|])[*_~]*([*_`]|~~)(?![\s*_~`])(?:(?!\1).)*(?:\n(?![ \t>]*\n)(?:(?!\1).)*)+(?<!\s)\1/my
+/** The pictures and links of a README often have an attribute on each line. */
+const wrappedTag = /.*?(?<!\\)<(?:a|img)(?:[ \t][^<>\n]*)?(?:\n(?![ \t>]*\n)[^<>\n]*)+>/imy
 const breakLine = /<br *\/?>[ \t]*$/imy
 const closedTexFence = /\$\$[ \t]*\n[^]*?^[ \t>]*\$\$[ \t]*$/my
 
@@ -76,8 +78,9 @@ function paragraphPerLine(source: string): Construct {
   const isAsked = (offset: number) =>
     asked.has(matchAt(wordDefinition, source, offset)?.[1]!.toLowerCase() ?? '')
   const goesOn = (offset: number) => {
-    const wrapped = matchAt(wrappedLink, source, offset) ?? matchAt(wrappedMark, source, offset)
-    if (wrapped) wrappedUntil = Math.max(wrappedUntil, offset + wrapped[0].length)
+    const wrapped = [wrappedLink, wrappedMark, wrappedTag].map((it) => matchAt(it, source, offset))
+    for (const match of wrapped)
+      wrappedUntil = Math.max(wrappedUntil, offset + (match?.[0].length ?? 0))
     return offset < wrappedUntil
   }
   return {
