@@ -53,12 +53,18 @@ const escapedAddress =
 /** A citation that tells a page is text here, but not to others. */
 const escapedCitation = /\\(\[[^[\]\n]*(?<![^\s[-])@[^[\]\n]*\])(?![([:])/g
 
+/** "[[Page]]", "[!NOTE]", "#tag" and "==mark==" are text here, but more to others. */
+const escapedBrackets = /\\\[\\(?=\[[^[\]\n]+\]\])|\\(?=\[!\w+\](?!:))/g
+const escapedLineStart = /^\\(?=#[\p{L}\d]|==[^\s=])/gmu
+
 /** Readers link a bare address with all that stands in it, also a backslash. */
 function text(node: Text, parent: Parents | undefined, state: State, info: Info): string {
   return defaultHandlers
     .text(node, parent, state, info)
     .replace(escapedAddress, (address) => address.replace(/\\([*_~]|&(?!\w+;))/g, '$1'))
     .replace(escapedCitation, (escaped, cited: string) => (atomAt(cited, 0) ? escaped : cited))
+    .replace(escapedBrackets, (escaped) => escaped.replaceAll('\\', ''))
+    .replace(escapedLineStart, '')
 }
 
 /** Others would show one that is escaped. */
