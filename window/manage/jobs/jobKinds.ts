@@ -12,6 +12,7 @@ export interface JobKind {
   list: typeof service.listPrintJobs
   remove: typeof service.deletePrintJob
   extensionOf(job: service.SyncDriveJob): string
+  /** Whether a download that was saved or cancelled is told, too. */
   reportsDownloads: boolean
   /** The message for each reason with which the service refuses to start a job. */
   refusals?: Map<string, MessageKey>

@@ -81,7 +81,8 @@ export function useJobs(kind: JobKind, driveId: () => string) {
       filterNameAll: t('saveDialog.filterNameAll'),
     }
     const isSaved = await bridge.invoke('renderer->main:saveFile', request).catch(logFailure)
-    if (!kind.reportsDownloads) return
+    // Without a word, a backup that failed would be taken for a saved one.
+    if (!kind.reportsDownloads && (isSaved || isSaved === null)) return
     if (!isSaved) return showError()
     bus.emit(AppEvent.SHOW_APP_SNACKBAR, { type: 'success', message: t('success.successTitle') })
   }
