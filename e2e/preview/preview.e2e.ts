@@ -125,6 +125,16 @@ test('the lines of a wider page are seen whole', async ({ preview, page }) => {
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(400)
 })
 
+test('the oldest words of a long thread of mails have room for whole lines', async ({
+  preview,
+  page,
+}) => {
+  await page.setViewportSize({ width: 400, height: 600 })
+  const thread = '<blockquote style="margin-left: 1ex">'.repeat(40) + 'some words '.repeat(20)
+  await preview.call('setupText', thread, 'html')
+  expect((await page.locator('blockquote').last().boundingBox())!.width).toBeGreaterThan(100)
+})
+
 test('the number before an item is seen whole', async ({ preview, page }) => {
   const items = '<li>a</li>'.repeat(3)
   await preview.call('setupText', `<ol start="1986">${items}</ol><ol>${items}</ol>`, 'html')
