@@ -20,7 +20,7 @@ function save(host: MediaHost, verb: string, target: string, request: object) {
 test('saves a download, plain or decrypted, and keeps the old file when that fails', async () => {
   const host = await startFilesHost()
   const { bytes, key } = encryptFile('secret')
-  const { url, requests } = await serve({ '/plain': 'plain', '/secret': bytes })
+  const { url, requests } = await serve({ '/plain': 'plain', '/secret': bytes, '/empty': '' })
   const target = temporaryFile('a.jpg', 'old')
   const secret = { url: `${url}/secret`, encryption: { ...drive, ...key } }
   const locked = { ...secret, encryption: { ...secret.encryption, passphrase: 'wrong' } }
@@ -28,6 +28,7 @@ test('saves a download, plain or decrypted, and keeps the old file when that fai
   for (const [request, answer, content] of [
     [{ url: `${url}/missing`, accessToken: '' }, false, 'old'],
     [{ url: `${url}/cut` }, false, 'old'],
+    [{ url: `${url}/empty` }, false, 'old'],
     [locked, false, 'old'],
     [{ url: `${url}/plain`, accessToken: 't' }, true, 'plain'],
     [secret, true, 'secret'],

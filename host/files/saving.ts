@@ -2,7 +2,7 @@ import { Readable } from 'node:stream'
 import type { HostContext } from '@host/app/context'
 import { signalAttention } from '@host/app/window/attention'
 import { writeAtomically } from '@host/disk/writeAtomically'
-import { bearer, download, throughCipher } from '@host/media/byteStreams'
+import { bearer, download, throughCipher, type Bytes } from '@host/media/byteStreams'
 import { mediaDecipher, mediaEncryption } from '@host/media/endToEnd'
 import type { MediaStore } from '@host/media/mediaStore'
 import { storedMediaPath, type StoredMediaPath } from '@shared/fileAddresses'
@@ -29,6 +29,16 @@ async function storedFile(store: MediaStore, { incoming, segments }: StoredMedia
   return bytes
 }
 
+/** An empty reply is a failed one, and must not replace a file. */
+async function* someBytes(bytes: Bytes): Bytes {
+  let isEmpty = true
+  for await (const chunk of bytes) {
+    isEmpty = false
+    yield chunk
+  }
+  if (isEmpty) throw new Error('The server sent nothing')
+}
+
 export function registerSavingChannels(context: HostContext, store: MediaStore): void {
   context.channels.handle(
     'renderer->main:saveFile',
@@ -42,7 +52,7 @@ export function registerSavingChannels(context: HostContext, store: MediaStore):
       const stored = storedMediaPath(url)
       const bytes = stored
         ? await storedFile(store, stored)
-        : download(context.platform.fetch, url, bearer(accessToken))
+        : someBytes(download(context.platform.fetch, url, bearer(accessToken)))
       const plain = encryption ? throughCipher(bytes, mediaDecipher(encryption)) : bytes
       await writeAtomically(target, plain)
       signalAttention(context)
