@@ -230,7 +230,7 @@ test('Delete in an empty task leaves the next one done', async ({ openWord, page
   expect(await stored(word)).toBe(`<ul class="task"><li>a</li>${done}</ul>`)
 })
 
-test('Delete in an empty cell or item does not go on in the next line', async ({
+test('Delete in an empty cell, item or last line does not go on in another line', async ({
   openWord,
   page,
 }) => {
@@ -241,6 +241,7 @@ test('Delete in an empty cell or item does not go on in the next line', async ({
     [cells('a', 'b'), cells('!', 'b')],
     [`<ul><li>a</li></ul>${p('b')}`, p('!b')],
     [`<blockquote>${p('a')}</blockquote>${p('b')}`, p('!b')],
+    [p('b') + p('a'), p('b') + p('!')],
   ]
   for (const [html, then] of cases) {
     await word.call('setupText', html, 'html')

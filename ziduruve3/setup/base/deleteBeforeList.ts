@@ -12,8 +12,10 @@ function deleteToItemBelow({ editor }: { editor: Editor }): boolean {
     empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
   if (!isAtEnd) return false
   const below = Selection.findFrom(state.doc.resolve($from.after()), 1, true)
-  const item = below?.$from.node(-1)
-  if (!below || !item) return false
+  // The core would take an empty last line away, and the next words would join the line above.
+  if (!below) return $from.parent.content.size === 0
+  const item = below.$from.node(-1)
+  if (!item) return false
   const own = $from.node(-1)
   if (HOLDERS.includes(own.type.name) && own.childCount === 1 && own.firstChild!.childCount === 0) {
     const { tr } = state
