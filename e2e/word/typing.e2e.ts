@@ -843,6 +843,18 @@ test('edits are reported, and a load is neither dirty nor undoable', async ({ op
   expect(await stored(word)).toBe(p('other'))
 })
 
+test('words that came before the editor stay when the next ones are undone', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  await word.call('typeText', 'early')
+  await word.call('requestFocusAt', 'end')
+  await page.keyboard.type(' later')
+  await page.keyboard.press('ControlOrMeta+z')
+  expect(await stored(word)).toBe(p('early'))
+})
+
 test('the host hears what is active and how a list item can move', async ({ openWord }) => {
   const word = await openWord(
     '<h2><b>bold</b> head</h2><ul><li>one</li><li>two</li></ul><p><span style="color: red">red</span></p>',

@@ -6,7 +6,7 @@ import {
 } from '@shared/frames/editor'
 import { limitAccents } from '@shared/text/limitAccents'
 import { resolveFocusPosition, type Editor } from '@tiptap/core'
-import { redoDepth, undoDepth } from '@tiptap/pm/history'
+import { closeHistory, redoDepth, undoDepth } from '@tiptap/pm/history'
 import { DOMParser as SchemaParser, type Fragment, Node } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { nextTick } from 'vue'
@@ -87,7 +87,10 @@ export abstract class EditorCommands extends GenericCommands implements EditorFr
       )
       if (!handled) view.dispatch(plain())
     }
-    view.dispatch(view.state.tr.scrollIntoView())
+    const { tr } = view.state
+    // It arrives all at once. The pause after it has to part it from the next words, as their undo would take it along.
+    if (text.length > 1) closeHistory(tr)
+    view.dispatch(tr.scrollIntoView())
   }
 
   /** The browser takes such keys only from the user. */
