@@ -177,6 +177,10 @@ test('lists, highlights and empty lines of office suites are pasted as such', as
       p('a'),
     ],
     ['<p>a\vb\u2028c</p>', p('a<br>b<br>c')],
+    [
+      '<p><span style="background: yellow">a<br></span><font face="Arial">b<br><br></font>c</p>',
+      p('<span style="background-color: yellow;">a</span><br>b<br><br>c'),
+    ],
     ['<p>a</p>\n<p><br/>\n\n</p>\n<p>b<br/>\n</p>', p('a') + p('') + p('b')],
   ]
   for (const [given, saved] of cases) {

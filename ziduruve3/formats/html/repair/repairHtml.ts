@@ -1,9 +1,10 @@
 import { UNREACHABLE } from '@shared/html/unreachable'
-import type { Element, Root } from 'hast'
+import type { Element, ElementContent, Root } from 'hast'
 import { attribute, isBlank, isTag, parseHtml, rewriteElements, serializeHtml } from '../tree'
 import type { Schema } from '../htmlToEditorHtml'
 import { presentHighlight } from '../presentTree'
 import { adoptAtom, citeInLatex, restoreAtoms, showSources, writeSources } from '../sources'
+import { standsAlone } from './blockLevel'
 import { isDrawnEmoji } from './emojiPictures'
 import { keepChosenColors, type Paint } from './pastedColors'
 import { addReachedLine, repairTree } from './repairTree'
@@ -33,6 +34,7 @@ export function repairPastedHtml(
     // Another editor copies no looks, but says how its slice, unrepaired, would fit in.
     if (!html.includes('data-pm-slice')) keepChosenColors(tree, paint)
     rewriteElements(tree, preparePasted)
+    endLinesOutside(tree)
     if (isBeforeWords) addReachedLine(tree)
   })
 }
@@ -58,6 +60,17 @@ export function adaptSliceToScript(html: string): string {
   const tree = parseHtml(html)
   writeSources(tree)
   return serializeHtml(tree)
+}
+
+/** The editor skips a break that ends a highlight, a `font` or the like: the lines would run together. */
+function endLinesOutside(parent: Root | Element): void {
+  parent.children = (parent.children as ElementContent[]).flatMap((node) => {
+    if (node.type !== 'element' || isTag(node, 'pre')) return [node]
+    endLinesOutside(node)
+    if (standsAlone(node)) return [node]
+    const end = node.children.findLastIndex((child) => !isTag(child, 'br')) + 1
+    return [node, ...node.children.splice(end)]
+  })
 }
 
 function preparePasted(node: Element): void {
