@@ -216,6 +216,11 @@ test('what pages draw or only lay out is pasted as words', async ({ openWord }) 
       p('a <strong>b</strong> <em>c</em>'),
     ],
     [
+      '<p style="display: grid">a<b>b</b>c<!-- -->d <a style="display: inline-flex">e<svg></svg></a></p>',
+      p('a <strong>b</strong> cd e'),
+    ],
+    ['<div>a<small style="display: block">b</small></div>', p('a') + p('b')],
+    [
       '<pre><span style="display: flex"><i>a</i><i>(b)</i></span></pre>',
       '<pre><code>a(b)</code></pre>',
     ],

@@ -85,7 +85,7 @@ function cleanAttributes(node: Element): void {
     node.children = [element('span', { style: colors }, node.children)]
   }
   const style = attribute(node, 'style')
-  if (STANDS_ON_LINES.test(style) && isTag(node, 'a', 'b', 'em', 'i', 'span', 'strong')) {
+  if (STANDS_ON_LINES.test(style) && isTag(node, ...INLINE_TAGS)) {
     const ownStyle = style.replace(STANDS_ON_LINES, '') || undefined
     const inline = { ...node, properties: { ...properties, style: ownStyle } }
     Object.assign(node, element('div', {}, showsSomething(inline) ? [inline] : []))
@@ -100,6 +100,8 @@ const COLORS = /(?<=^|;)\s*(?:background-)?color\s*:[^;]+/gi
 const STANDS_ON_LINES =
   /(?:^|;)\s*display\s*:\s*(?:block|flex|flow-root|grid|list-item|table)\b[^;]*/i
 
+const INLINE_TAGS = 'a abbr b cite em font i label mark small span strong time u'.split(' ')
+
 const LAYS_OUT_ITEMS = /(?:^|;)\s*display\s*:\s*(?:inline-)?(?:flex|grid)\b/i
 
 /** Words that only the layout of their page keeps apart would run together. Code has its own blanks. */
@@ -110,7 +112,9 @@ function separateItems(parent: Root | Element): void {
     if (KEEPS_LINE_FEEDS.test(style)) continue
     if (LAYS_OUT_ITEMS.test(style)) {
       node.children = node.children.flatMap((item, index, items) => {
-        const touchesNext = item.type === 'element' && items[index + 1]?.type === 'element'
+        const next = items[index + 1]
+        const isBesideItem = item.type === 'element' || next?.type === 'element'
+        const touchesNext = isBesideItem && showsSomething(item) && next && showsSomething(next)
         return touchesNext ? [item, text(' ')] : [item]
       })
     }
