@@ -221,6 +221,10 @@ test('what pages draw or only lay out is pasted as words', async ({ openWord }) 
     ],
     ['<div>a<small style="display: block">b</small></div>', p('a') + p('b')],
     [
+      '<ul><li><label style="display: flex"><br><input type="checkbox" checked>a<i>b</i></label></li></ul>',
+      '<ul class="task"><li data-checked="true">a <em>b</em></li></ul>',
+    ],
+    [
       '<pre><span style="display: flex"><i>a</i><i>(b)</i></span></pre>',
       '<pre><code>a(b)</code></pre>',
     ],

@@ -59,7 +59,8 @@ function takeTick(item: Element): boolean | undefined {
   }
   let parent = item
   for (;;) {
-    const index = parent.children.findIndex((child) => !isBlank(child))
+    // A browser puts a break before a box with which a copy begins.
+    const index = parent.children.findIndex((child) => !isBlank(child) && !isTag(child, 'br'))
     const first = parent.children[index]
     if (isTickBox(first)) {
       parent.children.splice(0, index + 1)
