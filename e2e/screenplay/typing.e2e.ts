@@ -312,6 +312,22 @@ test('lines that end in bold words are pasted before a line that cannot be bold'
   }
 })
 
+test('lines of a boneyard are pasted into a speech and a name', async ({ editor, page }) => {
+  const cases: [above: string, line: string, then: string][] = [
+    ['Bad.\n\n', 'Two.', 'TOM\nOne.\nad.\n  \nCut\nTwo.'],
+    ['', 'TOM', '@ut. ThisTOM\nOne.\nTwo.'],
+  ]
+  for (const [above, line, then] of cases) {
+    const script = `${above}/*\nCut.\nThis.\n*/\n\n`
+    await editor.load(`${script}TOM\nOne.\nTwo.`)
+    const select = '{Shift+ArrowRight}'.repeat(8)
+    await editor.type(`{Control+Home}{ArrowRight}${select}{Control+c}`)
+    await page.getByText(line, { exact: true }).click()
+    await editor.type('{Home}{Control+v}')
+    expect.soft(await editor.saved()).toBe(script + then)
+  }
+})
+
 test('what is deleted up to the next element leaves that as it is', async ({ editor, page }) => {
   const cases: [from: string, selected: number, keys: string, kept: string][] = [
     ['There.', 7, '{Delete}', 'MARY\nHi.\n\nINT. CAR #3#'],

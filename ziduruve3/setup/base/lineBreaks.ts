@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection } from '@tiptap/pm/state'
+import { canSplit } from '@tiptap/pm/transform'
 
 const LINE_FEED = /[\n\v\u2028\u2029]/
 
@@ -35,7 +36,9 @@ export const lineBreaks = Extension.create({
             let end = position + node.nodeSize
             for (const line of lines.slice(1).toReversed()) {
               end -= line.length + 1
-              tr.delete(end, end + 1).split(end)
+              // A name or a heading is a single line.
+              if (canSplit(tr.doc, end)) tr.delete(end, end + 1).split(end)
+              else tr.insertText(' ', end, end + 1)
             }
           }
         }

@@ -209,6 +209,9 @@ function placeAbove($line: ResolvedPos, lines: Fragment): [depth: number, lines:
     if (isItem(holder) && index === 0) continue
     const fitting = amongLines(lines, holder, index)
     if (holder.canReplace(index, index, fitting)) return [depth, fitting]
+    // The lower half of a speech would have no name.
+    const below = Fragment.from(holder.children.slice(index))
+    if (index > 0 && !holder.type.validContent(below)) return null
   }
   return null
 }
