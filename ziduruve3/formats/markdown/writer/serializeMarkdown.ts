@@ -54,7 +54,7 @@ const escapedAddress =
 const escapedCitation = /\\(\[[^[\]\n]*(?<![^\s[-])@[^[\]\n]*\])(?![([:])/g
 
 /** "[[Page]]", "[!NOTE]", "#tag" and "==mark==" are text here, but more to others. */
-const escapedBrackets = /\\\[\\(?=\[[^[\]\n]+\]\])|\\(?=\[!\w+\](?!:))/g
+const escapedBrackets = /\\\[\\(?=\[(?!\()[^[\]\n@^]+\]\])|\\(?=\[!\w+\](?!:))/g
 const escapedLineStart = /^\\(?=#[\p{L}\d]|==[^\s=])/gmu
 
 /** Readers link a bare address with all that stands in it, also a backslash. */
