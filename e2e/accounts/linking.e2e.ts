@@ -50,7 +50,10 @@ test('a shared drive, a self-hosted drive and Google Drive', async ({ app, page,
   const journals = ['Family', 'My Journal', 'Google Drive', 'Local']
   await expect(page.getByRole('menuitemradio')).toHaveText(journals)
   await page.getByRole('menuitemradio', { name: 'Local' }).click()
-  await expect(selectedJournal(page, 'Local')).toBeVisible()
+
+  await selectedJournal(page, 'Local').focus()
+  for (const key of ['Enter', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
+  await expect(selectedJournal(page, 'Google Drive')).toBeVisible()
 })
 
 test('the local journal moves into a drive with its photo', async ({ app, page, standIns }) => {
