@@ -1,4 +1,4 @@
-import { submitSignIn } from '../accounts/signedIn'
+import { signInWithDrive, submitSignIn } from '../accounts/signedIn'
 import { composer, messageList, openCompanion } from '../companion/companionPage'
 import { photoFromParis, startEntry } from '../editor/entryEditor'
 import { expect, test } from '../standins'
@@ -113,4 +113,19 @@ test('at 200 % in the smallest window, what was refused or is missing is in view
   const left = (selector: string) =>
     page.locator(selector).evaluate((element) => element.getBoundingClientRect().left)
   expect(await left('.snackbarView')).toBeGreaterThan(await left('.mainApp > div'))
+})
+
+test('at 200 %, the end of a chat is in view', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const { drive } = await signInWithDrive(app, standIns)
+  standIns.chat.agreed.add(drive.id)
+  await page.setViewportSize({ width: 450, height: 340 })
+  await page.getByRole('link', { name: 'Zedazev AI' }).click()
+  await expect(page.getByPlaceholder('Ask me a question')).toBeFocused()
+  await page.keyboard.type('When?\n')
+  // A trial finds out what else would take the click.
+  await page.getByRole('button', { name: 'Reset Session' }).click({ trial: true })
 })
