@@ -1,6 +1,7 @@
 import { signInWithDrive, submitSignIn } from '../accounts/signedIn'
 import { composer, messageList, openCompanion } from '../companion/companionPage'
 import { photoFromParis, startEntry } from '../editor/entryEditor'
+import { ORIGIN } from '../harness'
 import { expect, test } from '../standins'
 import { seedEntries } from '../views/seed'
 
@@ -115,7 +116,7 @@ test('at 200 % in the smallest window, what was refused or is missing is in view
   expect(await left('.snackbarView')).toBeGreaterThan(await left('.mainApp > div'))
 })
 
-test('at 200 %, the end of a chat is in view', async ({
+test('at 200 %, the end of a chat and the way into a template are in view', async ({
   app,
   page,
   standIns,
@@ -128,4 +129,10 @@ test('at 200 %, the end of a chat is in view', async ({
   await page.keyboard.type('When?\n')
   // A trial finds out what else would take the click.
   await page.getByRole('button', { name: 'Reset Session' }).click({ trial: true })
+
+  await page.setViewportSize({ width: 640, height: 430 })
+  await page.goto(`${ORIGIN}/coach/templates/weekly-review`)
+  const use = page.getByRole('button', { name: 'Use Template' })
+  await use.scrollIntoViewIfNeeded()
+  await expect(use).toBeInViewport({ ratio: 1 })
 })
