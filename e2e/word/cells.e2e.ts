@@ -76,6 +76,12 @@ test('cells that were cut can be pasted back', async ({ openWord, page }) => {
   expect(text).toBe('a\tb')
   await paste(word, { 'text/html': html })
   expect(await cellsOn(word)).toBe('a b c / d e f')
+
+  await caretAfter(word, 'end')
+  await page.keyboard.press('Enter')
+  await paste(word, { 'text/html': html })
+  const cellsBelow = (line: Element) => line.nextElementSibling!.querySelectorAll('td').length
+  expect(await page.getByText('end').evaluate(cellsBelow), 'no empty line above them').toBe(2)
 })
 
 test('a drag from a cell moves its words and no other cell', async ({ openWord, page }) => {

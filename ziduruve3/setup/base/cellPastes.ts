@@ -37,13 +37,19 @@ function gridOf(table: Node): Grid {
   return inRows(cells, width)
 }
 
+/** Some cells are copied as rows, for which the core would leave an empty line where it wraps them. */
+function asTable(slice: Slice): Slice {
+  const first = slice.content.firstChild
+  if (first?.type.spec.tableRole !== 'row') return slice
+  const { table } = tableNodeTypes(first.type.schema)
+  return new Slice(Fragment.from(table.create(null, slice.content)), 0, 0)
+}
+
 /** The cells of a slice that consists of them. */
 function copiedCells(slice: Slice): Grid | undefined {
   if (!isOfCells(slice)) return undefined
-  const blocks = slice.content.content
-  const { table, row } = tableNodeTypes(blocks[0]!.type.schema)
-  if (blocks[0]!.type === row) return gridOf(table.create(null, blocks))
-  return blocks.flatMap((block) => (block.type === table ? gridOf(block) : []))
+  const blocks = asTable(slice).content.content
+  return blocks.flatMap((block) => (block.type.spec.tableRole === 'table' ? gridOf(block) : []))
 }
 
 /** What a single cell holds, which is no cell where it is put. */
@@ -160,7 +166,7 @@ function pasted(state: EditorState, slice: Slice): Transaction | undefined {
   if (!grid[0]?.[0]) return state.tr
   const words = isOverCells ? undefined : wordsOfCell(slice)
   if (words) return state.tr.replaceSelection(words)
-  return isWithinCells(state) ? fillCells(state, grid) : withLastTable(state, slice)
+  return isWithinCells(state) ? fillCells(state, grid) : withLastTable(state, asTable(slice))
 }
 
 /** What is cut from cells can be pasted back: the core would leave the caret in the last of them. */
