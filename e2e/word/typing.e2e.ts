@@ -948,3 +948,29 @@ test('the arrows lead past a divider between Hebrew lines', async ({ openWord, p
     await page.keyboard.press(key)
   expect(await stored(word)).toBe(`${p('שלום?')}<hr>${p('!תודה')}`)
 })
+
+test('the arrows lead from line to line past large pictures and empty lines', async ({
+  openWord,
+  page,
+}) => {
+  const picture = '<img src="http://127.0.0.1:9/a.png" style="width: 2000px; height: 90px">'
+  const word = await openWord(
+    `<p>top</p><p>one${picture}two<br><br>three<br>${picture}<br>four</p><p>end</p>`,
+  )
+  const write = async (key: string, letters: string) => {
+    for (const letter of letters) {
+      for (const press of [key, 'Home', letter]) await page.keyboard.press(press)
+      // The second picture is a line without letters.
+      if (letter === 'D' || letter === 'e') await page.keyboard.press(key)
+    }
+  }
+  await caretAfter(word, 'top')
+  await write('ArrowDown', 'ABCDEF')
+  await write('ArrowUp', 'edcbat')
+  const lines = await page.locator('.text2').innerText()
+  expect(lines.split(/\s+/).join(' ')).toBe('ttop aAone bBtwo cC dDthree eEfour Fend')
+
+  await caretAfter(word, 'one')
+  for (const key of ['Shift+ArrowDown', 'Delete']) await page.keyboard.press(key)
+  await expect(page.locator('.text2')).toContainText('dDthree')
+})

@@ -15,6 +15,7 @@ import { lineBreaks } from './lineBreaks'
 import { linesInCode } from './linesInCode'
 import { longWords } from './longWords'
 import { middleClick } from './middleClick'
+import { mixedLines } from './mixedLines'
 import { pastNodes } from './pastNodes'
 import { pastTables } from './pastTables'
 import { placeholder } from './placeholder'
@@ -47,6 +48,7 @@ export const baseExtensions: AnyExtension[] = [
   linesInCode,
   longWords,
   middleClick,
+  mixedLines,
   pastNodes,
   pastTables,
   pulledSelection,
