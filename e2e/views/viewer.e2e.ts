@@ -109,6 +109,26 @@ test('an entry whose text takes long is not shown with the words of the one befo
   await expect(viewerText(page)).toHaveText('Long')
 })
 
+test('a picture in the text that comes late leaves no scroll bar beside it', async ({ page }) => {
+  let send = () => {}
+  const sent = new Promise<void>((resolve) => (send = resolve))
+  await page.route('http://pictures.test/*', async (route) => {
+    await sent
+    const body = '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900"/>'
+    await route.fulfill({ contentType: 'image/svg+xml', body })
+  })
+  const picture = '<img src="http://pictures.test/late.svg">'
+  await seedEntries(page, [{ date: '2024-03-01', text: `<p>The lake</p>${picture}` }])
+  await item(page, 'The lake').click()
+  await expect(viewerText(page)).toHaveText('The lake')
+  const frame = page.locator('#preview')
+  const { height } = (await frame.boundingBox())!
+  send()
+  await expect.poll(async () => (await frame.boundingBox())!.height).toBeGreaterThan(height + 200)
+  const barWidth = () => innerWidth - document.documentElement.clientWidth
+  expect(await viewerText(page).evaluate(barWidth)).toBe(0)
+})
+
 test('the buttons work on when the clock is set back', async ({ page }) => {
   await seedEntries(page, [{ date: '2024-03-01', text: 'The lake' }])
   await item(page, 'The lake').click()
