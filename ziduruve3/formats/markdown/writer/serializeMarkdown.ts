@@ -57,6 +57,9 @@ const escapedCitation = /\\(\[[^[\]\n]*(?<![^\s[-])@[^[\]\n]*\])(?![([:])/g
 const escapedBrackets = /\\\[\\(?=\[(?!\()[^[\]\n@^]+\]\])|\\(?=\[!\w+\](?!:))/g
 const escapedLineStart = /^\\(?=#[\p{L}\d]|==[^\s=])/gmu
 
+/** At a line's start, it would be a block and take in the words behind it. */
+const escapedComment = /(?<=.)\\<!--(?:(?!-->|<!--).)*-->/g
+
 /** Readers link a bare address with all that stands in it, also a backslash. */
 function text(node: Text, parent: Parents | undefined, state: State, info: Info): string {
   return defaultHandlers
@@ -65,6 +68,7 @@ function text(node: Text, parent: Parents | undefined, state: State, info: Info)
     .replace(escapedCitation, (escaped, cited: string) => (atomAt(cited, 0) ? escaped : cited))
     .replace(escapedBrackets, (escaped) => escaped.replaceAll('\\', ''))
     .replace(escapedLineStart, '')
+    .replace(escapedComment, (escaped) => escaped.replace(/\\([!-/:-@[-`{}~])/g, '$1'))
 }
 
 /** Others would show one that is escaped. */
