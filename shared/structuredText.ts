@@ -9,7 +9,9 @@ interface Base64 {
 }
 
 const webBase64: Base64 = {
-  encode(bytes) {
+  encode(bytes: Uint8Array & { toBase64?: () => string }) {
+    // Older browsers lack it, and a pasted photo holds them up for seconds.
+    if (bytes.toBase64) return bytes.toBase64()
     let binary = ''
     for (let start = 0; start < bytes.length; start += CHUNK) {
       binary += String.fromCharCode(...bytes.subarray(start, start + CHUNK))
