@@ -49,6 +49,21 @@ test('"@" offers the bibliography, and neighbouring citations join', async ({ op
   expect(await stored(word, 'md')).toMatch(/\n\[@x\]\n?$/)
 })
 
+test('the arrows choose a citation, and no other line, while some are offered', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('', 'md')
+  const bib = ['a1', 'a2'].map((id) => ({ id, type: 'book' }))
+  await word.call('update', 'bib', JSON.stringify(bib), 'json')
+  await page.keyboard.type('above')
+  await page.keyboard.press('Shift+Enter')
+  await page.keyboard.type('@a')
+  await expect(page.locator('[data-type="suggestion-popup"] button')).toHaveText(['a1', 'a2'])
+  for (const key of ['ArrowUp', 'Enter']) await page.keyboard.press(key)
+  await expect(page.locator('[data-type="citation"]')).toHaveText(/a2/)
+})
+
 test('Enter ends a line after an "@" that begins no citation', async ({ openWord, page }) => {
   const word = await openWord('', 'md')
   await page.keyboard.type('Meet me @home\nTomorrow')

@@ -58,6 +58,8 @@ function onNextLine(view: EditorView, $head: ResolvedPos, direction: number, lef
  */
 export const mixedLines = Extension.create({
   name: 'mixedLines',
+  // After the lists of suggestions, which take the arrows while they are open.
+  priority: 50,
 
   addProseMirrorPlugins() {
     /** Where the caret wants to be again on a longer line. */
