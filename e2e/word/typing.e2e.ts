@@ -310,6 +310,11 @@ test('lines and items that are pasted into a list are its next items', async ({
         await page.keyboard.type('!')
         expect.soft(await stored(word), `${other} in ${list}`).toBe(of(`${line}b`, 'c!'))
       }
+      const heading = '<h2>c</h2>'
+      await word.call('setupText', of('a', 'end'), 'html')
+      await caretAfter(word, 'a')
+      await pasteHtml(word, listOf(other, ['b']) + heading + listOf(other, ['d']))
+      expect.soft(await stored(word)).toBe(of('ab') + heading + of('d', 'end'))
     }
   }
 })

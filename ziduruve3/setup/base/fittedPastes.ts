@@ -113,6 +113,10 @@ function inListOf(place: Place, slice: Slice): Slice {
   const isAllItems = other < 0 || (other > 0 && isWithinList(place))
   const end = isAllItems ? content.length : other
   const lines = [...content.slice(0, end).map(withItemsOf(list)), ...content.slice(end)]
+  // The items that follow join the last of the pasted lists, and stay what they are.
+  const last = lines.at(-1)!
+  if (other > 0 && isAllItems && last.type.isInGroup('list'))
+    lines.splice(-1, 1, list.type.create(null, last.content))
   return new Slice(Fragment.from(lines), slice.openStart, slice.openEnd)
 }
 
