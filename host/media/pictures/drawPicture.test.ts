@@ -14,11 +14,14 @@ test('a crash fails only the pictures being drawn, and an idle process ends', as
   const picture = await samplePicture().png().toBuffer()
   await expect(drawPicture('png', Buffer.from('no picture'))).rejects.toThrow('unsupported')
 
+  const [first] = started()
+  // It would else be done before it crashes, on a busy computer.
+  first!.kill('SIGSTOP')
   const drawn = Promise.allSettled([
     drawPicture('png', picture),
     drawPicture('reduced', picture, 4),
   ])
-  started()[0]?.kill('SIGSEGV')
+  for (const signal of ['SIGSEGV', 'SIGCONT'] as const) first!.kill(signal)
   expect(await drawn).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }])
 
   expect(await drawPicture('png', picture)).toEqual(picture)
