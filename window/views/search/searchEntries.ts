@@ -78,13 +78,15 @@ export async function searchEntries(
   criteria: SearchCriteria,
   { onFound, signal }: SearchOptions = {},
 ): Promise<readonly EntryId[]> {
-  const tagIds = await localTagIds(journal, criteria.tags)
-  const matches = matcher(criteria, tagIds)
-  if (onFound) {
+  // Side by side: while a sync writes, each further request would wait for another of its turns.
+  const [tagIds, newest] = await Promise.all([
+    localTagIds(journal, criteria.tags),
     // The order of a whole journal may be yet to be read.
-    const newest = (await newestEntries(journal, FIRST_BATCH)).filter(matches)
-    if (newest.length > 0) await onFound(newest.map(entryIdOf))
-  }
+    onFound ? newestEntries(journal, FIRST_BATCH) : [],
+  ])
+  const matches = matcher(criteria, tagIds)
+  const first = newest.filter(matches)
+  if (first.length > 0) await onFound?.(first.map(entryIdOf))
 
   const tagged = criteria.tags.length > 0 && new Set(await idsWithTags(journal, tagIds))
   const order = await timelineOrder.ask(journal)
