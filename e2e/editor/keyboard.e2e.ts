@@ -309,6 +309,21 @@ test('the keys that follow a save wait for it, and begin the next entry', async 
   await expect(editor.text).toBeHidden()
 })
 
+test('whoever writes on after the key that saves stays in the entry', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.type('We swam and')
+  const texts = async () => (await storedRows(page, 'entriesV1')).map(({ text }) => text)
+  for (const words of [' rode home', ', wet']) {
+    await page.keyboard.press('Control+s')
+    await page.keyboard.type(words, { delay: 100 })
+  }
+  await expect(editor.text).toHaveText('We swam and rode home, wet')
+  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home</p>'])
+  await page.keyboard.press('Control+s')
+  await editor.gone()
+  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home, wet</p>'])
+})
+
 test('what is typed right after an Escape is written, however fast the keys come', async ({
   app,
   page,

@@ -21,6 +21,11 @@ export const pressing = ref(false)
 export const isAnyWaiting = computed(() => waiting.length > 0 || pressing.value)
 export const isSaveWaiting = computed(() => savedAhead.value || waiting.includes('save'))
 
+export const isWordWaiting = computed(() => {
+  const [next] = waiting
+  return !!next && next !== 'save' && /^(?:.|Enter|Backspace)$/u.test(next.key)
+})
+
 /** What they would write, as far as that can be told before. */
 export const waitingWords = computed(() => {
   let words = ''

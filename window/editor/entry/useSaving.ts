@@ -4,6 +4,7 @@ import {
   endWaiting,
   isAnyWaiting,
   isSaveWaiting,
+  isWordWaiting,
   pressWaiting,
   waitingWords,
 } from '@window/kit/waitingKeys'
@@ -42,6 +43,9 @@ const EXIT: Departure = { postAction: 'saveAndExit' }
 
 /** In milliseconds. Later, an editor that closes would surprise whoever has gone on writing. */
 const PATIENCE = 5000
+
+/** In milliseconds, from one key of a sentence to the next. */
+const PAUSE_IN_WRITING = 400
 
 const isBlank = ({ text }: EntryText) => text.replace(/<\/?(?:p|br)\b[^>]*>/g, '').trim() === ''
 
@@ -133,6 +137,13 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
       })
   }
 
+  /** Many press the key that saves in the midst of a sentence, which is no time to close the entry. */
+  async function isWritingOn(): Promise<boolean> {
+    if (!document.activeElement?.matches('iframe[data-writing]')) return false
+    await until(isAnyWaiting).toBe(true, { timeout: PAUSE_IN_WRITING })
+    return isWordWaiting.value
+  }
+
   async function trySaving(departure: Departure): Promise<void> {
     if (!canSave.value) return
     // A field that still has the focus hands over its text when it loses it.
@@ -142,14 +153,17 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
     saving.value = true
     frame.setEditable(false)
     const wasBusy = busy.value
+    let goesOn = false
     try {
       await write(departure)
       // With what has arrived meanwhile.
       if (wasBusy && !busy.value) await write(departure)
       // The text waits for no picture, but the editor stays for those that are slow.
       if (busy.value) tellOfWaiting()
-      else if (draft.newFiles.value.length === 0) return leave(next)
-      else {
+      else if (draft.newFiles.value.length === 0) {
+        goesOn = await isWritingOn()
+        if (!goesOn) return leave(next)
+      } else {
         problem.value = `${t('error.errorMessageMediaUploadError')} ${t('error.errorMessageCannotWrite')}`
       }
     } catch (error) {
@@ -162,6 +176,7 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
     frame.setEditable(true)
     await frame.resume()
     void pressWaiting()
+    if (goesOn && next.postAction === 'saveAndExit') question.value = next
   }
 
   const save = (departure = CLOSE) => finishWhenLocked(trySaving(departure))
