@@ -126,6 +126,25 @@ test("a script that has another program's look is pasted as a script", async ({ 
   }
 })
 
+test('lines that an entry breaks within a paragraph stay lines, but for a heading', async ({
+  editor,
+  page,
+}) => {
+  const copied = '<p data-pm-slice="1 1 []">Red<br>and <b>blue</b><br><br>End</p>'
+  const cases: [line: string, then: string][] = [
+    ['Go.', 'Go.Red\nand **blue**\n\nEnd\n\nTOM\nHi.\n\n# Act'],
+    ['Hi.', 'Go.\n\nTOM\nHi.Red\nand **blue**\n  \nEnd\n\n# Act'],
+    ['Act', 'Go.\n\nTOM\nHi.\n\n# ActRed and blue  End'],
+  ]
+  for (const [line, then] of cases) {
+    await editor.load('Go.\n\nTOM\nHi.\n\n# Act')
+    await page.getByText(line, { exact: true }).click()
+    await editor.type('{End}')
+    await pasteInto(editor.surface, { 'text/html': copied, 'text/plain': 'Red\nand blue\n\nEnd' })
+    expect.soft(await editor.saved()).toBe(then)
+  }
+})
+
 test('what is pasted into a cell takes no word, and cells keep their columns', async ({
   editor,
 }) => {

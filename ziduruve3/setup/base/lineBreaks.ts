@@ -37,7 +37,8 @@ export const lineBreaks = Extension.create({
             for (const line of lines.slice(1).toReversed()) {
               end -= line.length + 1
               // A name or a heading is a single line.
-              if (canSplit(tr.doc, end)) tr.delete(end, end + 1).split(end)
+              const isSingle = tr.doc.resolve(end).parent.type.spec.defining
+              if (!isSingle && canSplit(tr.doc, end)) tr.delete(end, end + 1).split(end)
               else tr.insertText(' ', end, end + 1)
             }
           }

@@ -112,15 +112,20 @@ function pasteLyrics({ state, dispatch }: EditorView, slice: Slice): boolean {
   return true
 }
 
+/** The core makes a blank of a break. Line separators become lines of their own. */
+const INNER_BREAK = /<br\b[^>]*>(?!<(\/|!--))/g
+const LINE_SEPARATOR = '\u2028'
+
 /** As plain text, a script is Fountain: so it is copied out, and so it is pasted between elements. */
 export const plainText = Extension.create({
   name: 'plainText',
 
   // Its own notes stay notes.
-  transformPastedHTML: (html) =>
-    /data-(own-slice|type="(command|citation|label|inline-tex|block-tex))/.test(html)
-      ? adaptSliceToScript(html)
-      : html,
+  transformPastedHTML(html) {
+    const isForeign = /data-(own-slice|type="(command|citation|label|inline-tex|block-tex))/
+    const adapted = isForeign.test(html) ? adaptSliceToScript(html) : html
+    return adapted.replaceAll(INNER_BREAK, LINE_SEPARATOR)
+  },
 
   addProseMirrorPlugins() {
     const { schema } = this.editor
