@@ -39,6 +39,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['INT. HALL{ArrowRight}12{Home}{Backspace}WAY', 'INT. HALLWAY #12#'],
     ['!BANG\nfoo', '!BANG\nfoo'],
     ['> Burn to white.', '> Burn to white.'],
+    ['> THE END <\nAfter', '>THE END<\nAfter'],
     ['===after', '===\nafter'],
     ['// one\ntwo', '/*\none\ntwo\n*/'],
     ['# a *b* c', '# a \\*b\\* c'],

@@ -49,6 +49,16 @@ export const transition = plainLine('transition', 'transition').extend({
       lineRule(/^> $/, applies, ({ tr, from, to }) =>
         tr.delete(from, to).setBlockType(from, from, this.type),
       ),
+      // "> THE END <" is centred. Up to its last character, it looks like a transition.
+      lineRule(
+        /^.*\S(\s*<)$/,
+        ({ parent }) => parent.type === this.type,
+        ({ tr, from, to, match }) => {
+          const { paragraph } = tr.doc.type.schema.nodes
+          tr.delete(to - match[1]!.length, to)
+          tr.setBlockType(from, from, paragraph, { textAlign: 'center' })
+        },
+      ),
     ]
   },
 })
