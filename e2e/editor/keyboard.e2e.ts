@@ -418,6 +418,34 @@ test('Tab ends a tag, and what is typed on another one begins the next', async (
   await expect(editor.button('Tags: lake, new york, old town, sea, my hill')).toBeVisible()
 })
 
+test('an arrow leads to a suggested tag, which is added in place of its first letters', async ({
+  app,
+  page,
+}) => {
+  await writeEntry(app, 'Monday', { tags: ['seaside', 'seal'] })
+  const editor = await startEntry(app)
+  const { keyboard } = page
+  const field = page.getByLabel('Add a tag')
+  const suggestions = page.locator('.suggestion')
+  await editor.button('Tags').click()
+  await expect(field).toBeFocused()
+  await keyboard.type('sea')
+  await keyboard.press('ArrowDown')
+  await keyboard.press('ArrowDown')
+  await expect(suggestions.nth(1)).toBeFocused()
+  await keyboard.press('ArrowUp')
+  await expect(suggestions.first()).toBeFocused()
+  const [first] = await suggestions.allInnerTexts()
+  await keyboard.press('Enter')
+  await expect(field).toBeFocused()
+  await expect(editor.button(`Tags: ${first}`)).toBeVisible()
+
+  await keyboard.type('sea')
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Escape')
+  await expect(editor.button(`Tags: ${first}`)).toBeVisible()
+})
+
 test('the next tag can be typed after one was removed', async ({ app, page }) => {
   const editor = await startEntry(app)
   const { keyboard } = page
