@@ -621,6 +621,17 @@ test('words typed on a tool that keeps the focus are written, and press nothing'
   }
 })
 
+test('the arrows lead to a sentiment', async ({ app, page }) => {
+  const editor = await startEntry(app)
+  await editor.button('Sentiment').click()
+  await expect(page.getByRole('group', { name: 'Sentiment' })).toBeFocused()
+  for (const key of ['Down', 'Right', 'Right', 'Left']) await page.keyboard.press(`Arrow${key}`)
+  await expect(page.getByRole('button', { name: 'Satisfied', exact: true })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(editor.button('Sentiment: Satisfied')).toBeVisible()
+  await expect(editor.text).toBeFocused()
+})
+
 test('words typed on any button around the text are written, and their blanks press nothing', async ({
   app,
   page,
