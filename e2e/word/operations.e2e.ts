@@ -153,19 +153,36 @@ test('a style is given to each selected line, and taken from each', async ({ ope
   expect(await stored(word)).toBe(`<ul><li>b</li></ul><h2>c</h2><h2>d</h2>`)
 })
 
-test('typing goes on after a page break', async ({ openWord, page }) => {
+test('typing goes on after a page break or a divider', async ({ openWord, page }) => {
   const word = await openWord()
-  const pageBreak = '<div style="page-break-after: always;"></div>'
-  for (const [before, after] of [
-    [p('one'), p('one') + pageBreak + p('x')],
-    [p('onetwo'), p('one') + pageBreak + p('xtwo')],
-    [p('one') + p('two'), p('one') + pageBreak + p('xtwo')],
+  const list = (first: string) => `<ul><li>${first}</li><li>three</li></ul>`
+  for (const [name, line] of [
+    ['pagebreak', '<div style="page-break-after: always;"></div>'],
+    ['hr', '<hr>'],
   ] as const) {
-    await word.call('setupText', before, 'html')
-    await caretAfter(word, 'one')
-    await word.call('insert', 'pagebreak')
-    await page.keyboard.type('x')
-    expect.soft(await stored(word)).toBe(after)
+    for (const [before, after] of [
+      [p('one'), p('one') + line + p('x')],
+      [p('onetwo'), p('one') + line + p('xtwo')],
+      [p('one') + p('two'), p('one') + line + p('xtwo')],
+      [p('one') + list('two'), p('one') + line + list('xtwo')],
+    ] as const) {
+      await word.call('setupText', before, 'html')
+      await caretAfter(word, 'one')
+      await word.call('insert', name)
+      await page.keyboard.type('x')
+      expect.soft(await stored(word), name).toBe(after)
+    }
+  }
+})
+
+test('a divider takes no selected picture away', async ({ openWord, page }) => {
+  const picture = '<img src="https://example.org/a.png">'
+  const word = await openWord(p(`one${picture}`) + p('two'))
+  await page.locator('.text2 img[src]').click()
+  for (const name of ['hr', 'pagebreak']) {
+    await word.call('insert', name)
+    expect.soft(await stored(word), name).toContain(picture)
+    await word.call('history', 'undo')
   }
 })
 

@@ -3,6 +3,7 @@ import { type ChainedCommands, createNodeFromContent, findParentNode } from '@ti
 import { repairHtml } from '../../formats/html/repair/repairHtml'
 import { formatOf } from '../../setup/word/source'
 import { isScriptAddress } from '../../formats/html/vocabulary'
+import { insertBlock } from '../../setup/shared/insertBlock'
 import { withoutBrackets } from '../../setup/word/markdown/citationName'
 import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
 
@@ -78,7 +79,7 @@ export const TOGGLES: KeyTable = {
 }
 
 export const INSERTIONS: KeyTable = {
-  hr: (chain) => belowTable(chain).setHorizontalRule(),
+  hr: (chain) => belowTable(chain).command(insertBlock({ type: 'horizontalRule' }, true)),
   pagebreak: (chain) => belowTable(chain).setPageBreak(),
   img: (chain, { first: src, second: alt }) =>
     isEmbedded(src) ? null : chain.focus().setImage({ src, alt }),

@@ -1,6 +1,6 @@
 import type { Command, JSONContent } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Selection } from '@tiptap/pm/state'
+import { NodeSelection, Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
 const isEmptyLine = (node: Node) => node.isTextblock && node.content.size === 0
@@ -13,9 +13,15 @@ const isEmptyLine = (node: Node) => node.isTextblock && node.content.size === 0
 export function insertBlock(block: JSONContent & { type: string }, goesOnInText = false): Command {
   return ({ commands, tr, view, dispatch }) => {
     if (!dispatch) return true
-    const { parent, parentOffset } = tr.selection.$to
+    const { selection } = tr
+    const { parent, parentOffset, pos } = selection.$to
     const splitsLine = parent.isTextblock && parentOffset < parent.content.size
-    if (!commands.insertContent(block)) return false
+    // A picture that is selected is no text to write over.
+    const isInserted =
+      selection instanceof NodeSelection
+        ? commands.insertContentAt(pos, block)
+        : commands.insertContent(block)
+    if (!isInserted) return false
 
     const { $to } = tr.selection
     if ($to.nodeBefore?.type.name === block.type) {
