@@ -1,11 +1,13 @@
 import { readFile } from 'node:fs/promises'
 import {
+  caretAfter,
   expect,
   p,
   paste,
   pasteHtml,
   stored,
   test,
+  type WordFrame,
   type WordTestCommands,
 } from '../frames/wordPage'
 
@@ -123,17 +125,29 @@ test('inserted and pasted markup is read like a loaded one', async ({ openWord }
   expect(await stored(word)).toBe(saved)
 })
 
+const copyAs = ({ page }: WordFrame, type: string) =>
+  page.locator('.text2').evaluate((surface, type) => {
+    const clipboardData = new DataTransfer()
+    surface.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
+    return clipboardData.getData(type)
+  }, type)
+
 test('plain text is copied and pasted line by line', async ({ openWord, page }) => {
   const word = await openWord(
     '<ul><li>a<ol><li>b</li><li>c</li></ol></li></ul><ul class="task"><li>d</li></ul><p>e</p><p></p><p>  f<br>g</p>',
   )
   await page.keyboard.press('ControlOrMeta+a')
-  const copied = await page.locator('.text2').evaluate((surface) => {
-    const clipboardData = new DataTransfer()
-    surface.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
-    return clipboardData.getData('text/plain')
-  })
+  const copied = await copyAs(word, 'text/plain')
   expect(copied).toBe('- a\n  1. b\n  2. c\n[ ] d\ne\n\n  f\ng')
+
+  await caretAfter(word, 'a')
+  for (const key of ['Home', 'Shift+ArrowDown', 'Shift+End']) await page.keyboard.press(key)
+  expect(await copyAs(word, 'text/plain')).toBe('a\n1. b')
+  await caretAfter(word, 'b')
+  for (const key of ['Home', 'Shift+ArrowDown', 'Shift+End']) await page.keyboard.press(key)
+  expect(await copyAs(word, 'text/plain')).toBe('1. b\n2. c')
+  for (const key of ['Shift+ArrowDown', 'Shift+End']) await page.keyboard.press(key)
+  expect(await copyAs(word, 'text/plain')).toBe('  1. b\n  2. c\n[ ] d')
 
   await word.call('setupText', '', 'html')
   await paste(word, { 'text/plain': copied })

@@ -93,7 +93,8 @@ function linesOf(parent: Element): string[] {
       continue
     }
     const checked = child.dataset.type === 'taskItem' ? child.dataset.checked === 'true' : undefined
-    lines.push(...itemLines(linesOf(child), { number, checked }))
+    const isCut = child.firstChild instanceof Element && child.firstChild.matches('ul, ol')
+    lines.push(...itemLines(linesOf(child), { number, checked, isCut }))
     if (number !== undefined) number++
   }
   endLine()

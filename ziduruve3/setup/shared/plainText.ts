@@ -38,9 +38,8 @@ function readCells(text: string, schema: Schema, marks: readonly Mark[]): Slice 
 
 function writeText(content: Fragment): string {
   const [only] = content.content
-  // A piece of one item is no list. The cells of one row stay side by side.
-  const isRow = only?.type.name === 'tableRow' && only.childCount > 1
-  if (content.childCount === 1 && only && !only.isTextblock && !only.isLeaf && !isRow) {
+  // A piece of one item is no list.
+  if (content.childCount === 1 && only?.childCount === 1 && !only.isTextblock) {
     return writeText(only.content)
   }
   return content.content.flatMap(linesOf).join('\n')
@@ -72,6 +71,7 @@ function placeOf(list: Node, item: Node, index: number) {
   return {
     number: list.type.name === 'orderedList' ? list.attrs.start + index : undefined,
     checked: list.type.name === 'taskList' ? Boolean(item.attrs.checked) : undefined,
+    isCut: item.firstChild?.type.spec.group?.includes('list'),
   }
 }
 
