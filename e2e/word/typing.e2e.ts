@@ -47,6 +47,23 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
   expect(await word.sent('key')).toEqual([{ val: 'mod-s' }, { val: 'mod-f' }, { val: 'mod-p' }])
 })
 
+test('a task is typed as Markdown writes it', async ({ openWord, page }) => {
+  const word = await openWord('', 'md')
+  const cases: [text: string, item: string, typed: string, then: string][] = [
+    ['* a', 'a', '[ ] ', '- [ ] a'],
+    ['* a\n* b\n    * c\n* d', 'b', '[x] ', '* a\n\n- [x] b\n    * c\n\n* d'],
+    ['* a\n    * b', 'b', '[ ] ', '* a\n    - [ ] b'],
+    ['1. a', 'a', '[ ] ', '1. \\[ ] a'],
+  ]
+  for (const [text, item, typed, then] of cases) {
+    await word.call('setupText', text, 'md')
+    await select(word, item)
+    await page.keyboard.press('ArrowLeft')
+    await page.keyboard.type(`${typed}!`)
+    expect.soft(await stored(word, 'md')).toBe(then.replace(item, `!${item}`))
+  }
+})
+
 test('no typing rule tears a table or a footnote', async ({ openWord, page }) => {
   const word = await openWord('', 'md')
   const rules = ['--- ', '—- ', '*** ', '___ ', '# ', '- ', '1. ', '> ', '[ ] ', '``` ']

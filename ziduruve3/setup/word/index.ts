@@ -25,6 +25,7 @@ import { raisedText } from './raisedText'
 import { linesInFormula, source } from './source'
 import { starterKit } from './starterKit'
 import { tableExtensions } from './table'
+import { typedTasks } from './typedTasks'
 
 /** Inline code takes no other style, but may be a link: excluding that would lose the address. */
 const codeWithout = (styles = '') =>
@@ -58,6 +59,7 @@ const COMMON = [
   ...raisedText,
   chosen(TaskList),
   chosen(TaskItem).configure({ nested: true }),
+  typedTasks,
   leavingLists,
   everyLine,
   ...tableExtensions,
