@@ -175,12 +175,12 @@ test('typing goes on after a page break or a divider', async ({ openWord, page }
   }
 })
 
-test('a divider takes no selected picture away', async ({ openWord, page }) => {
+test('what is inserted takes no selected picture away', async ({ openWord, page }) => {
   const picture = '<img src="https://example.org/a.png">'
   const word = await openWord(p(`one${picture}`) + p('two'))
   await page.locator('.text2 img[src]').click()
-  for (const name of ['hr', 'pagebreak']) {
-    await word.call('insert', name)
+  for (const name of ['hr', 'pagebreak', 'table']) {
+    await word.call('insert', name, '1', '1')
     expect.soft(await stored(word), name).toContain(picture)
     await word.call('history', 'undo')
   }

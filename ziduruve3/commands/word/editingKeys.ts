@@ -1,5 +1,6 @@
 // What each key of `toggle`, `insert`, `update` and `remove` does to the document.
 import { type ChainedCommands, createNodeFromContent, findParentNode } from '@tiptap/core'
+import { NodeSelection, TextSelection } from '@tiptap/pm/state'
 import { repairHtml } from '../../formats/html/repair/repairHtml'
 import { formatOf } from '../../setup/word/source'
 import { isScriptAddress } from '../../formats/html/vocabulary'
@@ -12,9 +13,15 @@ export const isEmbedded = (source: string) => source.startsWith('data:')
 
 const HOLDS_BLOCKS = /<(p|div|h[1-6r]|[uo]l|blockquote|pre|table)\b/i
 
-/** A block inserted in a cell would tear the table in two: it goes on a new line below it. */
+/**
+ * A block inserted in a cell would tear the table in two: it goes on a new line below it. Over a
+ * selected picture it would replace it, and goes behind it.
+ */
 export function belowTable(chain: ChainedCommands): ChainedCommands {
   return chain.focus().command(({ tr, commands }) => {
+    const { selection } = tr
+    if (selection instanceof NodeSelection && selection.node.isInline)
+      tr.setSelection(TextSelection.create(tr.doc, selection.to))
     const table = findParentNode(({ type }) => type.name === 'table')(tr.selection)
     return (
       !table || commands.insertContentAt(table.pos + table.node.nodeSize, { type: 'paragraph' })

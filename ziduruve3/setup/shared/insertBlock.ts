@@ -16,7 +16,7 @@ export function insertBlock(block: JSONContent & { type: string }, goesOnInText 
     const { selection } = tr
     const { parent, parentOffset, pos } = selection.$to
     const splitsLine = parent.isTextblock && parentOffset < parent.content.size
-    // A picture that is selected is no text to write over.
+    // A block that is selected is no text to write over.
     const isInserted =
       selection instanceof NodeSelection
         ? commands.insertContentAt(pos, block)
