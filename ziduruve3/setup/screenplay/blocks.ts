@@ -56,7 +56,7 @@ export const transition = plainLine('transition', 'transition').extend({
         ({ tr, from, to, match }) => {
           const { paragraph } = tr.doc.type.schema.nodes
           tr.delete(to - match[1]!.length, to)
-          tr.setBlockType(from, from, paragraph, { textAlign: 'center' })
+          tr.setBlockType(from, from, paragraph!, { textAlign: 'center' })
         },
       ),
     ]
