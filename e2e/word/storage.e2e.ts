@@ -154,6 +154,29 @@ test('plain text is copied and pasted line by line', async ({ openWord, page }) 
   expect(await stored(word)).toBe(copied.split('\n').map(p).join(''))
 })
 
+test('blanks and empty lines show where they are pasted in other programs', async ({
+  openWord,
+  page,
+}) => {
+  const text = p('  a  b') + p('') + p('c')
+  const word = await openWord(text)
+  await page.keyboard.press('ControlOrMeta+a')
+  const copied = await copyAs(word, 'text/html')
+  const shown = await page.evaluate((html) => {
+    const elsewhere = document.createElement('div')
+    elsewhere.innerHTML = html
+    document.body.append(elsewhere)
+    const { innerText } = elsewhere
+    elsewhere.remove()
+    return innerText
+  }, copied)
+  expect(shown.replace(/\n+/g, (ends) => (ends.length > 2 ? '\n\n' : '\n'))).toBe('  a  b\n\nc')
+
+  await word.call('setupText', '', 'html')
+  await pasteHtml(word, copied)
+  expect(await stored(word)).toBe(text)
+})
+
 test('asterisks in pasted markup stay, also beside an address', async ({ openWord }) => {
   const word = await openWord()
   const text = 'Tax *) 5 on 2 *) see `a` and'

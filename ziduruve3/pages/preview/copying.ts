@@ -1,4 +1,5 @@
 import { itemLines } from '../../formats/itemLines'
+import { keepBlanks } from '../../formats/keepBlanks'
 import { restoreDiagramBlocks } from './embedFrames'
 
 const BLOCKS = `p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, pre, hr, table, thead, tbody,
@@ -55,16 +56,6 @@ function restoreSources(copy: HTMLElement): void {
     formula.textContent = formula.querySelector('annotation')?.textContent ?? formula.textContent
   }
   for (const box of copy.querySelectorAll('[data-type="taskItem"] > label')) box.remove()
-}
-
-/** Blanks that are shown here would collapse elsewhere. */
-function keepBlanks(copy: HTMLElement): void {
-  for (const child of [...copy.childNodes]) {
-    const element = child instanceof HTMLElement ? child : document.createElement('span')
-    child.replaceWith(element)
-    if (element !== child) element.append(child)
-    element.style.whiteSpace = 'break-spaces'
-  }
 }
 
 /** Line by line, as the editor copies. */

@@ -2,8 +2,10 @@ import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection } from '@tiptap/pm/state'
 import { canSplit } from '@tiptap/pm/transform'
+import { LINE_KEEPER } from '../../formats/keepBlanks'
 
 const LINE_FEED = /[\n\v\u2028\u2029]/
+const LAST_BREAK = new RegExp(`<br\\b(?! ${LINE_KEEPER})[^>]*>(?=</)`, 'g')
 
 /**
  * Only code has line feeds. Where its lines come into other text, or become it, each line feed
@@ -16,7 +18,7 @@ export const lineBreaks = Extension.create({
   // The core takes a break at the end of a line for one that browsers add. In a piece that was copied here it
   // is none, and the next line would join the pasted one.
   transformPastedHTML: (html) =>
-    html.includes('data-pm-slice') ? html.replaceAll(/<br\b[^>]*>(?=<\/)/g, '$&<!---->') : html,
+    html.includes('data-pm-slice') ? html.replaceAll(LAST_BREAK, '$&<!---->') : html,
 
   addProseMirrorPlugins: () => [
     new Plugin({

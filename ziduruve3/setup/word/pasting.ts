@@ -5,6 +5,7 @@ import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import type { Paint } from '../../formats/html/repair/pastedColors'
 import { adaptSlice, repairPastedHtml } from '../../formats/html/repair/repairHtml'
+import { keepBlanks } from '../../formats/keepBlanks'
 import { formatOf } from './source'
 
 /** Marks what is copied here: a slice may begin in half a list, which looks like one to repair. */
@@ -19,7 +20,10 @@ class ClipboardSerializer extends DOMSerializer {
     target?: HTMLElement | DocumentFragment,
   ): HTMLElement | DocumentFragment {
     const content = super.serializeFragment(fragment, options, target)
-    if (!target) content.firstElementChild?.setAttribute(OWN_SLICE, formatOf(this.schema))
+    if (!target) {
+      keepBlanks(content)
+      content.firstElementChild?.setAttribute(OWN_SLICE, formatOf(this.schema))
+    }
     return content
   }
 }

@@ -1,0 +1,17 @@
+/** The attribute of a break that only keeps an empty line open, and is none in the text. */
+export const LINE_KEEPER = 'data-keeps-line'
+
+/** Blanks and empty lines that are shown here would collapse in other programs. */
+export function keepBlanks(copy: ParentNode): void {
+  for (const line of copy.querySelectorAll('p:empty')) {
+    const keeper = document.createElement('br')
+    keeper.setAttribute(LINE_KEEPER, '')
+    line.append(keeper)
+  }
+  for (const child of [...copy.childNodes]) {
+    const element = child instanceof HTMLElement ? child : document.createElement('span')
+    child.replaceWith(element)
+    if (element !== child) element.append(child)
+    element.style.whiteSpace = 'break-spaces'
+  }
+}
