@@ -2,6 +2,8 @@ import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { contentsOf } from '@host/files/testing/zips'
+import { samplePicture } from '@host/media/testing/samples'
+import { REDUCED_SIDES } from '@shared/fileAddresses'
 import { SYNC_PATHS } from '@window/accounts/clients/paths'
 import { syncAll } from '../accounts/accountScreens'
 import { signIn } from '../accounts/signedIn'
@@ -64,6 +66,25 @@ test('the viewer fetches the text and the media that the sync left on the server
   await expect(page.getByText('entry (2).zip is not complete.')).toBeVisible()
   const incomplete = await contentsOf(join(app.files, 'entry (2).zip'))
   expect(Object.keys(incomplete)).toEqual([`${entry.id}.json`])
+})
+
+test('a tile shows a small copy of a photo, also where the server gives the photo itself as that', async ({
+  page,
+  standIns,
+}) => {
+  const user = standIns.users.add()
+  const drive = standIns.sync.addDrive(user)
+  const entry = drive.add({ text: 'A large photo' })
+  drive.addFile(entry.id, await samplePicture(2800, 2100).jpeg().toBuffer(), {
+    alias: 'large.jpg',
+    ext: '.jpg',
+    mimeType: 'image/jpeg',
+    position: '0',
+    fileMetadataDate: entry.dateOfJournal,
+  })
+  await signIn(page, user)
+  const picture = item(page, 'A large photo').locator('.mediaTile img')
+  await expect(picture).toHaveJSProperty('naturalHeight', REDUCED_SIDES.small)
 })
 
 test('the entries stay under the pointer while a star is sent, and tell when it was not', async ({

@@ -2,6 +2,7 @@ import {
   mediaAddress,
   mediaThumbnailAddress,
   reducedPictureAddress,
+  type ReducedSize,
   type StoredMedia,
 } from '@shared/fileAddresses'
 import { isDrawable } from '@shared/html/isDrawable'
@@ -70,19 +71,26 @@ export async function pictureOfV2(
   if (file.displayUrl) return file.displayUrl
   if (!file.externalId) return storedPicture(file, size)
   const staysRemote = displayOnly && file.linkedAccountId.startsWith('sync-')
-  return staysRemote ? addressOnServer(file, size) : addressOfV2(file, size)
+  if (staysRemote) return addressOnServer(file, size)
+  const address = await addressOfV2(file, size)
+  return address && size !== 'original' ? drawableAddress(address, size) : address
 }
 
 /** Phones take photos of up to 200 megapixels, and the window stands still while it draws one. */
-const MAX_SHOWN_PIXELS = 25_000_000
+const MAX_SHOWN_PIXELS = { small: 4_000_000, medium: 4_000_000, large: 25_000_000 }
+
+/** A server may give the photo itself as its small copy. */
+async function drawableAddress(address: string, size: ReducedSize): Promise<string> {
+  const isReduced = address.includes('?')
+  const isShown = isReduced || (await isDrawable(address, new Image(), MAX_SHOWN_PIXELS[size]))
+  return isShown ? address : reducedPictureAddress(address, size)
+}
 
 /** A picture large enough to fill the window, or the video or sound itself. */
 export async function fullSizeAddress(file: MediaFile): Promise<string | null> {
   const isPicture = file.mimeType.startsWith('image/')
   const address = await fullSizeFile(file)
-  const isShown =
-    !address || !isPicture || (await isDrawable(address, new Image(), MAX_SHOWN_PIXELS))
-  return isShown ? address : reducedPictureAddress(address, 'large')
+  return address && isPicture ? drawableAddress(address, 'large') : address
 }
 
 /** Fetches what only the journal's server has. */
