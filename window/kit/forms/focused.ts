@@ -15,6 +15,7 @@ export const focused: Directive<HTMLElement, boolean | undefined, 'selected'> = 
     if (value) focus(field)
     if (modifiers.selected) textOf(field)?.select()
   },
+  updated: (field, { value = true }) => void field.toggleAttribute('data-first', value),
 }
 
 /** For a menu that is asked for again while it closes, and is not built anew. */
