@@ -9,6 +9,8 @@ export function keepBlanks(copy: ParentNode): void {
     line.append(keeper)
   }
   for (const child of [...copy.childNodes]) {
+    // A picture that is pasted back would keep the style.
+    if (!child.textContent) continue
     const element = child instanceof HTMLElement ? child : document.createElement('span')
     child.replaceWith(element)
     if (element !== child) element.append(child)
