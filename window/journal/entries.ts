@@ -116,13 +116,14 @@ export async function withRowDetails(entry: Entry): Promise<DetailedEntry> {
 export const findEntry = async (id: EntryId): Promise<Entry | undefined> =>
   typeof id === 'number' ? db.entriesV2.get(id) : db.entriesV1.get(id)
 
-/** In one transaction: while a sync writes, each further one would wait for another of its turns. */
-export function readEntry(id: EntryId, details = withDetails): Promise<DetailedEntry | null> {
-  return db.transaction('r', tablesAround(id), async () => {
-    const entry = await findEntry(id)
-    return entry ? details(entry) : null
-  })
+export async function readEntry(id: EntryId, details = withDetails): Promise<DetailedEntry | null> {
+  const entry = await findEntry(id)
+  return entry ? details(entry) : null
 }
+
+/** In one transaction: while a sync writes, each further one would wait for another of its turns. */
+export const readEntryAtOnce = (id: EntryId): Promise<DetailedEntry | null> =>
+  db.transaction('r', tablesAround(id), () => readEntry(id))
 
 /** An entry's place in the order of `BY_CLOCK`. */
 export const momentOf = (entry: Entry) =>
