@@ -213,6 +213,26 @@ test('Enter, pressed again on what closes or opens, sends no half-written questi
   await expect(answer).toBeVisible()
 })
 
+test('a full conversation is cleared by Reset Session alone, and the next question stays', async ({
+  page,
+}) => {
+  await page.getByRole('link', { name: 'Zedazev AI' }).click()
+  const field = page.getByPlaceholder('Ask me a question')
+  const answers = page.getByText('Please sign in to continue.')
+  const reset = page.getByRole('button', { name: 'Reset Session' })
+  await expect(field).toBeFocused()
+  await page.keyboard.type(`Why?${'\n'.repeat(9)}`)
+  await expect(answers).toHaveCount(9)
+  for (const key of ['Enter', 'Tab', 'Enter']) await page.keyboard.press(key)
+  await expect(page.getByRole('button', { name: 'Send message' })).toBeFocused()
+  await expect(answers).toHaveCount(9)
+
+  await enterThrice(reset)
+  await expect(reset).toHaveCount(0)
+  await expect(answers).toHaveCount(0)
+  await expect(field).toHaveValue('Why?')
+})
+
 test('the companion offers to create a sync drive, and keeps the name after a failure', async ({
   page,
   standIns,
