@@ -126,6 +126,28 @@ test('an entry is saved by the key that is pressed before the code of the first 
   await new EntryEditor(app).gone()
 })
 
+test('a second Enter on the button that opens an entry adds no line to it', async ({
+  app,
+  page,
+}) => {
+  await seedEntries(page, [{ date: '2024-03-01', text: '<p>Milk</p>' }])
+  const release = await holdEditor(page)
+  const editor = new EntryEditor(app)
+  await page.getByRole('option').click()
+  // On the slowest computer, too, the second press comes at once.
+  await page.evaluate(() => {
+    const now = performance.now()
+    performance.now = () => now
+  })
+  await page.getByRole('article').getByRole('button', { name: 'Editor' }).press('Enter')
+  await expect(editor.dialog.getByRole('textbox', { name: 'Editor' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' and\ntea')
+  release()
+  await editor.ready()
+  await expect(editor.text.locator('p')).toHaveText(['Milk and', 'tea'])
+})
+
 test('what is chosen and written before the editor has loaded is saved with it', async ({
   page,
 }) => {

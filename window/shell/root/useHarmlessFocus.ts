@@ -4,7 +4,7 @@ import { isCovered } from '@window/kit/dialogs/isCovered'
 import { CHOOSER } from '@window/editor/frame/typingBeside'
 import { focusFirst } from '@window/kit/forms/focused'
 import { isWord } from '@window/kit/nextKeys'
-import { SEEN_AFTER_MS, useSecondPress } from '@window/kit/secondPress'
+import { SEEN_AFTER_MS, TWICE_WITHIN_MS, useSecondPress } from '@window/kit/secondPress'
 import { screenAwaited } from '@window/kit/typedAhead'
 import { nextTick } from 'vue'
 
@@ -201,13 +201,16 @@ export function useHarmlessFocus(): void {
   )
 
   // A closed dialog gives the focus to a message that may be half written, or to what would open it again, and a
-  // form that opens, to a name that it proposes. What opened the lock or the editor adds no line to the text that comes.
+  // form that opens, to a name that it proposes. What opened the lock or the editor adds no line to the text that comes,
+  // but once the editor is there, its writer soon means the next line.
   useSecondPress(window, ({ key, target }, first) => {
     const sending = (target as Element).closest(SENDING)
     const isSent = !!sending && !sending.contains(first as Node)
     const isWritten = key === 'Enter' && (isSent || (target as Element).matches(PASSING))
     const isChosen = key === ' ' && (target as Element).matches(CHOOSER)
-    return isWritten || isChosen || target === opener?.deref() ? SEEN_AFTER_MS : 0
+    if (isWritten || isChosen || target === opener?.deref()) return SEEN_AFTER_MS
+    const isLine = key === 'Enter' && (target as Element).matches('textarea')
+    return isLine && !(first as Element).matches('textarea') ? TWICE_WITHIN_MS : 0
   })
 
   // Ctrl+Z would undo in the field that was typed in last, and go there, even behind a dialog.
