@@ -48,6 +48,22 @@ test('what is pasted in a table goes into its cells, and the next letter behind 
   }
 })
 
+test('what is written over some cells stands in the first of them', async ({ openWord, page }) => {
+  const word = await openWord()
+  for (const [caret, ...way] of [
+    ['a', 'Shift+ArrowRight'],
+    ['b', 'Home', 'Shift+ArrowLeft'],
+  ] as const) {
+    for (const write of ['type', 'insertText'] as const) {
+      await word.call('setupText', `${tableOf('a b / c d')}<p>end</p>`, 'html')
+      await caretAfter(word, caret)
+      for (const key of way) await page.keyboard.press(key)
+      await page.keyboard[write]('new')
+      expect.soft(await cellsOn(word)).toBe('new _ / c d')
+    }
+  }
+})
+
 test('a cell that is dragged into another one is its text', async ({ openWord, page }) => {
   const word = await openWord(`${tableOf('one two / six ten')}<p>end</p>`)
   const drag = async (...words: string[]) => {
@@ -127,7 +143,7 @@ test('a selection by key takes in a table on its way, or ends with the one it be
     ['one', 'ArrowDown', 3, 'one!'],
     ['six', 'ArrowUp', 2, 'one!'],
     ['two', 'ArrowRight', 1, 'one two!six'],
-    ['b', 'ArrowDown', 3, 'one two a _ c ! six'],
+    ['b', 'ArrowDown', 3, 'one two a ! c _ six'],
   ]
   for (const [caret, key, times, then] of cases) {
     await word.call('setupText', `<p>one</p><p>two</p>${tableOf('a b / c d')}<p>six</p>`, 'html')

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { NodeSelection, Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { leaveNode } from './typeBesideNodes'
+import { makeRoomForText } from './typeBesideNodes'
 
 /** The key code with which an input method begins. */
 const INPUT_METHOD_KEY = 229
@@ -27,7 +27,7 @@ export const textWithoutKeys = Extension.create({
         handleKeyDown(view, { keyCode }) {
           if (keyCode !== INPUT_METHOD_KEY) return false
           readSelection(view)
-          return leaveNode(view)
+          return makeRoomForText(view)
         },
         handleDOMEvents: {
           // The browser would join two selected lines as they are drawn, where a formula has no source and a
@@ -35,7 +35,7 @@ export const textWithoutKeys = Extension.create({
           beforeinput(view, event) {
             if (event.inputType !== 'insertText' || !event.data) return false
             readSelection(view)
-            leaveNode(view)
+            makeRoomForText(view)
             const { selection, tr } = view.state
             if (isInLine(selection)) return false
             event.preventDefault()

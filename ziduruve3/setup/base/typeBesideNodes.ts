@@ -11,7 +11,7 @@ function endOfSelectedNode({ selection }: EditorState): ResolvedPos | null {
   return isWholeTable ? selection.$headCell.doc.resolve(selection.$headCell.after(-1)) : null
 }
 
-export function leaveNode({ state, dispatch }: EditorView): false {
+function leaveNode({ state, dispatch }: EditorView): false {
   const end = endOfSelectedNode(state)
   if (!end) return false
   const { tr } = state
@@ -20,6 +20,17 @@ export function leaveNode({ state, dispatch }: EditorView): false {
   if (Selection.near(end) instanceof NodeSelection && line) tr.insert(end.pos, line.create())
   dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end.pos))))
   return false
+}
+
+/** What is written over some cells stands in the first of them. The core would write it into the last. */
+export function makeRoomForText(view: EditorView): false {
+  const { selection, tr } = view.state
+  if (selection instanceof CellSelection && !endOfSelectedNode(view.state)) {
+    const first = Math.min(...selection.ranges.map(({ $from }) => $from.pos))
+    tr.deleteSelection()
+    view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(first))))
+  }
+  return leaveNode(view)
 }
 
 const DELETES = ['Backspace', 'Delete']
@@ -55,7 +66,7 @@ export const typeBesideNodes = Extension.create({
             return leaveNode(view)
           return repeat && DELETES.includes(key) && endOfSelectedNode(view.state) !== null
         },
-        handleKeyPress: leaveNode,
+        handleKeyPress: makeRoomForText,
         // Cells that are pasted over a table are meant to replace it.
         handlePaste: (view, _event, { content }) =>
           !content.firstChild?.type.spec.tableRole && leaveNode(view),
