@@ -126,6 +126,7 @@ test('a style is given to each selected line, and taken from each', async ({ ope
       `<blockquote>${lines('ab')}</blockquote><hr><blockquote>${p('g')}</blockquote>`,
       `${lines('ab')}<hr>${p('g')}`,
     ],
+    [quote + p('g'), 'g', 'blockquote', `<blockquote>${lines('efg')}</blockquote>`, lines('efg')],
   ]
   for (const [before, last, style, on, off] of cases) {
     await word.call('setupText', before, 'html')

@@ -15,12 +15,7 @@ export const blockquote = chosen(Blockquote).extend({
   addCommands() {
     return {
       ...this.parent?.(),
-      toggleBlockquote:
-        () =>
-        ({ can, commands }) =>
-          can().toggleWrap(this.name)
-            ? commands.toggleWrap(this.name)
-            : commands.command(toggleQuotes(this.type)),
+      toggleBlockquote: () => toggleQuotes(this.type),
     }
   },
   addKeyboardShortcuts() {

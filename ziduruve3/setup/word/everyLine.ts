@@ -40,9 +40,13 @@ export function onEachLine(tr: Transaction, act: (isLast: boolean) => void): voi
 
 /** Quotes all selected lines, around what a quotation cannot hold, or none where all are quoted. */
 export const toggleQuotes = onTouchedLines((type: NodeType) => (props) => {
-  const { tr, dispatch, chain, commands } = props
+  const { tr, dispatch, can, chain, commands } = props
+  const lines = selectedLines(tr)
+  // The core would quote a quotation among them once more.
+  const areTogether = new Set(lines.map(($line) => $line.node(-1))).size === 1
+  if (areTogether && can().toggleWrap(type)) return commands.toggleWrap(type)
   const isQuoted = ($line: ResolvedPos) => $line.depth > 1 && $line.node(-1).type === type
-  if (selectedLines(tr).every(isQuoted)) return commands.clearNodes()
+  if (lines.every(isQuoted)) return commands.clearNodes()
   if (!dispatch) return true
   onEachLine(tr, (isLast) => {
     if (!isQuoted(tr.selection.$from)) chain().clearNodes().wrapIn(type).run()
