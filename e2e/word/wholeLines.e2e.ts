@@ -215,3 +215,33 @@ test('code stays code when the line above it is deleted', async ({ openWord, pag
     expect.soft(await stored(word)).toBe(lines + code)
   }
 })
+
+test('sub-items stay below no empty item when the lines above them are deleted', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const inner = list('ul', 'c', 'd')
+  const cases: [html: string, then: string][] = [
+    [list('ul', `a${inner}`, 'e'), list('ul', 'c', 'd', 'e')],
+    [list('ol', `a${inner}`), inner],
+    [list('ol', 'b', `a${inner}`, 'e'), list('ol', `b${inner}`, 'e')],
+    [list('ul', `b${list('ul', 'a')}`, `a${inner}`), list('ul', `b${inner}`)],
+    [p('a') + list('ul', `a${inner}`), inner],
+  ]
+  for (const [html, then] of cases) {
+    await word.call('setupText', html, 'html')
+    await page.locator('.text2').evaluate((surface) => {
+      const { editor } = surface as TiptapEditorHTMLElement
+      const places: Record<string, number> = {}
+      editor!.state.doc.descendants(({ text }, position) => {
+        if (text) places[text] ??= position
+      })
+      editor!.commands.setTextSelection({ from: places.a!, to: places.c! })
+    })
+    await page.keyboard.press('Delete')
+    expect.soft(await stored(word), html).toBe(then)
+    await word.call('history', 'undo')
+    expect.soft(await stored(word), html).toBe(html)
+  }
+})
