@@ -223,16 +223,16 @@ test('a key that is held a moment too long removes no block beside its line', as
   ]) {
     const text = p('one') + block + p('two')
     await word.call('setupText', text, 'html')
-    for (const [key, way] of [
-      ['Backspace', 'ControlOrMeta+End Home'],
-      ['Delete', 'ControlOrMeta+Home End'],
+    for (const [key, way, then] of [
+      ['Backspace', 'ControlOrMeta+End Home', p('one') + p('two')],
+      ['Delete', 'ControlOrMeta+Home End', text],
     ] as const) {
       for (const step of way.split(' ')) await page.keyboard.press(step)
       for (let repeat = 0; repeat < 5; repeat++) await page.keyboard.down(key)
       await page.keyboard.up(key)
       expect.soft(await stored(word)).toBe(text)
       await page.keyboard.press(key)
-      expect.soft(await stored(word)).toBe(p('one') + p('two'))
+      expect.soft(await stored(word)).toBe(then)
       await word.call('history', 'undo')
       expect.soft(await stored(word)).toBe(text)
     }
@@ -268,19 +268,30 @@ test('Delete in an empty cell, item or last line does not go on in another line'
   }
 })
 
-test('Delete at the end of a line takes no list away', async ({ openWord, page }) => {
+test('Delete at the end of a line joins the next one to it, and takes no other away', async ({
+  openWord,
+  page,
+}) => {
   const word = await openWord()
+  const quote = (...lines: string[]) => `<blockquote>${lines.map(p).join('')}</blockquote>`
   const below = '<ul><li>c</li><li>d</li></ul>'
   const cases: [html: string, then: string][] = [
-    [`<p>a</p><ul><li>b${below}</li><li>e</li></ul>`, `${below}<ul><li>e</li></ul>`],
-    [`<p>a</p><ol><li>b${below}</li></ol>`, below],
-    [`<p>a</p><ul class="task"><li>b${below}</li></ul>`, below],
+    [
+      `${p('a')}<ul><li>b${below}</li><li>e</li></ul>`,
+      `${p('a!b')}${below.slice(0, -5)}<li>e</li></ul>`,
+    ],
+    [`${p('a')}<ol><li>b${below}</li></ol>`, p('a!b') + below],
+    [`${p('a')}<ul class="task"><li>b${below}</li></ul>`, p('a!b') + below],
+    [`<ol><li>a${below}</li></ol>`, '<ol><li>a!c<ul><li>d</li></ul></li></ol>'],
+    [`<ul><li>a</li></ul>${p('b')}`, '<ul><li>a!b</li></ul>'],
+    [`${quote('a')}<ul><li>b</li></ul>`, quote('a!b')],
+    [p('a') + quote('b', 'c'), p('a!b') + quote('c')],
   ]
   for (const [html, then] of cases) {
     await word.call('setupText', html, 'html')
     await caretAfter(word, 'a')
-    for (const key of ['Delete', 'Delete', '!']) await page.keyboard.press(key)
-    expect.soft(await stored(word)).toBe(p('a!b') + then)
+    for (const key of ['Delete', '!']) await page.keyboard.press(key)
+    expect.soft(await stored(word)).toBe(then)
   }
 })
 
@@ -291,7 +302,7 @@ test('a list is one again once the line that parts it is deleted', async ({ open
   const cases: [html: string, place: string, keys: string, then: string][] = [
     [list('ol', 'a', 'b', 'c'), 'b', 'Backspace Backspace Backspace', list('ol', 'a!', 'c')],
     [list('ul', 'a', 'b', 'c'), 'a', 'ArrowRight Backspace Backspace', list('ul', 'a!b', 'c')],
-    [list('ul', 'a') + p('') + list('ul', 'b'), 'a', 'Delete Delete', list('ul', 'a!', 'b')],
+    [list('ul', 'a') + p('') + list('ul', 'b'), 'a', 'Delete', list('ul', 'a!', 'b')],
     [list('ul', 'a') + list('ul', 'xb'), 'x', 'Backspace', list('ul', 'a') + list('ul', '!b')],
   ]
   for (const [html, place, keys, then] of cases) {
