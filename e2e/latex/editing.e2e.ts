@@ -291,6 +291,43 @@ test('a table keeps its specification until its columns change', async ({ editor
   expect(await editor.body()).toBe(table('r|l|', '\\hline', '\\hline', 'c & \\\\', '\\hline'))
 })
 
+test('the rules of a table stay between its rows', async ({ editor, page }) => {
+  const cell = (text: string) => editor.surface.getByRole('cell', { name: text, exact: true })
+  const fromMenu = async (name: string) => {
+    if (await editor.button('Table options').isVisible())
+      await editor.button('Table options').click()
+    await editor.button(name).click()
+  }
+  const rows = (...body: string[]) =>
+    lines('\\begin{tabular}{lr}', '\\toprule', ...body, '\\bottomrule', '\\end{tabular}')
+  await editor.load(rows('Lake & m\\\\', '\\midrule', 'Como & 1\\\\ % deep', 'Iseo & 2\\\\'))
+
+  await cell('Lake').click()
+  await page.keyboard.press('Home')
+  await page.keyboard.type('Big ')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Garda')
+  await cell('2').click()
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Orta')
+  const head = ['Big Lake & m\\\\', '\\midrule']
+  expect(await editor.body()).toBe(
+    rows(...head, 'Garda & 1\\\\ % deep', 'Iseo & 2\\\\', 'Orta & \\\\'),
+  )
+
+  await fromMenu('Delete row')
+  await cell('Garda').click()
+  await fromMenu('Insert row above')
+  await fromMenu('Delete row')
+  await cell('Iseo').click()
+  await fromMenu('Delete row')
+  expect(await editor.body()).toBe(rows(...head, ' & \\\\ % deep'))
+  await cell('Big Lake').click()
+  await fromMenu('Delete row')
+  expect(await editor.body()).toBe(rows(' & \\\\ % deep'))
+})
+
 test('Enter in a cell keeps two words apart', async ({ editor, page }) => {
   await editor.load(tex`\begin{tabular}{l} a \end{tabular}`)
   await page.keyboard.press('ArrowUp')
@@ -307,7 +344,7 @@ test('what is pasted into a cell takes no word and fits the columns', async ({ e
     [{ 'text/html': cells }, 'c|c|c', 'a & x & y'],
   ]
   for (const [copied, spec, row] of cases) {
-    await editor.load(tex`\begin{tabular}{c|c} a & b \end{tabular}`)
+    await editor.load(lines(tex`\begin{tabular}{c|c}`, 'a & b', tex`\end{tabular}`))
     await editor.surface.getByRole('cell', { name: 'b', exact: true }).click()
     await editor.frame.page.keyboard.press('End')
     await pasteInto(editor.surface, copied)

@@ -86,6 +86,17 @@ test.each([
   table('p{2cm}l', tex`\centering \[x\] \caption{c} & ` + table('c', 'a \\\\ b')),
   table('ll', '\\toprule\na & b\\\\\n\\noalign{\\vspace{1pt}}\\hline'),
   table('l', '\\underline{Total}\\\\\n\\hline'),
+  table(
+    'll',
+    tex`  \toprule[1pt] % head
+  a & b\\ \midrule \cmidrule(lr){2-2}
+  %c & d\\
+  \addlinespace {\bf e} & f\\[2pt] % note
+
+  \hline\hline\hline
+  \multicolumn{2}{l}{g}\\ \specialrule{1pt}{2pt}{3pt}\botrule`,
+  ),
+  tex`\begin{tabular}{l} \toprule \bottomrule \end{tabular}`,
   table('l', 'too & wide'),
   table('V{2.7}c|cV{2.7}', 'a & b\\\\\nc & d'),
   table('lll', '\\wide{2}{a} & b\\\\\n\\multicolumn 2c{c} & \\\\\nd & e & f'),
@@ -122,9 +133,8 @@ test.each([
   ],
   [inEnvironment('equation*', 'a'), tex`\[a\]`],
   [inEnvironment('center', '{\\Large A}\\\\\nb'), inEnvironment('Center', '\n{\\Large A}\\\\\nb')],
-  [table('ll', tex`a & \cmidrule(lr){1-2} b`), table('ll', '\\cmidrule (lr){1-2}\na & b')],
   [item('{a} b\n\nc\\\\'), item('a b\\\\\nc')],
-  [table('ll', 'a \\newline b \\\\\n\n\\hline c & d'), table('ll', 'a b & \\\\\n\\hline\nc & d')],
+  [table('ll', 'a \\newline b \\\\\n\n\\hline c & d'), table('ll', 'a b & \\\\\n\n\\hline c & d')],
   [
     inEnvironment('frame', tex`\verb|a|`, '[t]{T}'),
     inEnvironment('frame', tex`\verb|a|`, '[fragile,t]{T}'),

@@ -17,13 +17,14 @@ interface Fields {
   alignmentTab: object
   tie: object
   /** The name of `\\` is one backslash. */
-  linebreak: { name: string; option: string }
+  linebreak: { name: string; option: string; rules: string }
   /** A command that the editor models, with exactly the arguments that it takes. */
   command: { name: string; options: Argument[]; groups: Argument[] }
   /** Any other command, and stray syntax. */
   raw: { name: string }
   group: { content: SyntaxNode[] }
-  environment: { name: string; args: Argument[]; content: SyntaxNode[] }
+  /** In a table, `rules` is what stands in front of the next row, here and behind each line break. */
+  environment: { name: string; args: Argument[]; rules: string; content: SyntaxNode[] }
   /** `$…$` is named "math" and `\[…\]` "displaymath", like their environments. */
   math: { name: string; formula: string }
   code: { name: string; options: string; language: string; text: string }

@@ -18,8 +18,11 @@ export interface ColumnSpec {
 
 export interface RowBorder {
   borderTop: BorderLevel
+  /** What stands above the row in the source, if it is more than the level tells. */
+  sourceTop?: string
   /** Only on the last row. */
   borderBottom?: BorderLevel
+  sourceBottom?: string
 }
 
 type Token = '|' | Omit<ColumnSpec, 'borderLeft'>
@@ -102,12 +105,17 @@ export function formatColumnSpec(columns: ColumnSpec[]): string {
     .join('')
 }
 
-/** The last level is the rule below the table. */
-export function rowBordersFromLevels(levels: BorderLevel[]): RowBorder[] {
-  const rows: RowBorder[] = levels.slice(0, -1).map((borderTop) => ({ borderTop }))
-  const last = rows.at(-1)
-  if (last) last.borderBottom = levels.at(-1)
-  return rows
+/** The last level and source are those below the table. */
+export function rowBordersFromLevels(
+  levels: BorderLevel[],
+  sources: (string | undefined)[] = [],
+): RowBorder[] {
+  const rows = levels.slice(0, -1)
+  return rows.map((borderTop, index) => {
+    const row = { borderTop, sourceTop: sources[index] }
+    if (index < rows.length - 1) return row
+    return { ...row, borderBottom: levels.at(-1), sourceBottom: sources[rows.length] }
+  })
 }
 
 export function newTableColumns(count: number): ColumnSpec[] {

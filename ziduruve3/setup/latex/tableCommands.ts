@@ -5,8 +5,7 @@ import { findTable, isInTable, selectedRect, TableMap } from '@tiptap/pm/tables'
 import { type BorderLevel, type ColumnAlign, type ColumnSpec } from '../../formats/latex/tabular'
 import { formatColumnSpec, newTableColumns, newTableRows } from '../../formats/latex/tabular'
 import { readRecords, type RowBorder } from '../../formats/latex/tabular'
-import { type Axis, COLUMNS, fitted, ROWS } from './tableLayout'
-import { withBorderToggled, withEntry, withoutEntry } from './tableLayout'
+import { type Axis, COLUMNS, ROWS, withBorderToggled } from './tableLayout'
 
 type Entry = ColumnSpec | RowBorder
 type BorderCommand<Result> = (level: BorderLevel, index: number, position: number) => Result
@@ -33,7 +32,7 @@ declare module '@tiptap/core' {
 function entriesOf<E extends Entry>(axis: Axis<E>, table: Node): E[] {
   const { width, height } = TableMap.get(table)
   const stored = readRecords<E>(table.attrs[axis.attribute])
-  return fitted(axis, stored, axis.attribute === 'columns' ? width : height)
+  return axis.fitted(stored, axis.attribute === 'columns' ? width : height)
 }
 
 /** The source's own column specification holds until the columns change. */
@@ -67,13 +66,13 @@ function changeAtCaret<E extends Entry>(
 
 function add<E extends Entry>(axis: Axis<E>, kind: 'Column' | 'Row', side: 'Before' | 'After') {
   const change = (entries: E[], from: number, to: number) =>
-    withEntry(axis, entries, side === 'Before' ? from : to)
+    side === 'Before' ? axis.withEntry(entries, from, true) : axis.withEntry(entries, to, false)
   return () => changeAtCaret(axis, change, `add${kind}${side}`)
 }
 
 function remove<E extends Entry>(axis: Axis<E>, kind: 'Column' | 'Row') {
   function change(entries: E[], from: number, to: number): E[] {
-    return from < to ? change(withoutEntry(axis, entries, to - 1), from, to - 1) : entries
+    return from < to ? change(axis.withoutEntry(entries, to - 1), from, to - 1) : entries
   }
   return () => changeAtCaret(axis, change, `delete${kind}`)
 }

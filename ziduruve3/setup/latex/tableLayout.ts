@@ -1,55 +1,68 @@
-// How the column and row records change with their table. Only the last record carries the
-// table's far rule, so it passes from one to the other.
-import type { BorderLevel, ColumnSpec, RowBorder } from '../../formats/latex/tabular'
+// How the column and row records change with their table.
+import {
+  boundariesOf,
+  fittedBoundaries,
+  rowBorders,
+  withoutRow,
+  withRow,
+} from '../../formats/latex/rowBoundaries'
+import { type BorderLevel, type ColumnSpec, newTableColumns } from '../../formats/latex/tabular'
+import { newTableRows, type RowBorder } from '../../formats/latex/tabular'
 
 export interface Axis<Entry> {
   attribute: 'columns' | 'rows'
   countAttribute: 'colNum' | 'rowNum'
-  near: keyof Entry
-  far: keyof Entry
-  fresh: Entry
+  /** A pasted table has no records, and pasted cells add rows and columns without any. */
+  fitted(entries: Entry[], count: number): Entry[]
+  withEntry(entries: Entry[], index: number, isBefore: boolean): Entry[]
+  withoutEntry(entries: Entry[], index: number): Entry[]
+}
+
+/** Only the last column carries the table's far rule, so it passes from one to the other. */
+function withColumn(columns: ColumnSpec[], index: number): ColumnSpec[] {
+  const fresh: ColumnSpec = { borderLeft: 1, textAlign: 'left' }
+  if (index < columns.length) return columns.toSpliced(index, 0, fresh)
+  const { borderRight = 0, ...last } = columns.at(-1)!
+  return [...columns.slice(0, -1), last, { ...fresh, borderLeft: borderRight, borderRight: 1 }]
+}
+
+function withoutColumn(columns: ColumnSpec[], index: number): ColumnSpec[] {
+  const rest = columns.toSpliced(index, 1)
+  const last = rest.at(-1)
+  if (index < rest.length || !last) return rest
+  return rest.with(-1, { ...last, borderRight: columns[index]?.borderLeft ?? 0 })
 }
 
 export const COLUMNS: Axis<ColumnSpec> = {
   attribute: 'columns',
   countAttribute: 'colNum',
-  near: 'borderLeft',
-  far: 'borderRight',
-  fresh: { borderLeft: 1, textAlign: 'left' },
+  fitted(columns, count) {
+    if (columns.length === 0) return newTableColumns(count)
+    let result = columns
+    while (result.length < count) result = withColumn(result, result.length)
+    while (result.length > count) result = withoutColumn(result, result.length - 1)
+    return result
+  },
+  withEntry: withColumn,
+  withoutEntry: withoutColumn,
 }
 
 export const ROWS: Axis<RowBorder> = {
   attribute: 'rows',
   countAttribute: 'rowNum',
-  near: 'borderTop',
-  far: 'borderBottom',
-  fresh: { borderTop: 1 },
+  fitted: (rows, count) =>
+    rows.length === 0 ? newTableRows(count) : rowBorders(fittedBoundaries(rows, count)),
+  withEntry: (rows, index, isBefore) => rowBorders(withRow(boundariesOf(rows), index, isBefore)),
+  withoutEntry: (rows, index) => rowBorders(withoutRow(boundariesOf(rows), index)),
 }
 
-/** A pasted table has no records, and pasted cells add rows and columns without any. */
-export function fitted<Entry>(axis: Axis<Entry>, entries: Entry[], count: number): Entry[] {
-  let result = entries
-  while (result.length < count) result = withEntry(axis, result, result.length)
-  while (result.length > count) result = withoutEntry(axis, result, result.length - 1)
-  return result
-}
-
-export function withEntry<Entry>(axis: Axis<Entry>, entries: Entry[], index: number): Entry[] {
-  const { near, far, fresh } = axis
-  if (index < entries.length) return entries.toSpliced(index, 0, fresh)
-  const last = entries.at(-1)
-  if (!last) return [{ ...fresh, [far]: 1 }]
-  const added = { ...fresh, [near]: last[far] ?? 0, [far]: 1 }
-  return [...entries.with(-1, { ...last, [far]: undefined }), added]
-}
-
-export function withoutEntry<Entry>(axis: Axis<Entry>, entries: Entry[], index: number): Entry[] {
-  const rest = entries.toSpliced(index, 1)
-  const last = rest.at(-1)
-  if (index < rest.length || !last) return rest
-  return rest.with(-1, { ...last, [axis.far]: entries[index]?.[axis.near] ?? 0 })
+const SOURCES: Partial<Record<string, string>> = {
+  borderTop: 'sourceTop',
+  borderBottom: 'sourceBottom',
 }
 
 export function withBorderToggled<Entry>(entry: Entry, side: keyof Entry, level: BorderLevel) {
-  return { ...entry, [side]: entry[side] === level ? 0 : level }
+  const toggled = { ...entry, [side]: entry[side] === level ? 0 : level }
+  const source = SOURCES[String(side)]
+  return source ? { ...toggled, [source]: undefined } : toggled
 }

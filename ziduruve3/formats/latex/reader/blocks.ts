@@ -16,6 +16,7 @@ import {
   FRAGMENT_ENVIRONMENTS,
   isBlockCommand,
   isFragmentCommand,
+  isTabular,
 } from './signatures'
 import { convertTabular } from './tables'
 
@@ -169,7 +170,7 @@ function convertEnvironment(
 
   const listTag = LIST_TAGS.get(name)
   if (listTag) return convertList(listTag, node, scope, convertBlock)
-  if (/^tabular[xy]?$/.test(name)) return convertTabular(node, scope)
+  if (isTabular(name)) return convertTabular(node, scope)
 
   const dataTextAlign = ALIGNMENT_ENVIRONMENTS.get(name)
   if (dataTextAlign) {

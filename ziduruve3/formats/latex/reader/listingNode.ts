@@ -6,7 +6,7 @@ const MODELLED = ['verbatim', 'verbatim*', 'lstlisting', 'minted']
 /** An environment whose content is not read. Only some have options, on their first line. */
 export function listingNode(name: string, source: string): SyntaxNode {
   if (!MODELLED.includes(name)) {
-    return { kind: 'environment', source, name, args: [], content: [] }
+    return { kind: 'environment', source, name, args: [], rules: '', content: [] }
   }
   let position = source.indexOf('}') + 1
   const take = (opener: string) => {

@@ -4,7 +4,7 @@ import { matchDelimiters } from './delimiters'
 import { listingNode } from './listingNode'
 import { primitiveAt } from './primitives'
 import { ANY_ARGUMENTS, commandSignature, environmentSignature } from './signatures'
-import { isFragmentCommand, type Signature } from './signatures'
+import { isFragmentCommand, isTabular, ruleSignature, type Signature } from './signatures'
 import { blankOf, type Token, Tokenizer } from './tokens'
 
 /** The slides on which a presentation shows something, as in `\item<2-| alert@1>`. */
@@ -12,6 +12,7 @@ const OVERLAY = /\s*<([^<>{}\\]{1,200})>\*?/y
 const SLIDES = /^(?:[-+.,()\d\s|:*]|all|presentation|article|beamer|handout|trans|second|[a-z]+@)+$/
 /** How the formatter shields a character from the command before it, and marks from each other. */
 const SHIELDED = /\s*\{[[*]\}/y
+const PARENTHESES = /\s*\([^()\n]*\)/y
 const SET_APART = /^\{(?:[[*]|`{1,2}|'{1,2}|-{2,3})\}$/
 /** TeX reads over it, and the editor would make a blank of it. */
 const LINE_END_IN_ADDRESS = /%?\n\s*/g
@@ -39,6 +40,8 @@ class TreeReader {
   private position = 0
   private depth = 0
   private isTooDeep = false
+  /** How deep the rows of the table around the position stand. */
+  private rowDepth = -1
   private readonly closers: Map<number, Token>
 
   constructor(
@@ -186,8 +189,26 @@ class TreeReader {
   private lineBreak(name: string, start: number): SyntaxNode {
     const [option] = this.arguments(name === 'newline' ? '' : 'o') ?? []
     const source = this.since(start)
+    const endsRow = name.startsWith('\\') && this.depth === this.rowDepth
+    const rules = endsRow ? this.rules() : ''
     this.skipBlank()
-    return { kind: 'linebreak', source, name, option: option?.inner ?? '' }
+    return { kind: 'linebreak', source, name, option: option?.inner ?? '', rules }
+  }
+
+  /** The rules between two rows, with the comments there. */
+  private rules(): string {
+    const start = this.position
+    while (this.skipRule());
+    return this.since(start)
+  }
+
+  private skipRule(): boolean {
+    const { kind, name, start, end } = this.token()
+    const signature = kind === 'blank' ? '' : kind === 'word' ? ruleSignature(name) : undefined
+    this.position = end
+    const isRule = signature !== undefined && this.arguments(signature) !== undefined
+    if (!isRule) this.position = start
+    return isRule
   }
 
   private overlay(): string {
@@ -226,8 +247,12 @@ class TreeReader {
       return { kind: 'math', source: this.since(start), name, formula }
     }
     const args = this.arguments(environmentSignature(name)) ?? []
+    const outerRows = this.rowDepth
+    if (isTabular(name)) this.rowDepth = this.depth + 1
+    const rules = isTabular(name) ? this.rules() : ''
     const content = this.inside(this.position, closer)
-    return { kind: 'environment', source: this.since(start), name, args, content }
+    this.rowDepth = outerRows
+    return { kind: 'environment', source: this.since(start), name, args, rules, content }
   }
 
   /** Up to the end of its paragraph or its line, without the comments there. */
@@ -259,7 +284,8 @@ class TreeReader {
       return Boolean(closer)
     }
     for (const kind of signature) {
-      if (kind === '*') while (!this.isShielded() && take('[{'));
+      if (kind === '(') this.skipParentheses()
+      else if (kind === '*') while (!this.isShielded() && take('[{'));
       else if (!take(kind === 'o' ? '[' : '{') && kind === 'm') {
         this.position = from
         return undefined
@@ -269,6 +295,11 @@ class TreeReader {
     const args = taken.map(({ open, closer }) => this.argument(open, closer))
     this.position = end
     return args
+  }
+
+  private skipParentheses(): void {
+    PARENTHESES.lastIndex = this.position
+    this.position += PARENTHESES.exec(this.source)?.[0].length ?? 0
   }
 
   private isShielded(): boolean {

@@ -73,7 +73,7 @@ export function isBlockCommand(name: string): boolean {
 
 /**
  * The arguments in their order: "o" is an optional one, "m" a group that must be there, "g" one
- * that need not, and "*" any number of both.
+ * that need not, "*" any number of both, and "(" something in parentheses that need not be there.
  */
 export type Signature = string
 
@@ -83,7 +83,7 @@ function taking(signature: Signature, names: string[]): [string, Signature][] {
 
 const COMMANDS = new Map([
   ...taking('', [...CHARACTER_COMMANDS.keys(), ...ALIGNMENT_COMMANDS.keys()]),
-  ...taking('', words('LaTeX TeX hline maketitle newpage')),
+  ...taking('', words('LaTeX TeX maketitle newpage')),
   ...taking('o', words('item pagebreak tableofcontents')),
   ...taking('m', [...REFERENCES, ...words('vspace nocite')]),
   ...taking('m', [...FONT_STYLES, ...FONT_FAMILIES.keys(), 'textsuperscript', 'textsubscript']),
@@ -103,6 +103,29 @@ const ENVIRONMENTS = new Map([
   ...taking('ooom', words('minipage')),
   ...taking('oogg', words('frame')),
 ])
+
+/** What may stand between the rows of a table only. */
+const RULES = new Map([
+  ...taking('', words('hline firsthline lasthline morecmidrules')),
+  ...taking('o', words('toprule midrule bottomrule addlinespace hdashline')),
+  ...taking('m', words('cline hhline Xhline noalign')),
+  ...taking('mo', ['cdashline']),
+  ...taking('o(m', ['cmidrule']),
+  ...taking('mm', ['Xcline']),
+  ...taking('om', ['arrayrulecolor']),
+  ...taking('mmm', ['specialrule']),
+])
+/** Journals have rules of their own. */
+const OWN_RULE = /^[a-zA-Z]*(?:hline|tableline|(?:top|mid|bottom|bot|col|heavy|thick|thin)rule)$/
+
+/** Undefined for a command that draws no rule. */
+export function ruleSignature(name: string): Signature | undefined {
+  return RULES.get(name) ?? (OWN_RULE.test(name) ? '' : undefined)
+}
+
+export function isTabular(environment: string): boolean {
+  return /^tabular[xy]?$/.test(environment)
+}
 
 /** What a command takes of which nothing is known. */
 export const ANY_ARGUMENTS: Signature = '*'

@@ -1,35 +1,38 @@
 import type { Element } from 'hast'
 import { element } from '../../html/tree'
-import { isBlank, isCommand, type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
+import { isBlank, type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
 import { withoutOuterBlanks } from '../syntaxTree'
-import { type BorderLevel, borderLevel, type ColumnSpec, DEFAULT_TABULAR_SPEC } from '../tabular'
-import { DEFAULT_TABULAR_COLUMNS, parseColumnSpec, rowBordersFromLevels } from '../tabular'
+import { readBoundary, rowBorders } from '../rowBoundaries'
+import { type ColumnSpec, DEFAULT_TABULAR_COLUMNS, DEFAULT_TABULAR_SPEC } from '../tabular'
+import { parseColumnSpec } from '../tabular'
 import { convertInline } from './inlines'
 import { paragraph, type Scope } from './scope'
 
 interface Row {
   cells: SyntaxNode[][]
-  rulesAbove: number
   /** The optional argument of the `\\` that ends it. */
   spacing?: string
 }
 
 const isEmpty = ({ cells }: Row) => cells.length === 1 && cells[0]?.length === 0
 
-function readRows(nodes: SyntaxNode[]): { rows: Row[]; levels: BorderLevel[] } {
+function readRows({ rules, content }: NodeOf<'environment'>) {
   const rows: Row[] = []
-  let row: Row = { cells: [[]], rulesAbove: 0 }
-  for (const node of nodes) {
+  const boundaries = [readBoundary(rules)]
+  let row: Row = { cells: [[]] }
+  for (const node of content) {
     if (node.kind === 'alignmentTab') row.cells.push([])
     else if (node.kind === 'linebreak' && node.name.startsWith('\\')) {
       rows.push({ ...row, spacing: node.option || undefined })
-      row = { cells: [[]], rulesAbove: 0 }
-    } else if (isEmpty(row) && isCommand(node, 'hline')) row.rulesAbove++
-    else if (!isEmpty(row) || !isBlank(node)) row.cells.at(-1)?.push(node)
+      boundaries.push(readBoundary(node.rules))
+      row = { cells: [[]] }
+    } else if (!isEmpty(row) || !isBlank(node)) row.cells.at(-1)?.push(node)
   }
-  if (!isEmpty(row)) rows.push(row)
-  const counts = [...rows.map(({ rulesAbove }) => rulesAbove), isEmpty(row) ? row.rulesAbove : 0]
-  return { rows, levels: counts.map(borderLevel) }
+  if (!isEmpty(row)) {
+    rows.push(row)
+    boundaries.push({ level: 0 })
+  }
+  return { rows, boundaries }
 }
 
 function columnsSpanned(cell: SyntaxNode[]): number {
@@ -64,17 +67,15 @@ function convertRow({ cells, spacing }: Row, columns: ColumnSpec[], scope: Scope
 const MOST_MISSING = 1000
 
 /** Undefined when the cells do not fit the columns as we read them. */
-export function convertTabular(
-  { name, args, content }: NodeOf<'environment'>,
-  scope: Scope,
-): Element[] | undefined {
+export function convertTabular(table: NodeOf<'environment'>, scope: Scope): Element[] | undefined {
+  const { name, args } = table
   // The first group of `tabularx` and `tabulary` is their width.
   const spec = args.filter(({ optional }) => !optional)[name === 'tabular' ? 0 : 1]
   const specIndex = spec ? args.indexOf(spec) : args.length
   const columns = spec ? parseColumnSpec(spec.inner) : DEFAULT_TABULAR_COLUMNS
 
-  const { rows, levels } = readRows(content)
-  if (rows.length === 0) return []
+  const { rows, boundaries } = readRows(table)
+  if (rows.length === 0) return table.rules.trim() ? undefined : []
   const cells = rows.reduce((sum, row) => sum + row.cells.length, 0)
   if (rows.length * columns.length > MOST_MISSING + 4 * cells) return undefined
   const converted = rows.flatMap((row) => convertRow(row, columns, scope) ?? [])
@@ -84,7 +85,7 @@ export function convertTabular(
     name,
     attribute: sourceOf(args.slice(0, specIndex)),
     rowNum: rows.length,
-    rows: JSON.stringify(rowBordersFromLevels(levels)),
+    rows: JSON.stringify(rowBorders(boundaries)),
     colNum: columns.length,
     columns: JSON.stringify(columns),
     dataColumnAttribute: spec?.inner ?? DEFAULT_TABULAR_SPEC,

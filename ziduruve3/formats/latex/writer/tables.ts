@@ -1,20 +1,15 @@
 import type { Element } from 'hast'
 import { withoutRowSpans } from '../../html/repair/tableGrid'
 import { attribute } from '../../html/tree'
+import { fittedBoundaries, formatBoundary } from '../rowBoundaries'
 import { type ColumnSpec, DEFAULT_TABULAR_SPEC, formatColumnSpec } from '../tabular'
-import { parseColumnSpec, readRecords, type RowBorder } from '../tabular'
-import { childElements, environment } from './environment'
+import { parseColumnSpec, readRecords } from '../tabular'
+import { childElements } from './environment'
 import { formatLine, formatOption } from './inlines'
 import type { Preamble } from './preamble'
 
 const MULTICOLUMN = /(\\multicolumn\s*\{)\s*\d+\s*(?=\})/
-const FULL_RULE = /\\(?:hline|hdashline|(?:top|mid|bottom)rule|addlinespace)\b(?:\[[^\]]*\])?/
-const RULE_WITH_GROUPS =
-  /\\(?:(?:c|hh|cdash|Xh)line|(?:cmid|special)rule|noalign)\s*(?:\[[^\]]*\])?(?:\(\w*\))?(?:\{(?:[^{}]|\{[^{}]*\})*\})+/
-/** Rules that the editor does not model stand at the start of a cell. */
-const LEADING_RULES = new RegExp(`^(?:(?:${FULL_RULE.source}|${RULE_WITH_GROUPS.source})\\s*)+`)
 
-const rules = (level?: number) => Array<string>(level === 2 ? 2 : +(level === 1)).fill('\\hline')
 const rowsOf = (table: Element) => withoutRowSpans(childElements(childElements(table)[0]))
 const columnsOf = (cell: Element) => Math.max(parseInt(attribute(cell, 'colSpan'), 10) || 1, 1)
 
@@ -33,19 +28,9 @@ function withoutPadding(row: Element, sources: string[]): string[] {
   return sources.slice(0, Math.max(given, sources.findLastIndex(Boolean) + 1))
 }
 
-function formatTableRow(row: Element, border: RowBorder, isLast: boolean, preamble: Preamble) {
+function formatTableRow(row: Element, preamble: Preamble): string {
   const padded = childElements(row).flatMap((cell) => formatTableCell(cell, preamble))
-  const sources = withoutPadding(row, padded)
-  // TeX takes a rule only at the start of a row, also when a new column has moved its cell.
-  const ownRules = sources.flatMap((source) => LEADING_RULES.exec(source)?.[0].trimEnd() ?? [])
-  const cells = sources.map((source) => source.replace(LEADING_RULES, ''))
-  const above = [...rules(border.borderTop), ...ownRules]
-  const below = rules(border.borderBottom)
-  if (isLast && ownRules.length > 0 && !cells.join('')) return [...above, ...below]
-
-  const spacing = formatOption(row)
-  const end = !isLast || spacing || below.length > 0 ? `\\\\${spacing}` : ''
-  return [...above, cells.join(' & ') + end, ...below]
+  return withoutPadding(row, padded).join(' & ')
 }
 
 function storedColumnSpec(table: Element): string {
@@ -66,13 +51,17 @@ function columnSpecOf(table: Element, rows: Element[]): string {
 }
 
 export function formatTable(table: Element, preamble: Preamble): string {
-  const borders = readRecords<RowBorder>(attribute(table, 'rows'))
   const rows = rowsOf(table)
-  const lines = rows.flatMap((row, index) =>
-    formatTableRow(row, borders[index] ?? { borderTop: 1 }, index === rows.length - 1, preamble),
-  )
+  const boundaries = fittedBoundaries(readRecords(attribute(table, 'rows')), rows.length)
+  const [above = '', ...below] = boundaries.map(formatBoundary)
+  const lines = rows.map((row, index) => {
+    const spacing = formatOption(row)
+    const isOpen = index === rows.length - 1 && !spacing && !below[index]?.trim()
+    return `${formatTableRow(row, preamble)}${isOpen ? '' : `\\\\${spacing}`}${below[index]}`
+  })
+  const name = attribute(table, 'name') || 'tabular'
   const args = `${attribute(table, 'attribute')}{${columnSpecOf(table, rows)}}`
-  return environment(attribute(table, 'name') || 'tabular', args, lines.join('\n'))
+  return `\\begin{${name}}${args}${above}${lines.join('')}\\end{${name}}`
 }
 
 /** The alignment in force around a table is recorded on the paragraphs of its cells. */
