@@ -326,6 +326,11 @@ test('the rules of a table stay between its rows', async ({ editor, page }) => {
   await cell('Big Lake').click()
   await fromMenu('Delete row')
   expect(await editor.body()).toBe(rows(' & \\\\ % deep'))
+
+  await editor.load(rows('\\cline{2-2}', 'a & b\\\\'))
+  await cell('a').click()
+  await fromMenu('Delete column')
+  expect(await editor.body()).toContain('\\cline{1-1}\nb')
 })
 
 test('Enter in a cell keeps two words apart', async ({ editor, page }) => {

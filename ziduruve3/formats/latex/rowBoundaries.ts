@@ -83,3 +83,23 @@ export function fittedBoundaries(rows: RowBorder[], count: number): Boundary[] {
   while (boundaries.length > count + 1) boundaries = withoutRow(boundaries, boundaries.length - 2)
   return boundaries
 }
+
+const PARTIAL_RULE =
+  /\s*\\(?:c(?:line|midrule|dashline)|Xcline)(?:\[[^\]]*\])?(?:\([^()]*\))?\{(\d+)-(\d+)\}(?:\[[^\]]*\]|\{[^{}]*\})?/g
+
+/** A rule below some columns follows them. A negative `count` of columns has gone. */
+export function withColumnsMoved(rows: RowBorder[], index: number, count: number): RowBorder[] {
+  const moved = (edge: number) => Math.max(index, edge + count)
+  const follow = (source?: string) =>
+    source?.replace(PARTIAL_RULE, (rule, first: string, last: string) => {
+      const [start, end] = [Number(first) - 1, Number(last)]
+      const from = start >= index ? moved(start) : start
+      const to = end > index ? moved(end) : end
+      return from < to ? rule.replace(`{${first}-${last}}`, `{${from + 1}-${to}}`) : ''
+    })
+  return rows.map((row) => ({
+    ...row,
+    sourceTop: follow(row.sourceTop),
+    sourceBottom: follow(row.sourceBottom),
+  }))
+}

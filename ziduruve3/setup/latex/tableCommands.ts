@@ -2,6 +2,7 @@ import { type Command, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
 import { findTable, isInTable, selectedRect, TableMap } from '@tiptap/pm/tables'
+import { withColumnsMoved } from '../../formats/latex/rowBoundaries'
 import { type BorderLevel, type ColumnAlign, type ColumnSpec } from '../../formats/latex/tabular'
 import { formatColumnSpec, newTableColumns, newTableRows } from '../../formats/latex/tabular'
 import { readRecords, type RowBorder } from '../../formats/latex/tabular'
@@ -56,10 +57,17 @@ function changeAtCaret<E extends Entry>(
     if (!dispatch) return true
     const { table, tableStart, left, right, top, bottom } = selectedRect(state)
     const [from, to] = axis.attribute === 'columns' ? [left, right] : [top, bottom]
-    const entries = change(entriesOf(axis, table), from, to)
+    const given = entriesOf(axis, table)
+    const entries = change(given, from, to)
     if (entries.length === 0) return commands.deleteTable()
     if (cells) commands[cells]()
     store(tr, tableStart - 1, axis, entries)
+    if (axis.attribute === 'columns') {
+      const index = cells?.endsWith('After') ? to : from
+      const rows = readRecords<RowBorder>(table.attrs.rows)
+      const moved = withColumnsMoved(rows, index, entries.length - given.length)
+      tr.setNodeAttribute(tableStart - 1, 'rows', JSON.stringify(moved))
+    }
     return true
   }
 }
