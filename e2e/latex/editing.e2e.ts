@@ -352,6 +352,12 @@ test('what is pasted into a cell takes no word and fits the columns', async ({ e
     await editor.load(lines(tex`\begin{tabular}{c|c}`, 'a & b', tex`\end{tabular}`))
     await editor.surface.getByRole('cell', { name: 'b', exact: true }).click()
     await editor.frame.page.keyboard.press('End')
+    const caret = () =>
+      editor.surface.evaluate(
+        (surface) =>
+          (surface as TiptapEditorHTMLElement).editor!.state.selection.$from.parentOffset,
+      )
+    await expect.poll(caret).toBe(1)
     await pasteInto(editor.surface, copied)
     const table = lines(`\\begin{tabular}{${spec}}`, row, '\\end{tabular}')
     expect.soft(await editor.body(), JSON.stringify(copied)).toBe(table)

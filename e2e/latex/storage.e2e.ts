@@ -10,6 +10,10 @@ const article = await readFile(
 test('an article passes through the editor whole, and is downloaded', async ({ editor, page }) => {
   const { frame } = editor
   await frame.call('setupText', article, 'latex')
+  expect(await editor.source()).toBe(article)
+  expect(await frame.sent('dirty')).toEqual([])
+  await frame.call('requestFocusAt', 'end')
+  await page.keyboard.type('!')
   const saved = await editor.source()
   const words = (source: string) => source.toLowerCase().match(/(?<![\\\w])[a-z]+\b/g)!
   const kept = new Set(words(saved))
@@ -17,7 +21,6 @@ test('an article passes through the editor whole, and is downloaded', async ({ e
   expect(words(article).filter((word) => !kept.has(word))).toEqual(['red'])
   expect(saved).toContain('\\Centering\n\\begin{tabular}{|l|@{\\,}c|p{3cm}|}')
   expect(saved).toContain('\\multicolumn{2}{|c|}{Week} & Remark\\\\')
-  expect(await frame.sent('dirty')).toEqual([])
   expect(await frame.call('outline')).toEqual([
     { tagName: 'h1', textContent: 'Reading the tides' },
     { tagName: 'h2', textContent: 'What to bring' },
@@ -32,7 +35,8 @@ test('an article passes through the editor whole, and is downloaded', async ({ e
 
   const spannedByMacro = '\\begin{tabular}{lll}\n\\wide{2}{a} & b\n\\end{tabular}'
   await editor.load(spannedByMacro)
-  expect(await editor.body()).toBe(spannedByMacro)
+  await page.keyboard.type('!')
+  expect(await editor.body()).toBe(`${spannedByMacro}\n!`)
 })
 
 test('source that cannot be read outlasts an edit', async ({ editor, page }) => {
@@ -51,8 +55,9 @@ test('source that cannot be read outlasts an edit', async ({ editor, page }) => 
 test('only a new formula brings the packages for mathematics along', async ({ editor, page }) => {
   const source = '\\documentclass{article}\n\\begin{document}\n$x$ \n\\end{document}'
   await editor.frame.call('setupText', source, 'latex')
-  expect(await editor.source()).not.toContain('ams')
   await editor.frame.call('requestFocusAt', 'end')
+  await page.keyboard.type(' y')
+  expect(await editor.source()).not.toContain('ams')
   await page.keyboard.type(' $y$')
   expect(await editor.source()).toContain('\\usepackage{amssymb}')
 })
@@ -98,9 +103,10 @@ test('a pasted table has as many columns as its widest row', async ({ editor }) 
   expect(await editor.body()).toContain('\\begin{tabular}{c|c|c}\n\\hline\na &  & b')
 })
 
-test('a table of some thousand rows is opened and saved', async ({ editor }) => {
+test('a table of some thousand rows is opened and saved', async ({ editor, page }) => {
   test.slow()
   const table = `\\begin{tabular}{ll}\n${'a & b \\\\\n'.repeat(3000)}\\end{tabular}`
   await editor.load(table)
+  await page.keyboard.type('!')
   expect((await editor.body()).match(/a & b/g)).toHaveLength(3000)
 })

@@ -9,7 +9,6 @@ import { LatexDialogCommands } from './dialogs'
 import { INSERTIONS, UPDATES } from './editingKeys'
 import { TOGGLES } from './toggles'
 
-const WHOLE_DOCUMENT = /\\begin\{document\}[^]*\\end\{document\}/
 const OUTLINE_ELEMENTS = 'h1, h2, h3, [data-type="part"], [data-type="chapter"]'
 
 function download(text: string, fileName: string): void {
@@ -29,8 +28,8 @@ function formulasIn(document: Node): Set<string> {
 }
 
 class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
-  /** A text that is no whole document, such as a chapter's, and what is shown for it. */
-  private partial: { source: string; shown: Node } | null = null
+  /** The text as it came, and what is shown for it. */
+  private given: { source: string; shown: Node } | null = null
 
   private givenFormulas = new Set<string>()
 
@@ -46,7 +45,7 @@ class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
     const name = id.toLowerCase()
     if (name === 'preamble' && first) {
       this.editor.storage.preambleStorage.preamble = first
-      this.partial = null
+      this.given = null
     }
     runKey(this.editor, UPDATES, name, first, second)
     if (name === 'preamble' || name === 'a') this.callback.didUpdate()
@@ -72,8 +71,8 @@ class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
     if (read.preamble) this.editor.storage.preambleStorage.preamble = read.preamble
     const loading = this.loadText(read.html)
     this.givenFormulas = read.preamble ? formulasIn(this.editor.state.doc) : new Set()
-    const isPartial = kind === 'latex' && text.trim() && !WHOLE_DOCUMENT.test(text)
-    this.partial = isPartial ? { source: text, shown: this.editor.state.doc } : null
+    const isSource = kind === 'latex' && text.trim()
+    this.given = isSource ? { source: text, shown: this.editor.state.doc } : null
     await loading
   }
 
@@ -113,8 +112,8 @@ class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
 
   protected async storedText(kind: string): Promise<string> {
     if (kind !== 'latex') return ''
-    // Only an edit turns it into a document of its own.
-    if (this.partial?.shown.eq(this.editor.state.doc)) return this.partial.source
+    // Whoever changed nothing finds every letter, blank and comment again.
+    if (this.given?.shown.eq(this.editor.state.doc)) return this.given.source
     const [html, preamble] = [this.editor.getHTML(), this.preamble()]
     const { LatexFormatter } = await import('../../formats/latex/formatter')
     return new LatexFormatter().format(html, preamble, this.givenFormulas)
