@@ -378,12 +378,17 @@ test('the columns after Z have two letters', async ({ editor }) => {
   await expect(editor.surface.locator('.columnButtons button').last()).toHaveText('AA')
 })
 
-test('a row with a wide cell has the rules of its columns', async ({ editor }) => {
+test('a wide cell is written in, and keeps to its columns', async ({ editor, page }) => {
   await editor.load(tex`\begin{tabular}{ll||r|} \multicolumn{2}{c}{a} & b \end{tabular}`)
   const cell = editor.surface.getByRole('cell', { name: 'b', exact: true })
   await expect(cell).toHaveCSS('border-left-style', 'double')
   await expect(cell).toHaveCSS('border-right-style', 'solid')
   await expect(cell).toHaveCSS('text-align', 'right')
+
+  await editor.surface.getByRole('cell', { name: 'a', exact: true }).click()
+  await page.keyboard.press('Home')
+  await page.keyboard.type('new ')
+  expect(await editor.body()).toContain('\\multicolumn{2}{c}{new a} & b')
 })
 
 test('an equation that is cut from others comes back to its place, and words come between them', async ({

@@ -42,7 +42,9 @@ function holdsCode(node: Element): boolean {
 const ARGUMENTS = ['section', 'chapter', 'part', 'latex-paragraph', 'latex-subparagraph']
 
 const isArgument = (node: Element) =>
-  node.tagName === 'figcaption' || [...ARGUMENTS, 'command-fragment-arg'].includes(typeOf(node))
+  node.tagName === 'figcaption' ||
+  Boolean(attribute(node, 'dataMulticolumn')) ||
+  [...ARGUMENTS, 'command-fragment-arg'].includes(typeOf(node))
 
 /** TeX refuses `\verb` in the argument of a command. */
 function withoutVerb(tree: Parents): Parents {

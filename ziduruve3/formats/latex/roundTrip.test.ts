@@ -94,10 +94,11 @@ test.each([
   \addlinespace {\bf e} & f\\[2pt] % note
 
   \hline\hline\hline
-  \multicolumn{2}{l}{g}\\ \specialrule{1pt}{2pt}{3pt}\botrule`,
+  \rowcolor[gray]{.9} {\bf g} & \multicolumn{1}{c|}{\textbf{h} i}\\ \specialrule{1pt}{2pt}{3pt}\botrule`,
   ),
   tex`\begin{tabular}{l} \toprule \bottomrule \end{tabular}`,
   table('l', 'too & wide'),
+  table('ll', '\\multicolumn{-1}{c}{a} & b'),
   table('V{2.7}c|cV{2.7}', 'a & b\\\\\nc & d'),
   table('lll', '\\wide{2}{a} & b\\\\\n\\multicolumn 2c{c} & \\\\\nd & e & f'),
   inEnvironment('tabularx', 'a & b\\newline \nc', '{\\textwidth}{lX}'),

@@ -54,6 +54,6 @@ export function withoutOuterBlanks(nodes: SyntaxNode[]): SyntaxNode[] {
   return nodes.slice(Math.max(nodes.findIndex(isContent), 0), nodes.findLastIndex(isContent) + 1)
 }
 
-export function isCommand(node: SyntaxNode, name: string): boolean {
+export function isCommand(node: SyntaxNode, name: string): node is NodeOf<'command'> {
   return node.kind === 'command' && node.name === name
 }

@@ -1,6 +1,9 @@
+import type { Attribute } from '@tiptap/core'
 import { Table, TableCell, TableRow } from '@tiptap/extension-table'
 import { isInTable } from '@tiptap/pm/tables'
+import { parseColumnSpec } from '../../formats/latex/tabular'
 import { chosen } from '../base/chosenDefaults'
+import { textAttribute } from '../shared/attributes'
 import { drawnBy } from '../shared/componentView'
 import { ownWidth } from '../shared/ownWidth'
 import { cellContent } from './cellContent'
@@ -48,18 +51,30 @@ const table = chosen(Table).extend({
   },
 })
 
+/** The column type of a cell that spans columns. */
+const multicolumn: Attribute = {
+  ...textAttribute('data-multicolumn', null),
+  renderHTML({ 'data-multicolumn': spec }) {
+    const align = spec && parseColumnSpec(spec)[0]?.textAlign
+    return { 'data-multicolumn': spec, style: align && `text-align: ${align}` }
+  },
+}
+
 const tableCell = TableCell.extend({
   content: 'paragraph',
   addAttributes() {
-    return ownWidth(this.parent?.())
+    return { ...ownWidth(this.parent?.()), 'data-multicolumn': multicolumn }
   },
   parseHTML: () => [{ tag: 'td, th', contentElement: cellContent }],
 })
 
-/** `data-cells` is the number of cells in the source of a row that is not to be saved padded. */
+/**
+ * `data-color` is the command that colours the row, and `data-cells`
+ * the number of cells in the source of a row that is not to be saved padded.
+ */
 const tableRow = TableRow.extend({
   content: 'tableCell*',
-  addAttributes: () => textAttributes({ 'data-cells': null }),
+  addAttributes: () => textAttributes({ 'data-color': null, 'data-cells': null }),
 })
 
 export const tableExtensions = [table, tableCell, tableRow, tableCommands]

@@ -91,6 +91,8 @@ const COMMANDS = new Map([
   ...taking('oom', [...CITATIONS, 'includegraphics']),
   ...taking('omm', COLOR_COMMANDS),
   ...taking('omomom', ['multirow']),
+  ...taking('mmm', ['multicolumn']),
+  ...taking('omoo', ['rowcolor']),
 ])
 
 const ENVIRONMENTS = new Map([

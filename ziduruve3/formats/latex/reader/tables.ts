@@ -1,6 +1,6 @@
 import type { Element } from 'hast'
 import { element } from '../../html/tree'
-import { isBlank, type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
+import { isBlank, isCommand, type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
 import { withoutOuterBlanks } from '../syntaxTree'
 import { readBoundary, rowBorders } from '../rowBoundaries'
 import { type ColumnSpec, DEFAULT_TABULAR_COLUMNS, DEFAULT_TABULAR_SPEC } from '../tabular'
@@ -10,6 +10,8 @@ import { paragraph, type Scope } from './scope'
 
 interface Row {
   cells: SyntaxNode[][]
+  /** Its `\rowcolor`. */
+  color?: string
   /** The optional argument of the `\\` that ends it. */
   spacing?: string
 }
@@ -26,7 +28,8 @@ function readRows({ rules, content }: NodeOf<'environment'>) {
       rows.push({ ...row, spacing: node.option || undefined })
       boundaries.push(readBoundary(node.rules))
       row = { cells: [[]] }
-    } else if (!isEmpty(row) || !isBlank(node)) row.cells.at(-1)?.push(node)
+    } else if (isEmpty(row) && isCommand(node, 'rowcolor')) row.color = node.source
+    else if (!isEmpty(row) || !isBlank(node)) row.cells.at(-1)?.push(node)
   }
   if (!isEmpty(row)) {
     rows.push(row)
@@ -35,22 +38,31 @@ function readRows({ rules, content }: NodeOf<'environment'>) {
   return { rows, boundaries }
 }
 
-function columnsSpanned(cell: SyntaxNode[]): number {
-  const command = cell.find((node) => node.kind === 'raw' && node.name === 'multicolumn')
-  return Number(command?.source.match(/^\\multicolumn\s*\{\s*(\d+)/)?.[1]) || 1
+/** TeX takes a `\multicolumn` only at the start of a cell, so it is a property of that. */
+function readCell(cell: SyntaxNode[]) {
+  const nodes = withoutOuterBlanks(cell)
+  const [first] = nodes
+  if (!first || !isCommand(first, 'multicolumn')) return { width: 1, nodes }
+  const [count, spec, content] = first.groups
+  return {
+    width: /^\s*[1-9]\d*\s*$/.test(count?.inner ?? '') ? Number(count?.inner) : Infinity,
+    multicolumn: spec?.inner,
+    nodes: withoutOuterBlanks([...(content?.content ?? []), ...nodes.slice(1)]),
+  }
 }
 
 /** Undefined when the row is wider than the table. */
-function convertRow({ cells, spacing }: Row, columns: ColumnSpec[], scope: Scope) {
+function convertRow({ cells, color, spacing }: Row, columns: ColumnSpec[], scope: Scope) {
   const converted: Element[] = []
   let column = 0
   while (column < columns.length || converted.length < cells.length) {
-    const nodes = cells[converted.length] ?? []
-    const width = columnsSpanned(nodes)
-    const singleLine = !columns[column]?.verticalAlign
+    const { width, multicolumn, nodes } = readCell(cells[converted.length] ?? [])
+    const [type = columns[column]] = multicolumn ? parseColumnSpec(multicolumn) : []
+    const singleLine = !type?.verticalAlign
     const cellScope = { ...scope, singleLine, keepsAlignmentCommands: true }
-    const content = paragraph(convertInline(withoutOuterBlanks(nodes), cellScope), scope)
-    converted.push(element('td', { colSpan: width > 1 ? width : undefined }, [content]))
+    const content = paragraph(convertInline(nodes, cellScope), scope)
+    const colSpan = width > 1 ? width : undefined
+    converted.push(element('td', { colSpan, dataMulticolumn: multicolumn }, [content]))
     column += width
   }
   if (column > columns.length) return undefined
@@ -60,7 +72,7 @@ function convertRow({ cells, spacing }: Row, columns: ColumnSpec[], scope: Scope
   const isDoubtful =
     cells.flat().some(({ kind }) => kind === 'raw') || columns.some(({ source }) => source)
   const dataCells = isDoubtful && converted.length > cells.length ? cells.length : undefined
-  return element('tr', { attribute: spacing, dataCells }, converted)
+  return element('tr', { attribute: spacing, dataColor: color, dataCells }, converted)
 }
 
 /** Rows far shorter than the table is wide would fill the memory with empty cells. */

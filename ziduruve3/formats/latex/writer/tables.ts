@@ -8,17 +8,15 @@ import { childElements } from './environment'
 import { formatLine, formatOption } from './inlines'
 import type { Preamble } from './preamble'
 
-const MULTICOLUMN = /(\\multicolumn\s*\{)\s*\d+\s*(?=\})/
-
 const rowsOf = (table: Element) => withoutRowSpans(childElements(childElements(table)[0]))
 const columnsOf = (cell: Element) => Math.max(parseInt(attribute(cell, 'colSpan'), 10) || 1, 1)
 
-/** The count of a `\multicolumn` follows its cell as columns come and go. */
 function formatTableCell(cell: Element, preamble: Preamble): string[] {
   const [paragraph] = childElements(cell)
   const text = paragraph ? formatLine(paragraph, preamble) : ''
   const width = columnsOf(cell)
-  if (MULTICOLUMN.test(text)) return [text.replace(MULTICOLUMN, (_, head) => `${head}${width}`)]
+  const spec = attribute(cell, 'dataMulticolumn')
+  if (spec) return [`\\multicolumn{${width}}{${spec}}{${text}}`]
   return [text, ...Array<string>(width - 1).fill('')]
 }
 
@@ -30,7 +28,9 @@ function withoutPadding(row: Element, sources: string[]): string[] {
 
 function formatTableRow(row: Element, preamble: Preamble): string {
   const padded = childElements(row).flatMap((cell) => formatTableCell(cell, preamble))
-  return withoutPadding(row, padded).join(' & ')
+  const cells = withoutPadding(row, padded).join(' & ')
+  const color = attribute(row, 'dataColor')
+  return color ? `${color} ${cells}` : cells
 }
 
 function storedColumnSpec(table: Element): string {
