@@ -154,6 +154,33 @@ test('a style is given to each selected line, and taken from each', async ({ ope
   expect(await stored(word)).toBe(`<ul><li>b</li></ul><h2>c</h2><h2>d</h2>`)
 })
 
+test('items of several levels are outdented together, and none that is not selected', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const list = (...items: string[]) => `<ul><li>${items.join('</li><li>')}</li></ul>`
+  const cases: [before: string, then: string][] = [
+    [list('a' + list('b', 'z')), list('a', 'b', 'z')],
+    [list('x' + list('a', 'b'), 'z'), list('x', 'a', 'b', 'z')],
+    [list('x' + list('a' + list('z')), 'y'), list('x', 'a' + list('z'), 'y')],
+    [list('a', 'z', 'x'), p('a') + p('z') + list('x')],
+  ]
+  for (const [before, then] of cases) {
+    await word.call('setupText', before, 'html')
+    await page.locator('.text2').evaluate((surface) => {
+      const { commands, state } = (surface as TiptapEditorHTMLElement).editor!
+      const places: Record<string, number> = {}
+      state.doc.descendants(({ text }, position) => {
+        if (text) places[text] = position
+      })
+      commands.setTextSelection({ from: places.a!, to: places.z! + 1 })
+    })
+    await page.keyboard.press('Shift+Tab')
+    expect.soft(await stored(word)).toBe(then)
+  }
+})
+
 test('typing goes on after a page break or a divider', async ({ openWord, page }) => {
   const word = await openWord()
   const list = (first: string) => `<ul><li>${first}</li><li>three</li></ul>`

@@ -15,7 +15,7 @@ function lineStarts(doc: Node, from = 0, to = doc.content.size): number[] {
   return starts
 }
 
-const selectedLines = ({ doc, selection: { from, to } }: Transaction): ResolvedPos[] =>
+export const selectedLines = ({ doc, selection: { from, to } }: Transaction): ResolvedPos[] =>
   lineStarts(doc, from, to).map((start) => doc.resolve(start))
 
 /** Acts with the caret in one selected line after the other. */
