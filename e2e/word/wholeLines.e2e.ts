@@ -171,7 +171,8 @@ test('lines of code stay lines when they are moved, and so do those that code ta
   const word = await openWord()
   const code = (...lines: string[]) => `<pre><code>${lines.join('\n')}</code></pre>`
   const cases: [html: string, line: string, place: string, then: string][] = [
-    [code('one', 'two') + p('a') + p('b'), 'one', 'b', p('a') + code('one', 'two') + p('b')],
+    [code('one') + p('a') + p('b'), 'one', 'b', p('a') + code('one') + p('b')],
+    [code('two', 'one', 'ten') + p('b'), 'one', 'b', code('two', '', 'ten') + p('oneb')],
     [code('one') + list('ul', 'b'), 'one', 'b', code('one') + list('ul', 'b')],
     [p('a') + p('b') + code('one', 'two'), 'a', 'two', p('b') + code('one', 'a', 'two')],
   ]

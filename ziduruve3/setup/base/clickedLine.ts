@@ -19,6 +19,16 @@ function lineAround($words: ResolvedPos): Node | undefined {
   return $words.index(-1) === 0 ? $words.node(-2).copy(Fragment.from(line)) : undefined
 }
 
+/** One of several lines of code is mere words. */
+function lineOfCode($place: ResolvedPos): TextSelection | null {
+  const { doc, parent, parentOffset } = $place
+  const text = parent.textContent
+  if (!parent.type.spec.code || !text.includes('\n')) return null
+  const from = $place.pos - text.slice(0, parentOffset).split('\n').at(-1)!.length
+  const to = $place.pos + text.slice(parentOffset).split('\n')[0]!.length
+  return TextSelection.create(doc, from, to)
+}
+
 /** Its copy is closed at the end, which tells a line from mere words. */
 export class ClickedLine extends TextSelection {
   override content(): Slice {
@@ -57,8 +67,13 @@ export const clickedLine = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handleTripleClick({ state, dispatch }) {
+        handleTripleClick({ state, dispatch }, place) {
           const { $from, $to, empty } = state.selection
+          const code = lineOfCode(state.doc.resolve(place))
+          if (code) {
+            dispatch(state.tr.setSelection(code))
+            return true
+          }
           if (empty || !$from.sameParent($to) || !lineAround($from)) return false
           dispatch(state.tr.setSelection(new ClickedLine($from, $to)))
           return true
