@@ -27,7 +27,7 @@ function joinLineBelow({ editor }: { editor: Editor }): boolean {
   const isNext = $below.pos - $from.pos === $from.depth + $below.depth - 2 * shared
   if (!isNext) return false
   const { spec } = $below.node(shared + 1).type
-  if (spec.code || spec.tableRole === 'table') return true
+  if ($from.parent.type.spec.code || spec.code || spec.tableRole === 'table') return true
   if (
     own === holder ||
     ![own, holder].every(({ type }) => type === doc.type || HOLDERS.includes(type.name))
