@@ -154,19 +154,21 @@ test('a style is given to each selected line, and taken from each', async ({ ope
   expect(await stored(word)).toBe(`<ul><li>b</li></ul><h2>c</h2><h2>d</h2>`)
 })
 
-test('items of several levels are outdented together, and none that is not selected', async ({
+test('selected items of several levels go up or down together, and no others', async ({
   openWord,
   page,
 }) => {
   const word = await openWord()
   const list = (...items: string[]) => `<ul><li>${items.join('</li><li>')}</li></ul>`
-  const cases: [before: string, then: string][] = [
-    [list('a' + list('b', 'z')), list('a', 'b', 'z')],
-    [list('x' + list('a', 'b'), 'z'), list('x', 'a', 'b', 'z')],
-    [list('x' + list('a' + list('z')), 'y'), list('x', 'a' + list('z'), 'y')],
-    [list('a', 'z', 'x'), p('a') + p('z') + list('x')],
+  const cases: [before: string, key: string, then: string][] = [
+    [list('a' + list('b', 'z')), 'Shift+Tab', list('a', 'b', 'z')],
+    [list('x' + list('a', 'b'), 'z'), 'Shift+Tab', list('x', 'a', 'b', 'z')],
+    [list('x' + list('a' + list('z')), 'y'), 'Shift+Tab', list('x', 'a' + list('z'), 'y')],
+    [list('a', 'z', 'x'), 'Shift+Tab', p('a') + p('z') + list('x')],
+    [list('x', 'a' + list('b'), 'z'), 'Tab', list('x' + list('a' + list('b'), 'z'))],
+    [list('x', 'y' + list('b', 'a'), 'z'), 'Tab', list('x', 'y' + list('b' + list('a'), 'z'))],
   ]
-  for (const [before, then] of cases) {
+  for (const [before, key, then] of cases) {
     await word.call('setupText', before, 'html')
     await page.locator('.text2').evaluate((surface) => {
       const { commands, state } = (surface as TiptapEditorHTMLElement).editor!
@@ -176,9 +178,14 @@ test('items of several levels are outdented together, and none that is not selec
       })
       commands.setTextSelection({ from: places.a!, to: places.z! + 1 })
     })
-    await page.keyboard.press('Shift+Tab')
+    await page.keyboard.press(key)
     expect.soft(await stored(word)).toBe(then)
   }
+
+  await word.call('setupText', list('x', 'a', 'z'), 'html')
+  await caretAfter(word, 'a')
+  for (const key of ['Home', 'Shift+ArrowDown', 'Tab']) await page.keyboard.press(key)
+  expect(await stored(word)).toBe(list('x' + list('a'), 'z'))
 })
 
 test('typing goes on after a page break or a divider', async ({ openWord, page }) => {

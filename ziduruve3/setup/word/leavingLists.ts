@@ -1,20 +1,21 @@
 import { commands as core, Extension } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
-import { liftListItem } from '@tiptap/pm/schema-list'
-import { EditorState, type Transaction } from '@tiptap/pm/state'
+import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
+import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { onTouchedLines } from '../base/touchedLines'
 import { isItem } from '../base/wholeLines'
 import { onEachLine, selectedLines } from './everyLine'
 
 /** In a state of its own: the lift takes all steps of its transaction for its own ones. */
-function liftItem(tr: Transaction): boolean {
-  const { doc, selection } = tr
-  const { listItem, taskItem } = doc.type.schema.nodes
-  const state = EditorState.create({ doc, selection })
+function moveItems(tr: Transaction, move: typeof liftListItem, selection = tr.selection): boolean {
+  const { listItem, taskItem } = tr.doc.type.schema.nodes
+  const state = EditorState.create({ doc: tr.doc, selection })
   return [listItem, taskItem].some((type) =>
-    liftListItem(type!)(state, ({ steps }) => steps.forEach((step) => tr.step(step))),
+    move(type!)(state, ({ steps }) => steps.forEach((step) => tr.step(step))),
   )
 }
+
+const liftItem = (tr: Transaction) => moveItems(tr, liftListItem)
 
 const levelOf = ($line: ResolvedPos): number =>
   Array.from({ length: $line.depth }, (_, depth) => $line.node(depth)).filter(isItem).length
@@ -46,6 +47,23 @@ export const leavingLists = Extension.create({
         })
       }
       return true
+    }),
+
+    // Nor does an item go deeper that holds the first of the selected ones, or that the selection only reaches.
+    sinkListItem: onTouchedLines((type) => (props) => {
+      const { tr, dispatch } = props
+      const lines = selectedLines(tr)
+      if (!dispatch || lines.length < 2) return core.sinkListItem(type)(props)
+      const runs: ResolvedPos[][] = []
+      for (const $line of lines) {
+        const run = runs.at(-1)
+        if (run && levelOf($line) >= levelOf(run[0]!)) run.push($line)
+        else runs.push([$line])
+      }
+      const { length } = tr.steps
+      for (const run of runs.reverse())
+        moveItems(tr, sinkListItem, TextSelection.create(tr.doc, run[0]!.pos, run.at(-1)!.pos))
+      return tr.steps.length > length
     }),
   }),
 })
