@@ -333,6 +333,23 @@ test('the rules of a table stay between its rows', async ({ editor, page }) => {
   expect(await editor.body()).toContain('\\cline{1-1}\nb')
 })
 
+test('copied cells take their rules and columns along', async ({ editor, page }) => {
+  const cell = (text: string) => editor.surface.getByRole('cell', { name: text, exact: true })
+  const table = (spec: string, ...rows: string[]) =>
+    lines(`\\begin{tabular}{${spec}}`, ...rows, '\\end{tabular}')
+  const rows = ['\\midrule', 'd & e & f\\\\', '\\cmidrule(r){2-3}', 'g & h & i\\\\', '\\bottomrule']
+  const source = table('l|rc', '\\toprule', 'a & b & c\\\\', ...rows)
+  await editor.load(`${source}\nend`)
+  await cell('e').dragTo(cell('i'))
+  await page.keyboard.press('ControlOrMeta+c')
+  await editor.surface.getByText('end').click()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ControlOrMeta+v')
+  const copied = ['\\midrule', 'e & f\\\\', '\\cmidrule(r){1-2}', 'h & i\\\\', '\\bottomrule']
+  expect(await editor.body()).toBe(lines(source, 'end', table('|rc', ...copied)))
+})
+
 test('Enter in a cell keeps two words apart', async ({ editor, page }) => {
   await editor.load(tex`\begin{tabular}{l} a \end{tabular}`)
   await page.keyboard.press('ArrowUp')

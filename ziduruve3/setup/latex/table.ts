@@ -7,6 +7,7 @@ import { textAttribute } from '../shared/attributes'
 import { drawnBy } from '../shared/componentView'
 import { ownWidth } from '../shared/ownWidth'
 import { cellContent } from './cellContent'
+import { copiedCells } from './copiedCells'
 import { tableCommands } from './tableCommands'
 import { textAttributes } from './typedNode'
 import LatexTableView from './views/LatexTableView.vue'
@@ -77,4 +78,4 @@ const tableRow = TableRow.extend({
   addAttributes: () => textAttributes({ 'data-color': null, 'data-cells': null }),
 })
 
-export const tableExtensions = [table, tableCell, tableRow, tableCommands]
+export const tableExtensions = [table, tableCell, tableRow, tableCommands, copiedCells]

@@ -30,7 +30,7 @@ declare module '@tiptap/core' {
   }
 }
 
-function entriesOf<E extends Entry>(axis: Axis<E>, table: Node): E[] {
+export function entriesOf<E extends Entry>(axis: Axis<E>, table: Node): E[] {
   const { width, height } = TableMap.get(table)
   const stored = readRecords<E>(table.attrs[axis.attribute])
   return axis.fitted(stored, axis.attribute === 'columns' ? width : height)
