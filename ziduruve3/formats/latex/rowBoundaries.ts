@@ -23,11 +23,8 @@ export function formatBoundary({ level, source }: Boundary): string {
   return source ?? `\n${'\\hline\n'.repeat(level)}`
 }
 
-function boundary(level: unknown, source: unknown): Boundary {
-  return {
-    level: level === 1 || level === 2 ? level : 0,
-    source: source ? String(source) : undefined,
-  }
+function boundary(level?: BorderLevel, source?: string): Boundary {
+  return { level: level === 1 || level === 2 ? level : 0, source: source || undefined }
 }
 
 export function boundariesOf(rows: RowBorder[]): Boundary[] {
@@ -86,6 +83,12 @@ export function fittedBoundaries(rows: RowBorder[], count: number): Boundary[] {
 
 const PARTIAL_RULE =
   /\s*\\(?:c(?:line|midrule|dashline)|Xcline)(?:\[[^\]]*\])?(?:\([^()]*\))?\{(\d+)-(\d+)\}(?:\[[^\]]*\]|\{[^{}]*\})?/g
+
+/** The columns below which rules stand, each from the first to the last. */
+export function partialRules(source = ''): [number, number][] {
+  const rules = withoutComments(source).matchAll(PARTIAL_RULE)
+  return Array.from(rules, ([, first, last]) => [Number(first), Number(last)])
+}
 
 /** A rule below some columns follows them. A negative `count` of columns has gone. */
 export function withColumnsMoved(rows: RowBorder[], index: number, count: number): RowBorder[] {

@@ -1,3 +1,4 @@
+import { partialRules } from './rowBoundaries'
 import type { ColumnSpec, RowBorder } from './tabular'
 
 const GUIDE_LINE = '2px dotted rgba(var(--text-color), 0.4)'
@@ -27,6 +28,19 @@ function cellRules(row: string, columns: ColumnSpec[], spans: number[]): string[
   })
 }
 
+/** The rules above some cells of a row, beside which the guide line goes on. */
+function partialRuleCss(row: string, { sourceTop }: RowBorder, spans: number[]): string[] {
+  const rules = partialRules(sourceTop)
+  if (rules.length === 0) return []
+  let column = 0
+  const cells = spans.map((span, index) => {
+    const [first, last] = [column + 1, (column += span)]
+    const isRuled = rules.some(([from, to]) => from <= last && first <= to)
+    return `${row}>td:nth-child(${index + 1}){border-top:${line(Number(isRuled))};}`
+  })
+  return [`${row}{border-top:none;}`, ...cells]
+}
+
 /**
  * The style rules that draw the borders and alignments of the table with that `data-id`.
  * `spans` holds the `colspan` of every cell, row by row.
@@ -43,9 +57,11 @@ export function tableBorderCss(
   const columnRules = spans.flat().some((span) => span > 1)
     ? spans.flatMap((cells, row) => cellRules(`${table}>tr:nth-child(${row + 1})`, columns, cells))
     : cellRules(`${table}>tr`, columns, singleCells)
-  const rowRules = rows.map((row, index) => {
+  const rowRules = rows.flatMap((row, index) => {
+    const selector = `${table}>tr:nth-child(${index + 1})`
     const bottom = row === rows.at(-1) ? `border-bottom:${line(row.borderBottom)};` : ''
-    return `${table}>tr:nth-child(${index + 1}){border-top:${line(row.borderTop)};${bottom}}`
+    const partial = row.borderTop ? [] : partialRuleCss(selector, row, spans[index] ?? singleCells)
+    return [`${selector}{border-top:${line(row.borderTop)};${bottom}}`, ...partial]
   })
   return [...columnRules, ...rowRules].join('\n')
 }

@@ -25,8 +25,22 @@ test('draws the rules of a table', () => {
   )
 })
 
+test('draws a rule above the cells that it covers', () => {
+  const rows = [{ borderTop: 0 as const, sourceTop: '\\cmidrule(lr){2-3}\n' }]
+  const css = tableBorderCss(newTableColumns(4), rows, 'x', [[1, 2, 1]])
+  const cells = [...css.matchAll(/td:nth-child\((\d)\)\{border-top:(\S+ \w+)/g)]
+  expect(cells.map(([, cell, look]) => [cell, look])).toEqual([
+    ['1', '2px dotted'],
+    ['2', '1px solid'],
+    ['3', '2px dotted'],
+  ])
+})
+
 test('no value of a record reaches the style sheet unchecked', () => {
   const evil = '}body{display:none}'
-  const json = JSON.stringify([{ borderLeft: evil, textAlign: evil, verticalAlign: evil }, null])
+  const json = JSON.stringify([
+    { sourceTop: 1, borderLeft: evil, textAlign: evil, verticalAlign: evil },
+    null,
+  ])
   expect(tableBorderCss(readRecords(json), readRecords(json), 'x')).not.toContain('body')
 })

@@ -129,7 +129,9 @@ export function newTableRows(count: number): RowBorder[] {
 /** The records in a table's `columns` or `rows` attribute; none when it holds no JSON list. */
 export function readRecords<Entry extends ColumnSpec | RowBorder>(json: unknown): Entry[] {
   try {
-    const list: unknown = JSON.parse(String(json))
+    const asText = (name: string, value: unknown) =>
+      name.startsWith('source') ? String(value) : value
+    const list: unknown = JSON.parse(String(json), asText)
     return Array.isArray(list) ? list.map((entry) => ({ ...entry })) : []
   } catch {
     return []
