@@ -326,6 +326,9 @@ test('the rules of a table stay between its rows', async ({ editor, page }) => {
   await cell('Big Lake').click()
   await fromMenu('Delete row')
   expect(await editor.body()).toBe(rows(' & \\\\ % deep'))
+  await editor.button('1').click()
+  await editor.button('Bottom: Double').click()
+  expect(await editor.body()).toContain('% deep\n\\hline\n\\hline\n\\end')
 
   await editor.load(rows('\\cline{2-2}', 'a & b\\\\'))
   await cell('a').click()

@@ -54,7 +54,13 @@ export function withRow(boundaries: Boundary[], index: number, isAbove = false):
 }
 
 const strength = ({ level, source }: Boundary) => level + (source?.trim() ? 0.5 : 0)
-const commentsOf = ({ source }: Boundary) => source?.match(/\n?[ \t]*%.*/g)?.join('') ?? ''
+const commentsOf = (source = '') => source.match(/\n?[ \t]*%.*/g)?.join('') ?? ''
+
+/** The source of a boundary whose rules someone has chosen anew. */
+export function ruledAnew(source: string | undefined, level: BorderLevel): string | undefined {
+  const comments = commentsOf(source)
+  return comments ? comments + formatBoundary({ level }) : undefined
+}
 
 /** Of the rules around the row, the table's outer ones stay, or else the stronger ones. Every comment stays. */
 export function withoutRow(boundaries: Boundary[], index: number): Boundary[] {
@@ -63,7 +69,7 @@ export function withoutRow(boundaries: Boundary[], index: number): Boundary[] {
   const outer = index === 0 ? above : below
   const isEdge = (index === 0 || isLast) && strength(outer) > 0
   const kept = isEdge ? outer : strength(above) > strength(below) ? above : below
-  const comments = commentsOf(kept === above ? below : above)
+  const comments = commentsOf((kept === above ? below : above).source)
   const rules = formatBoundary(kept)
   const source =
     kept === above

@@ -6,7 +6,7 @@ import { withColumnsMoved } from '../../formats/latex/rowBoundaries'
 import { type BorderLevel, type ColumnAlign, type ColumnSpec } from '../../formats/latex/tabular'
 import { formatColumnSpec, newTableColumns, newTableRows } from '../../formats/latex/tabular'
 import { readRecords, type RowBorder } from '../../formats/latex/tabular'
-import { type Axis, COLUMNS, ROWS, withBorderToggled } from './tableLayout'
+import { type Axis, COLUMNS, ROWS } from './tableLayout'
 
 type Entry = ColumnSpec | RowBorder
 type BorderCommand<Result> = (level: BorderLevel, index: number, position: number) => Result
@@ -93,7 +93,8 @@ function toggleBorder<E extends Entry>(axis: Axis<E>, side: keyof E): BorderComm
       const entry = entries[index]
       if (!dispatch || !table || !entry || ![0, 1, 2].includes(level)) return false
       tr.setSelection(Selection.near(tr.doc.resolve(table.start)))
-      store(tr, table.pos, axis, entries.with(index, withBorderToggled(entry, side, level)))
+      const toggled = axis.withBorder(entry, side, entry[side] === level ? 0 : level)
+      store(tr, table.pos, axis, entries.with(index, toggled))
       return true
     }
 }

@@ -3,6 +3,7 @@ import {
   boundariesOf,
   fittedBoundaries,
   rowBorders,
+  ruledAnew,
   withoutRow,
   withRow,
 } from '../../formats/latex/rowBoundaries'
@@ -16,6 +17,7 @@ export interface Axis<Entry> {
   fitted(entries: Entry[], count: number): Entry[]
   withEntry(entries: Entry[], index: number, isBefore: boolean): Entry[]
   withoutEntry(entries: Entry[], index: number): Entry[]
+  withBorder(entry: Entry, side: keyof Entry, level: BorderLevel): Entry
 }
 
 /** Only the last column carries the table's far rule, so it passes from one to the other. */
@@ -45,6 +47,7 @@ export const COLUMNS: Axis<ColumnSpec> = {
   },
   withEntry: withColumn,
   withoutEntry: withoutColumn,
+  withBorder: (column, side, level) => ({ ...column, [side]: level }),
 }
 
 export const ROWS: Axis<RowBorder> = {
@@ -54,15 +57,8 @@ export const ROWS: Axis<RowBorder> = {
     rows.length === 0 ? newTableRows(count) : rowBorders(fittedBoundaries(rows, count)),
   withEntry: (rows, index, isBefore) => rowBorders(withRow(boundariesOf(rows), index, isBefore)),
   withoutEntry: (rows, index) => rowBorders(withoutRow(boundariesOf(rows), index)),
-}
-
-const SOURCES: Partial<Record<string, string>> = {
-  borderTop: 'sourceTop',
-  borderBottom: 'sourceBottom',
-}
-
-export function withBorderToggled<Entry>(entry: Entry, side: keyof Entry, level: BorderLevel) {
-  const toggled = { ...entry, [side]: entry[side] === level ? 0 : level }
-  const source = SOURCES[String(side)]
-  return source ? { ...toggled, [source]: undefined } : toggled
+  withBorder(row, side, level) {
+    const source = side === 'borderTop' ? 'sourceTop' : 'sourceBottom'
+    return { ...row, [side]: level, [source]: ruledAnew(row[source], level) }
+  },
 }
