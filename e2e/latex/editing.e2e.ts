@@ -358,14 +358,14 @@ test('Enter in a cell keeps two words apart', async ({ editor, page }) => {
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('End')
   await page.keyboard.type('\nb')
-  expect(await editor.body()).toContain('a\\newline \nb')
+  expect(await editor.body()).toContain('a b')
 })
 
 test('what is pasted into a cell takes no word and fits the columns', async ({ editor }) => {
   const cells = '<table><tr><td>x<td>y</table>'
   const cases: [copied: Record<string, string>, spec: string, row: string][] = [
-    [{ 'text/plain': 'x\ny' }, 'c|c', 'a & bx\\newline \ny'],
-    [{ 'text/html': '<p>x</p><p>y</p>' }, 'c|c', 'a & bx\\newline \ny'],
+    [{ 'text/plain': 'x\ny' }, 'c|c', 'a & bx y'],
+    [{ 'text/html': '<p>x</p><p>y</p>' }, 'c|c', 'a & bx y'],
     [{ 'text/html': cells }, 'c|c|c', 'a & x & y'],
   ]
   for (const [copied, spec, row] of cases) {

@@ -61,6 +61,10 @@ test.each([
     '<table data-column-attribute="c|c|"><tbody><tr><td rowspan="2"><p>a</p></td><td><p>b</p></td><td><p>c</p></td></tr><tr><td><p>d</p></td><td><p>e</p></td></tr></tbody></table>',
     '\\begin{tabular}{c|c|c|}\n\\hline\na & b & c\\\\\n\\hline\n & d & e\n\\end{tabular}',
   ],
+  [
+    '<table data-column-attribute="lp{2cm}" rows="[{}]"><tbody><tr><td><p>a<br>b</p></td><td><p>c<br name="\\">d<br name="newline">e</p></td></tr></tbody></table>',
+    '\\begin{tabular}{lp{2cm}}\na b & c\\newline \nd\\newline \ne\n\\end{tabular}',
+  ],
 ])('writes %s', (html, body) => {
   expect(format(html).body).toBe(body)
 })

@@ -1,6 +1,6 @@
 import type { Element } from 'hast'
 import { withoutRowSpans } from '../../html/repair/tableGrid'
-import { attribute } from '../../html/tree'
+import { attribute, element, isTag, rewriteElements, text } from '../../html/tree'
 import { fittedBoundaries, formatBoundary } from '../rowBoundaries'
 import { type ColumnSpec, DEFAULT_TABULAR_SPEC, formatColumnSpec } from '../tabular'
 import { parseColumnSpec, readRecords } from '../tabular'
@@ -11,13 +11,23 @@ import type { Preamble } from './preamble'
 const rowsOf = (table: Element) => withoutRowSpans(childElements(childElements(table)[0]))
 const columnsOf = (cell: Element) => Math.max(parseInt(attribute(cell, 'colSpan'), 10) || 1, 1)
 
-function formatTableCell(cell: Element, preamble: Preamble): string[] {
-  const [paragraph] = childElements(cell)
-  const text = paragraph ? formatLine(paragraph, preamble) : ''
-  const width = columnsOf(cell)
+/** TeX breaks no line in an l, c or r column: the words would touch. Elsewhere, `\\` would end the row. */
+function adaptBreaks(cell: Element, column?: ColumnSpec): void {
+  rewriteElements(cell, (node) => {
+    if (!isTag(node, 'br')) return
+    if (!column?.verticalAlign) return element('span', {}, [text(' ')])
+    if (attribute(node, 'name') !== 'linebreak') return element('br', { name: 'newline' })
+  })
+}
+
+function formatTableCell(cell: Element, column: ColumnSpec | undefined, preamble: Preamble) {
   const spec = attribute(cell, 'dataMulticolumn')
-  if (spec) return [`\\multicolumn{${width}}{${spec}}{${text}}`]
-  return [text, ...Array<string>(width - 1).fill('')]
+  adaptBreaks(cell, spec ? parseColumnSpec(spec)[0] : column)
+  const [paragraph] = childElements(cell)
+  const content = paragraph ? formatLine(paragraph, preamble) : ''
+  const width = columnsOf(cell)
+  if (spec) return [`\\multicolumn{${width}}{${spec}}{${content}}`]
+  return [content, ...Array<string>(width - 1).fill('')]
 }
 
 /** A row that may have been padded in error keeps the cells of its source, and those in use. */
@@ -26,8 +36,13 @@ function withoutPadding(row: Element, sources: string[]): string[] {
   return sources.slice(0, Math.max(given, sources.findLastIndex(Boolean) + 1))
 }
 
-function formatTableRow(row: Element, preamble: Preamble): string {
-  const padded = childElements(row).flatMap((cell) => formatTableCell(cell, preamble))
+function formatTableRow(row: Element, columns: ColumnSpec[], preamble: Preamble): string {
+  let next = 0
+  const padded = childElements(row).flatMap((cell) => {
+    const column = columns[next]
+    next += columnsOf(cell)
+    return formatTableCell(cell, column, preamble)
+  })
   const cells = withoutPadding(row, padded).join(' & ')
   const color = attribute(row, 'dataColor')
   return color ? `${color} ${cells}` : cells
@@ -54,13 +69,15 @@ export function formatTable(table: Element, preamble: Preamble): string {
   const rows = rowsOf(table)
   const boundaries = fittedBoundaries(readRecords(attribute(table, 'rows')), rows.length)
   const [above = '', ...below] = boundaries.map(formatBoundary)
+  const spec = columnSpecOf(table, rows)
+  const columns = parseColumnSpec(spec)
   const lines = rows.map((row, index) => {
     const spacing = formatOption(row)
     const isOpen = index === rows.length - 1 && !spacing && !below[index]?.trim()
-    return `${formatTableRow(row, preamble)}${isOpen ? '' : `\\\\${spacing}`}${below[index]}`
+    return `${formatTableRow(row, columns, preamble)}${isOpen ? '' : `\\\\${spacing}`}${below[index]}`
   })
   const name = attribute(table, 'name') || 'tabular'
-  const args = `${attribute(table, 'attribute')}{${columnSpecOf(table, rows)}}`
+  const args = `${attribute(table, 'attribute')}{${spec}}`
   return `\\begin{${name}}${args}${above}${lines.join('')}\\end{${name}}`
 }
 
