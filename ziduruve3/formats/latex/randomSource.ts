@@ -86,7 +86,19 @@ export class RandomSource extends SeededChoice {
   }
 
   private table(): string {
-    const row = () => tex`${this.line()} & ${this.line()} \\${this.pick(['\n', '\n\\hline\n'])}`
+    const rules = [
+      '\n',
+      '\n\\hline\n',
+      ' \\midrule[1pt]\n  ',
+      '\n%note\n\\cmidrule(lr){1-2}\n',
+      ' % note\n',
+    ]
+    const cells = () =>
+      this.oneOf(
+        () => tex`${this.line()} & ${this.line()}`,
+        () => tex`\multicolumn{2}{c}{${this.word()} ${this.formula()}}`,
+      )
+    const row = () => tex`${cells()} \\${this.pick(rules)}`
     return tex`\begin{tabular}{${this.pick(['ll', '|p{3cm}|r|', 'p{3cm}l'])}}${'\n'}${this.several(3, row)}\end{tabular}`
   }
 
