@@ -97,6 +97,7 @@ test.each([
   \rowcolor[gray]{.9} {\bf g} & \multicolumn{1}{c|}{\textbf{h} i}\\ \specialrule{1pt}{2pt}{3pt}\botrule`,
   ),
   tex`\begin{tabular}{l} \toprule \bottomrule \end{tabular}`,
+  table('ll', 'a & b\\\\\n    & c\\\\\n\\hline\n & d'),
   table('l', 'too & wide'),
   table('ll', '\\multicolumn{-1}{c}{a} & b'),
   table('V{2.7}c|cV{2.7}', 'a & b\\\\\nc & d'),

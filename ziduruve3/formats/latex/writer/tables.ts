@@ -3,7 +3,7 @@ import { withoutRowSpans } from '../../html/repair/tableGrid'
 import { attribute, element, isTag, rewriteElements, text } from '../../html/tree'
 import { fittedBoundaries, formatBoundary } from '../rowBoundaries'
 import { type ColumnSpec, DEFAULT_TABULAR_SPEC, formatColumnSpec } from '../tabular'
-import { parseColumnSpec, readRecords } from '../tabular'
+import { parseColumnSpec, readRecords, type RowBorder } from '../tabular'
 import { childElements } from './environment'
 import { formatLine, formatOption } from './inlines'
 import type { Preamble } from './preamble'
@@ -67,18 +67,22 @@ function columnSpecOf(table: Element, rows: Element[]): string {
 
 export function formatTable(table: Element, preamble: Preamble): string {
   const rows = rowsOf(table)
-  const boundaries = fittedBoundaries(readRecords(attribute(table, 'rows')), rows.length)
-  const [above = '', ...below] = boundaries.map(formatBoundary)
+  const records = readRecords<RowBorder>(attribute(table, 'rows'))
+  const between = fittedBoundaries(records, rows.length).map(formatBoundary)
   const spec = columnSpecOf(table, rows)
   const columns = parseColumnSpec(spec)
   const lines = rows.map((row, index) => {
+    const [above = '', below = ''] = between.slice(index, index + 2)
+    const cells = formatTableRow(row, columns, preamble)
+    // In front of an `&` there is one blank, also after many a save.
+    const line = /[ \t]$/.test(above) ? cells.replace(/^ /, '') : cells
     const spacing = formatOption(row)
-    const isOpen = index === rows.length - 1 && !spacing && !below[index]?.trim()
-    return `${formatTableRow(row, columns, preamble)}${isOpen ? '' : `\\\\${spacing}`}${below[index]}`
+    const isOpen = index === rows.length - 1 && !spacing && !below.trim()
+    return `${line}${isOpen ? '' : `\\\\${spacing}`}${below}`
   })
-  const name = attribute(table, 'name') || 'tabular'
   const args = `${attribute(table, 'attribute')}{${spec}}`
-  return `\\begin{${name}}${args}${above}${lines.join('')}\\end{${name}}`
+  const name = attribute(table, 'name') || 'tabular'
+  return `\\begin{${name}}${args}${between[0]}${lines.join('')}\\end{${name}}`
 }
 
 /** The alignment in force around a table is recorded on the paragraphs of its cells. */
