@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { formatBoundary, readBoundary, withColumnsMoved, withoutRow } from './rowBoundaries'
+import { formatBoundary, readBoundary, withColumnsMoved } from './rowBoundaries'
+import { withoutRow, withRow } from './rowBoundaries'
 
 test.each([
   ['the first row', 0, ['\n\\toprule\n', '\n%x\n\\cline{1-1}\n', ' % y\n\\hline\n']],
@@ -20,4 +21,15 @@ test.each([
   const source = '\\hline\\cmidrule(l{1pt}r){2-3} \\cline{4-4}\n'
   const rows = withColumnsMoved([{ borderTop: 1, sourceTop: source }], index, count)
   expect(rows).toEqual([{ borderTop: 1, sourceTop }])
+})
+
+test.each([
+  [
+    'a grid',
+    ['\n\\hline\n', '\n\\cline{1-1}\n'],
+    ['\n\\hline\n', '\n\\cline{1-1}\n', '\n\\hline\n'],
+  ],
+  ['other rules', ['\n\\toprule\n', '\n\\hline\n'], ['\n\\toprule\n', '\n', '\n\\hline\n']],
+])('a row that is added at the end of a table with %s', (_, sources, expected) => {
+  expect(withRow(sources.map(readBoundary), 1).map(formatBoundary)).toEqual(expected)
 })

@@ -9,7 +9,7 @@ export interface Boundary {
 }
 
 const FULL_RULE = /\\(?!c(?:line|midrule|dashline)|Xcline)[a-zA-Z]*(?:line|rule)(?![a-zA-Z@])/g
-const OTHER_RULE = /\\(?!hline(?![a-zA-Z@]))[a-zA-Z]/
+const OTHER_RULE = /\\(?![ch]line(?![a-zA-Z@]))[a-zA-Z]/
 
 /** `source` is all between the `\\` of one row and the first cell of the next. */
 export function readBoundary(source: string): Boundary {
