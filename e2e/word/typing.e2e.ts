@@ -286,6 +286,7 @@ test('Delete at the end of a line joins the next one to it, and takes no other a
     [`<ul><li>a</li></ul>${p('b')}`, '<ul><li>a!b</li></ul>'],
     [`${quote('a')}<ul><li>b</li></ul>`, quote('a!b')],
     [p('a') + quote('b', 'c'), p('a!b') + quote('c')],
+    [`${quote('a')}<hr>${p('b')}`, quote('a!') + p('b')],
     [`<pre>a</pre><ul><li>b</li></ul>`, '<pre><code>a!</code></pre><ul><li>b</li></ul>'],
   ]
   for (const [html, then] of cases) {

@@ -38,11 +38,11 @@ export class ClickedLine extends TextSelection {
 }
 
 /** With the list or quotation of which nothing else is left. */
-export function deleteLine(tr: Transaction, $words: ResolvedPos) {
+export function deleteLine(tr: Transaction, $words: ResolvedPos): Transaction {
   let { depth } = $words
   const isRest = (holder: Node) => holder.childCount === 1 || isOneLine(holder)
   while (depth > 1 && isRest($words.node(depth - 1))) depth--
-  tr.delete($words.before(depth), $words.after(depth))
+  return tr.delete($words.before(depth), $words.after(depth))
 }
 
 export function deleteMoved(state: EditorState): Transaction {

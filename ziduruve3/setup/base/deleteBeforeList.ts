@@ -1,44 +1,48 @@
 import { type Editor, Extension } from '@tiptap/core'
-import { Selection } from '@tiptap/pm/state'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import { type EditorState, Selection } from '@tiptap/pm/state'
 import { deleteLine } from './clickedLine'
 import { raiseItems } from './deletedBlocks'
 import { HOLDERS, isItem } from './wholeLines'
 
-function joinLineBelow({ editor }: { editor: Editor }): boolean {
-  const { state, view } = editor
-  const { doc, tr } = state
-  const { $from, empty } = state.selection
-  const isAtEnd =
-    empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
-  if (!isAtEnd) return false
-  const $below = Selection.findFrom(doc.resolve($from.after()), 1, true)?.$from
-  const isEmpty = $from.parent.content.size === 0
-  // The core would take an empty last line away, and the next words would join the line above.
-  if (!$below) return isEmpty
-  const [own, holder] = [$from.node(-1), $below.node(-1)]
-  if (isEmpty && !HOLDERS.includes(own.type.name)) return false
-  if (isEmpty && own.childCount === 1) {
-    deleteLine(tr, $from)
-    view.dispatch(tr.scrollIntoView())
-    return true
-  }
+const isHolder = ({ type }: Node) => HOLDERS.includes(type.name)
 
-  const shared = $from.sharedDepth($below.pos)
-  const isNext = $below.pos - $from.pos === $from.depth + $below.depth - 2 * shared
-  if (!isNext) return false
+/** Without a change where there is nothing to join, and null where the core does what is meant. */
+function joined({ doc, tr }: EditorState, $end: ResolvedPos, $below: ResolvedPos) {
+  const [own, holder] = [$end.node(-1), $below.node(-1)]
+  const shared = $end.sharedDepth($below.pos)
+  const isNext = $below.pos - $end.pos === $end.depth + $below.depth - 2 * shared
+  if (!isNext) {
+    const place = $end.after(shared + 1)
+    const between = doc.nodeAt(place)
+    // The core deletes a divider below other lines, but selects one below a list, and would go on writing behind it.
+    const isBelowHolder = isHolder(own) && $end.depth > shared + 1
+    return isBelowHolder && between?.isAtom ? tr.delete(place, place + between.nodeSize) : null
+  }
   const { spec } = $below.node(shared + 1).type
-  if ($from.parent.type.spec.code || spec.code || spec.tableRole === 'table') return true
-  if (
-    own === holder ||
-    ![own, holder].every(({ type }) => type === doc.type || HOLDERS.includes(type.name))
-  )
-    return false
+  if ($end.parent.type.spec.code || spec.code || spec.tableRole === 'table') return tr
+  const areLines = [own, holder].every((node) => node === doc || isHolder(node))
+  if (!areLines || own === holder) return null
   if (isItem(holder) && holder.childCount > 1 && $below.depth - 2 > shared) {
     const $inner = Selection.near(doc.resolve($below.after())).$from
     raiseItems(tr, $inner, $below.depth - 1)
   }
-  view.dispatch(tr.delete($from.pos, $below.pos).scrollIntoView())
-  return true
+  return tr.delete($end.pos, $below.pos)
+}
+
+function deleteAtEnd({ editor: { state, view } }: { editor: Editor }): boolean {
+  const { $from, empty } = state.selection
+  const { content, isTextblock } = $from.parent
+  if (!empty || !isTextblock || $from.parentOffset < content.size) return false
+  const below = Selection.findFrom(state.doc.resolve($from.after()), 1, true)
+  // The core would take an empty last line away, and the next words would join the line above.
+  if (!below) return content.size === 0
+  const own = $from.node(-1)
+  if (content.size === 0 && !isHolder(own)) return false
+  const isAlone = content.size === 0 && own.childCount === 1
+  const tr = isAlone ? deleteLine(state.tr, $from) : joined(state, $from, below.$from)
+  if (tr) view.dispatch(tr.scrollIntoView())
+  return tr !== null
 }
 
 /**
@@ -48,7 +52,7 @@ function joinLineBelow({ editor }: { editor: Editor }): boolean {
  */
 export const deleteBeforeList = Extension.create({
   name: 'deleteBeforeList',
-  addKeyboardShortcuts: () => ({ Delete: joinLineBelow, 'Mod-Delete': joinLineBelow }),
+  addKeyboardShortcuts: () => ({ Delete: deleteAtEnd, 'Mod-Delete': deleteAtEnd }),
 
   addCommands: () => ({
     // An empty line that its cell or item needs would come back at once, with the caret behind it: the next Delete
