@@ -306,6 +306,12 @@ test('a list is one again once the line that parts it is deleted', async ({ open
     [list('ul', 'a', 'b', 'c'), 'a', 'ArrowRight Backspace Backspace', list('ul', 'a!b', 'c')],
     [list('ul', 'a') + p('') + list('ul', 'b'), 'a', 'Delete', list('ul', 'a!', 'b')],
     [list('ul', 'a') + list('ul', 'xb'), 'x', 'Backspace', list('ul', 'a') + list('ul', '!b')],
+    [
+      list('ol', 'a', `xb${list('ol', 'c')}`, 'd'),
+      'x',
+      'Backspace Backspace',
+      list('ol', 'a') + p('!b') + list('ol', 'c', 'd'),
+    ],
   ]
   for (const [html, place, keys, then] of cases) {
     await word.call('setupText', html, 'html')

@@ -17,6 +17,14 @@ function moveItems(tr: Transaction, move: typeof liftListItem, selection = tr.se
 
 const liftItem = (tr: Transaction) => moveItems(tr, liftListItem)
 
+/** What an item held, and the items below it, go on as one list once it has left that. */
+function joinBelow(tr: Transaction): void {
+  const line = tr.selection.$to.after()
+  const inner = tr.doc.nodeAt(line)
+  const next = inner && tr.doc.nodeAt(line + inner.nodeSize)
+  if (inner?.type.isInGroup('list') && inner.type === next?.type) tr.join(line + inner.nodeSize)
+}
+
 const levelOf = ($line: ResolvedPos): number =>
   Array.from({ length: $line.depth }, (_, depth) => $line.node(depth)).filter(isItem).length
 
@@ -39,7 +47,11 @@ export const leavingLists = Extension.create({
     liftListItem: onTouchedLines((type) => (props) => {
       const { tr, dispatch } = props
       const levels = selectedLines(tr).map(levelOf)
-      if (new Set(levels).size < 2 || Math.max(...levels) < 2) return core.liftListItem(type)(props)
+      if (new Set(levels).size < 2 || Math.max(...levels) < 2) {
+        const isLifted = core.liftListItem(type)(props)
+        if (isLifted && dispatch) joinBelow(tr)
+        return isLifted
+      }
       if (dispatch) {
         onEachLine(tr, () => {
           const { $from } = tr.selection
