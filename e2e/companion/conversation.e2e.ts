@@ -104,6 +104,7 @@ test('no reply holds the window up', async ({ app, page, standIns }) => {
     conversation.answer(`After ${repeated}`)
     await expect(messageList(page)).toContainText(`After ${repeated}`.trim(), { timeout: 60_000 })
   }
+  expect((await messageList(page).textContent())?.length).toBeLessThan(350_000)
   await composer(page).fill('Still here')
   await expect(composer(page)).toHaveValue('Still here')
 })

@@ -57,6 +57,8 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
 
 /** A reply is some thousand letters long. What follows these is shown as its source. */
 const MOST_DRAWN = 20_000
+/** The browser takes many seconds for half a million letters, above all where their direction changes. */
+const MOST_SHOWN = 100_000
 /** The cells of a table of some hundred rows. A talk opens with dozens of replies at once. */
 const MOST_PIECES = 2000
 
@@ -64,7 +66,7 @@ const MOST_PIECES = 2000
 export function renderMessageMarkdown(text: string): string {
   const lineEnd = text.length > MOST_DRAWN ? text.lastIndexOf('\n', MOST_DRAWN) : -1
   const end = lineEnd < 0 ? MOST_DRAWN : lineEnd
-  const rest = text.slice(end)
+  const rest = text.slice(end, MOST_SHOWN) + (text.length > MOST_SHOWN ? '…' : '')
   const drawn = markdownToHtml(text.slice(0, end), MOST_PIECES)
   return purifier.sanitize(drawn + (rest && `<pre>${escapeHtml(rest)}</pre>`))
 }
