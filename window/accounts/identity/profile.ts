@@ -1,3 +1,4 @@
+import { boundedLine } from '@shared/journal/boundedLine'
 import { useMainStore } from '@window/services/mainStore'
 import type { User, UserInfo } from 'firebase/auth'
 import { mediaStorage } from './cloudStorage'
@@ -5,7 +6,7 @@ import { currentUser, loadIdentity, logRefusal, signedInUser } from './identityS
 import { refreshIdToken } from './idToken'
 
 function profileOf({ displayName, photoURL, email }: UserInfo) {
-  return { displayName, photoURL, email }
+  return { displayName: displayName && boundedLine(displayName), photoURL, email }
 }
 
 /** Copies the shown fields only: the SDK's own record holds the tokens too. */
