@@ -803,6 +803,31 @@ test.describe('with a passcode', () => {
     await expect(dialog).toBeHidden()
   })
 
+  test('a file that is chosen for an import over the lock is imported after it', async ({
+    launch,
+  }) => {
+    const app = await launch({
+      settings: { passcode: DIGEST, timeout: 1 },
+      env: { RIDEVA_DIALOG_ANSWERS: '' },
+    })
+    const notes = join(app.files, 'notes.csv')
+    await writeFile(notes, 'date,note\n2024-05-01,Marigold\n')
+    await enterPasscode(app.page, '1234')
+    const opened = app.page.waitForEvent('filechooser')
+    await openItem(app.page, 'Import')
+    const chooser = await opened
+    await stayAwayForAMinute(app)
+    await chooser.setFiles(notes)
+    const copies = join(app.userData, 'cachedFiles/importer/default')
+    await expect.poll(() => readdir(copies).catch(() => [])).toEqual(['notes.csv'])
+    await enterPasscode(app.page, '1234')
+    const dialog = app.page.getByRole('dialog', { name: 'Import' })
+    await expect(dialog).toContainText('notes.csv')
+    const notices = await watchNotices(app.page)
+    await dialog.getByRole('button', { name: 'Import' }).click()
+    await notices.expectShown('File successfully imported.')
+  })
+
   test('a Word file that the lock has interrupted is made after it', async ({ app, page }) => {
     await enterPasscode(page, '1234')
     await seedEntries(page, [{ date: Date.now(), text: '<p>Marigold</p>' }])

@@ -3,7 +3,7 @@ import { accountFolder } from '@shared/fileAddresses'
 import { unwrapPrivateKey } from '@window/accounts/keys/pkcs8'
 import { bridge } from '@window/services/host/bridge'
 import { t } from '@window/services/i18n'
-import { finishWhenLocked, outlastLock } from '@window/services/lock'
+import { finishWhenLocked } from '@window/services/lock'
 import { computed, reactive, ref } from 'vue'
 import { showError } from '../notices'
 import { reportImport } from './importNotices'
@@ -29,7 +29,7 @@ export function createImport(target: ImportTarget) {
 
   async function pickFile() {
     const linkedAccountId = accountFolder(target.linkedAccountId)
-    const picked = await outlastLock(bridge.invoke('renderer->main:pickFile', { linkedAccountId }))
+    const picked = await bridge.invoke('renderer->main:pickFile', { linkedAccountId })
     if (!picked.status) {
       showError(t(picked.errorCode))
       state.value = 'ended'

@@ -20,8 +20,8 @@ function endPlayback(): void {
 
 interface WindowState {
   isAway(): boolean
-  /** Whether the user has been told how all work has ended. */
-  isWorkReported(): boolean
+  /** Whether no work waits for its user to be back, to be told of its end or to go on with it. */
+  isWorkShown(): boolean
 }
 
 /**
@@ -29,10 +29,10 @@ interface WindowState {
  * takes the interface down and then loads the window anew, which also ends what the browser itself
  * has open, such as its find bar or a print preview.
  */
-export function useLock(dialogs: DialogManager, { isAway, isWorkReported }: WindowState) {
+export function useLock(dialogs: DialogManager, { isAway, isWorkShown }: WindowState) {
   const store = useMainStore()
   const router = useRouter()
-  const mayReload = () => !syncRunning.value && !hasUnfinishedWork() && isWorkReported()
+  const mayReload = () => !syncRunning.value && !hasUnfinishedWork() && isWorkShown()
 
   async function lock(): Promise<void> {
     if (locked.value) return

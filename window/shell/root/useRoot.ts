@@ -6,6 +6,7 @@ import { useSyncRequests } from '@window/accounts/sync/useSyncRequests'
 import { openTextFieldMenu } from '@window/kit/contextMenu'
 import { useSecondClick } from '@window/kit/secondClick'
 import { keepTypedAhead, retrieveKeptEntry } from '@window/editor/keptEntry'
+import { hasImportBehindLock } from '@window/manage/import/importBehindLock'
 import { awaitEditor, screenAwaited } from '@window/kit/typedAhead'
 import { dropWaiting } from '@window/kit/waitingKeys'
 import { AppEvent, bus } from '@window/services/bus'
@@ -69,7 +70,7 @@ export function useRoot(dialogs: DialogManager) {
   const heldNotices = useHeldNotices(journalVisible)
   const { lockAtStart } = useLock(dialogs, {
     isAway: () => !windowFocused.value,
-    isWorkReported: () => heldNotices.length === 0,
+    isWorkShown: () => heldNotices.length === 0 && !hasImportBehindLock(),
   })
   useCloseGuard()
   useNotices(() => dialogs.isShown('settings'))
