@@ -56,6 +56,11 @@ test.each([
     '<p style="white-space: pre-wrap">a\nb</p>',
     '<p style="white-space: pre-wrap">a<br>b</p>',
   ],
+  [
+    'edit',
+    '<span class="Apple-tab-span">\t</span>a',
+    '<span class="Apple-tab-span" style="white-space: pre">\u{a0}\u{a0}\u{a0} </span>a',
+  ],
   ['view', 'a\u2028<b>b\vc</b><pre>d\u2028e</pre>', 'a<br><b>b<br>c</b><pre>d\u2028e</pre>'],
   ['view', 'a\u2028'.repeat(9000), 'a\u2028'.repeat(9000)],
   ['view', '<table></table>', '<div class="tableWrapper"><table></table></div>'],

@@ -76,6 +76,8 @@ function cleanAttributes(node: Element): void {
   if (isTag(node, 'pre') && classesOf(node).some((name) => name.startsWith('moz-'))) {
     Object.assign(node, element('div', { style: 'white-space: pre-wrap' }, node.children))
   }
+  // Apple's programs keep the width of a tab only by their style sheet.
+  if (classesOf(node).includes('Apple-tab-span')) properties.style = 'white-space: pre'
   if (isTag(node, 'font') && properties.color) {
     properties.style = `color: ${attribute(node, 'color')}; ${attribute(node, 'style')}`
   }
