@@ -63,7 +63,7 @@ test('what is copied from the view is pasted as it was, and is the same plain te
   const text = [
     p('\u{a0} one <strong>two</strong>'),
     '<ul><li>three<ol start="4"><li>four</li><li>five</li></ol></li></ul>',
-    '<ul class="task"><li data-checked="true">six</li><li>seven</li></ul>',
+    '<ul class="task"><li data-checked="true">six<ul class="task"><li>part</li></ul></li><li>seven</li></ul>',
     '<table><tbody><tr><td colspan="1" rowspan="1"><p>a</p></td><td colspan="1" rowspan="1"><p>b</p></td></tr></tbody></table>',
     '<pre meta="renderAs=mermaid"><code class="language-mermaid">flowchart LR\n  A</code></pre>',
     p('') + p('eight<br>nine'),
@@ -86,6 +86,13 @@ test('what is copied from the view is pasted as it was, and is the same plain te
   await page.getByText('four').click({ clickCount: 3 })
   const line = await copy()
   expect(line.plain).toBe('four')
+  await page.getByText('part').click({ position: { x: 0, y: 5 } })
+  await page.getByText('seven').click({ modifiers: ['Shift'], position: { x: 0, y: 5 } })
+  await page.keyboard.press('Shift+End')
+  const tasks = await copy()
+  expect(tasks.plain).toBe('    [ ] part\n[ ] seven')
+  // Other programs know a task by its box.
+  expect(tasks.html).toContain('type="checkbox"')
 
   const editor = await openWord()
   await pasteHtml(editor, viewed.html)

@@ -55,7 +55,6 @@ function restoreSources(copy: HTMLElement): void {
   for (const formula of copy.querySelectorAll('[data-type$="-tex"]')) {
     formula.textContent = formula.querySelector('annotation')?.textContent ?? formula.textContent
   }
-  for (const box of copy.querySelectorAll('[data-type="taskItem"] > label')) box.remove()
 }
 
 /** Line by line, as the editor copies. */
@@ -83,8 +82,11 @@ function linesOf(parent: Element): string[] {
       lines.push(...linesOf(child))
       continue
     }
-    const checked = child.dataset.type === 'taskItem' ? child.dataset.checked === 'true' : undefined
-    const isCut = child.firstChild instanceof Element && child.firstChild.matches('ul, ol')
+    const isTask = child.dataset.type === 'taskItem'
+    const checked = isTask ? child.dataset.checked === 'true' : undefined
+    // The words of a task stand beside its box.
+    const { firstChild } = (isTask && child.querySelector(':scope > div')) || child
+    const isCut = firstChild instanceof Element && firstChild.matches('ul, ol')
     lines.push(...itemLines(linesOf(child), { number, checked, isCut }))
     if (number !== undefined) number++
   }
