@@ -307,6 +307,15 @@ test('what is copied from a LaTeX document arrives as words', () => {
   expect(adaptSliceToScript(copied).replace(/<[^>]+>/g, '')).toBe(words)
 })
 
+test('of a copy that begins in a nested list, no empty item is pasted', () => {
+  const paste = (html: string) => repairPastedHtml(html, 'html', () => [])
+  expect(paste('<ul><li><ul><li><ul><li>a</li></ul></li></ul></li><li>b</li></ul>')).toBe(
+    '<ul><li><p>a</p></li><li><p>b</p></li></ul>',
+  )
+  const emptied = '<ul><li><p></p><ul><li><p>a</p></li></ul></li></ul>'
+  expect(paste(emptied)).toBe(emptied)
+})
+
 test('listings and names of TeX are copied from a LaTeX document', () => {
   const copied =
     '<p data-pm-slice="0 0 []">In <span data-type="symbol" symbol="LaTeX"></span>:</p>' +

@@ -4,7 +4,7 @@ import { attribute, isBlank, isTag, parseHtml, rewriteElements, serializeHtml } 
 import type { Schema } from '../htmlToEditorHtml'
 import { presentHighlight } from '../presentTree'
 import { adoptAtom, citeInLatex, restoreAtoms, showSources, writeSources } from '../sources'
-import { standsAlone } from './blockLevel'
+import { isUnseen, standsAlone } from './blockLevel'
 import { isDrawnEmoji } from './emojiPictures'
 import { keepChosenColors, type Paint } from './pastedColors'
 import { addReachedLine, repairTree } from './repairTree'
@@ -34,6 +34,7 @@ export function repairPastedHtml(
     // Another editor copies no looks, but says how its slice, unrepaired, would fit in.
     if (!html.includes('data-pm-slice')) keepChosenColors(tree, paint)
     rewriteElements(tree, preparePasted)
+    dropCutItems(tree)
     endLinesOutside(tree)
     if (isBeforeWords) addReachedLine(tree)
   })
@@ -71,6 +72,22 @@ function endLinesOutside(parent: Root | Element): void {
     const end = node.children.findLastIndex((child) => !isTag(child, 'br')) + 1
     return [node, ...node.children.splice(end)]
   })
+}
+
+/** Of the items around a nested one with which a copy begins, browsers copy the bullets alone. */
+function dropCutItems(tree: Root): void {
+  const isSeen = (node: ElementContent) => !isUnseen(node)
+  const list = (tree.children as ElementContent[]).find(isSeen)
+  while (isTag(list, 'ul', 'ol')) {
+    const index = list.children.findIndex(isSeen)
+    let inner = list.children[index]
+    while (isTag(inner, 'li', 'div')) {
+      const parts: ElementContent[] = inner.children.filter(isSeen)
+      inner = parts.length === 1 ? parts[0] : undefined
+    }
+    if (!isTag(inner, 'ul', 'ol') || inner === list.children[index]) return
+    list.children = inner.children.concat(list.children.slice(index + 1))
+  }
 }
 
 function preparePasted(node: Element): void {
