@@ -428,6 +428,32 @@ test('what was typed right before it was deleted or replaced comes back', async 
   }
 })
 
+test('the caret stays in a line whose style is undone and redone again and again', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const styles: [name: string, html: string][] = [
+    ['h2', '<h2>two!</h2>'],
+    ['ul', '<ul><li>two!</li></ul>'],
+    ['blockquote', `<blockquote>${p('two!')}</blockquote>`],
+  ]
+  for (const [style, styled] of styles) {
+    for (const presses of [3, 4]) {
+      await word.call('setupText', p('one') + p('two') + p('three'), 'html')
+      await caretAfter(word, 'two')
+      await word.call('toggle', style)
+      for (let press = 0; press < presses; press++) {
+        await word.call('history', press % 2 ? 'redo' : 'undo')
+      }
+      await page.keyboard.type('!')
+      const line = presses % 2 ? p('two!') : styled
+      const then = p('one') + line + p('three')
+      expect.soft(await stored(word), `${style}, ${presses} presses`).toBe(then)
+    }
+  }
+})
+
 test('a line is moved with its break', async ({ openWord, page }) => {
   const word = await openWord('<p>one<br>two<br>three</p>')
   await caretAfter(word, 'one')

@@ -28,6 +28,7 @@ import { trailingNode } from './trailingNode'
 import { typeBesideNodes } from './typeBesideNodes'
 import { undoEnterRule } from './undoEnterRule'
 import { undoneAlone } from './undoneAlone'
+import { undoneInPlace } from './undoneInPlace'
 import { wholeLines } from './wholeLines'
 import { documentExtensions } from './wholeSource'
 
@@ -63,6 +64,7 @@ export const baseExtensions: AnyExtension[] = [
   typeBesideNodes,
   undoEnterRule,
   undoneAlone,
+  undoneInPlace,
   wholeLines,
 ]
 
