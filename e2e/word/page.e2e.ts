@@ -147,6 +147,26 @@ test('a selection is dragged into the margin, and past the edge of the page', as
   await page.mouse.up()
 })
 
+test('a selection may begin beside the text', async ({ openWord, page }) => {
+  const word = await openWord('<p>one</p><p>two</p><p>three</p>')
+  const [one, two] = await Promise.all(
+    ['one', 'two'].map(async (line) => (await page.getByText(line).boundingBox())!),
+  )
+  const drags: [from: [number, number], to: [number, number], selected: string][] = [
+    [[5, one!.y + 9], [1270, two!.y + 9], 'one\ntwo'],
+    [[1270, two!.y + 9], [5, one!.y + 9], 'one\ntwo'],
+    [[600, 600], [two!.x + 1, two!.y + 9], 'two\nthree'],
+  ]
+  for (const [from, to, selected] of drags) {
+    await page.mouse.move(...from)
+    await page.mouse.down()
+    await page.mouse.move(...to, { steps: 5 })
+    await expect.poll(() => word.call('getSelectedText')).toBe(selected)
+    await page.mouse.up()
+    expect(await word.call('getSelectedText')).toBe(selected)
+  }
+})
+
 test('a click beside the text puts the caret on that line', async ({ openWord, page }) => {
   const word = await openWord('<p>one</p><p>two</p>')
   const line = (await page.getByText('one').boundingBox())!

@@ -4,12 +4,16 @@ import type { Ref } from 'vue'
 
 const FOLLOW_MS = 50
 
+/** A click is seldom quite still. */
+const DRAG_STARTS_PX = 8
+
 /**
  * The editor core selects by mouse itself, but only while the mouse moves over the text. So here a
- * selection follows into the margins, and past the edges of the page it takes the page along.
+ * selection begins in the margins, too, and follows into them. Past the edges of the page it takes the page along.
  */
 export function useDragging(editor: Ref<Editor | undefined>) {
   let beganInText = false
+  let pressedBeside: MouseEvent | undefined
   let pointer = { clientX: 0, clientY: 0 }
 
   const surface = () => editor.value?.view.dom
@@ -33,14 +37,38 @@ export function useDragging(editor: Ref<Editor | undefined>) {
   useEventListener(
     window,
     'pointerdown',
-    (event) => (beganInText = event.pointerType !== 'touch' && isInText(event)),
+    (event) => {
+      const isMouse = event.pointerType !== 'touch'
+      beganInText = isMouse && isInText(event)
+      const isBeside = isMouse && editor.value?.isEditable && isBesideText(event)
+      pressedBeside = isBeside ? event : undefined
+    },
     onWindow,
   )
+  // The browser would select from the margin past the core.
+  useEventListener(
+    window,
+    'selectstart',
+    (event) => pressedBeside && isBesideText(event) && event.preventDefault(),
+    { capture: true },
+  )
+
+  /** The core takes the press for one on the nearest line. */
+  function beginBeside({ clientX, clientY, buttons }: MouseEvent) {
+    if (!pressedBeside || buttons !== 1) return
+    const way = Math.hypot(clientX - pressedBeside.clientX, clientY - pressedBeside.clientY)
+    if (way < DRAG_STARTS_PX) return
+    const press = { bubbles: true, cancelable: true, buttons: 1, ...nearestInText(pressedBeside) }
+    surface()?.dispatchEvent(new MouseEvent('mousedown', press))
+    pressedBeside = undefined
+    beganInText = true
+  }
   useEventListener(
     window,
     'pointermove',
     (event) => {
       pointer = event
+      beginBeside(event)
       const isOutside = beganInText && event.buttons === 1 && (isPastEdge() || !isInText(event))
       if (isOutside !== following.isActive.value) following[isOutside ? 'resume' : 'pause']()
     },
