@@ -243,3 +243,22 @@ test('an arrow goes on from Hebrew words to the next cell', async ({ openWord, p
   await page.keyboard.type('?')
   expect(await cellsOn(word)).toBe('שלום? !תודה')
 })
+
+test('up and down lead into the nearest cell of a table', async ({ openWord, page }) => {
+  const word = await openWord()
+  const line = (start: string, end: string) => `<p>${start}${' and on'.repeat(9)} ${end}</p>`
+  const cases: [caret: string, key: string, then: string][] = [
+    ['below', 'ArrowUp', 'a b / c! d'],
+    ['last', 'ArrowUp', 'a b / c d!'],
+    ['first', 'ArrowDown', 'a! b / c d'],
+    ['above', 'ArrowDown', 'a b! / c d'],
+  ]
+  for (const [caret, key, then] of cases) {
+    const text = line('first', 'above') + tableOf('a b / c d') + line('below', 'last')
+    await word.call('setupText', text, 'html')
+    await caretAfter(word, caret)
+    await page.keyboard.press(key)
+    await page.keyboard.type('!')
+    expect.soft(await cellsOn(word), caret).toBe(then)
+  }
+})

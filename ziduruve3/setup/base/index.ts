@@ -16,6 +16,7 @@ import { linesInCode } from './linesInCode'
 import { longWords } from './longWords'
 import { middleClick } from './middleClick'
 import { mixedLines } from './mixedLines'
+import { nearestCell } from './nearestCell'
 import { pastNodes } from './pastNodes'
 import { pastTables } from './pastTables'
 import { placeholder } from './placeholder'
@@ -50,6 +51,7 @@ export const baseExtensions: AnyExtension[] = [
   longWords,
   middleClick,
   mixedLines,
+  nearestCell,
   pastNodes,
   pastTables,
   pulledSelection,

@@ -8,7 +8,7 @@ import { beginsRightToLeft } from '../../formats/textDirection'
 type Side = 'up' | 'down' | 'left' | 'right'
 type Box = ReturnType<EditorView['coordsAtPos']>
 
-function tableAround($pos: ResolvedPos): { from: number; to: number } | undefined {
+export function tableAround($pos: ResolvedPos): { from: number; to: number } | undefined {
   for (let depth = 1; depth <= $pos.depth; depth++) {
     const { tableRole } = $pos.node(depth).type.spec
     if (tableRole === 'table') return { from: $pos.before(depth), to: $pos.after(depth) }
@@ -16,7 +16,12 @@ function tableAround($pos: ResolvedPos): { from: number; to: number } | undefine
 }
 
 /** Whether the next step leads out of the paragraph. */
-function isAtEdge(view: EditorView, $head: ResolvedPos, side: Side, direction: number): boolean {
+export function isAtEdge(
+  view: EditorView,
+  $head: ResolvedPos,
+  side: Side,
+  direction: number,
+): boolean {
   const edge = direction < 0 ? $head.start() : $head.end()
   if (side === 'left' || side === 'right') return $head.pos === edge
   const [own, last] = [$head.pos, edge].map((position) => view.coordsAtPos(position)) as [Box, Box]
