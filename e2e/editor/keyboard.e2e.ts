@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Locator } from '@playwright/test'
 import { expect, test } from '../harness'
 import { enterThrice, walkTo } from '../harness/keys'
-import { EntryEditor, photoFromParis, startEntry, writeEntry } from './entryEditor'
+import { editEntry, EntryEditor, photoFromParis, startEntry, writeEntry } from './entryEditor'
 import { holdEntries, storedRows } from './storedRows'
 
 test.use({ appOptions: { env: { TZ: 'UTC' } } })
@@ -322,6 +322,29 @@ test('whoever writes on after the key that saves stays in the entry', async ({ a
   await page.keyboard.press('Control+s')
   await editor.gone()
   expect(await texts()).toEqual(['<p dir="auto">We swam and rode home, wet</p>'])
+})
+
+test('a second Enter on "Save" neither keeps the entry open nor begins a line in it', async ({
+  app,
+  page,
+}) => {
+  const pressTwice = async (name: string) => {
+    await walkTo(page.getByRole('button', { name, exact: true }))
+    await Promise.all(['Enter', 'Enter'].map((key) => page.keyboard.press(key)))
+  }
+  const editor = await startEntry(app)
+  await editor.type('We swam')
+  await page.keyboard.press('Escape')
+  await pressTwice('Save')
+  await editor.gone()
+
+  await editEntry(app, 'We swam')
+  await editor.type(' home')
+  await page.close({ runBeforeUnload: true })
+  expect(await app.exitsAfter(pressTwice('Save & Exit'))).toBe(0)
+  expect(await storedRows(await app.start(), 'entriesV1')).toMatchObject([
+    { text: '<p dir="auto">We swam home</p>' },
+  ])
 })
 
 test('what is typed right after an Escape is written, however fast the keys come', async ({

@@ -148,6 +148,7 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
     if (!canSave.value) return
     // A field that still has the focus hands over its text when it loses it.
     if (document.activeElement instanceof HTMLInputElement) frame.focus()
+    const hasChosenToLeave = question.value !== null
     question.value = null
     next = departure
     saving.value = true
@@ -161,7 +162,8 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
       // The text waits for no picture, but the editor stays for those that are slow.
       if (busy.value) tellOfWaiting()
       else if (draft.newFiles.value.length === 0) {
-        goesOn = await isWritingOn()
+        // That choice gives the focus back to the text, where a second press would begin a line.
+        goesOn = !hasChosenToLeave && (await isWritingOn())
         if (!goesOn) return leave(next)
       } else {
         problem.value = `${t('error.errorMessageMediaUploadError')} ${t('error.errorMessageCannotWrite')}`
