@@ -164,6 +164,30 @@ test('neither a second Enter nor a held one makes a journal of the name that the
   expect(standIns.sync.drives.size).toBe(1)
 })
 
+test('a second Enter does not close the field that the first one has opened for a name', async ({
+  page,
+  standIns,
+}) => {
+  const { user, drive } = userWithDrive(standIns)
+  drive.add({ tags: ['sea'] })
+  await openDataTab(page, user)
+  const field = page.locator('.v-dialog input:focus')
+  const openAndType = async (opener: Locator) => {
+    await opener.press('Enter')
+    await expect(field).toBeEditable()
+    await page.keyboard.press('Enter')
+    await page.keyboard.type('Lake')
+    await expect(field).toHaveValue('Lake')
+    await page.keyboard.press('Escape')
+    await expect(field).toHaveCount(0)
+  }
+  await openAndType(item(page, 'Rename'))
+  const tags = await openDialog(page, 'Tags')
+  await openAndType(button(tags, 'Rename sea'))
+  for (const path of ['/accounts/rename', '/tags/rename'])
+    expect(standIns.server.received(path), path).toEqual([])
+})
+
 test('Enter on the switch of the encryption makes no journal without it', async ({
   page,
   standIns,
