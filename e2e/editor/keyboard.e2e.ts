@@ -183,6 +183,16 @@ test('what is typed as soon as a field was opened arrives whole', async ({ app, 
   await expect(page.getByRole('dialog', { name: 'Insert link' })).toHaveCount(0)
 })
 
+function firstSound(): Promise<void> {
+  const { start } = MediaRecorder.prototype
+  return new Promise((resolve) => {
+    MediaRecorder.prototype.start = function (slice) {
+      this.addEventListener('dataavailable', () => resolve(), { once: true })
+      start.call(this, slice)
+    }
+  })
+}
+
 test('neither a second Enter nor a held one ends the recording that it has begun', async ({
   launch,
 }) => {
@@ -191,12 +201,14 @@ test('neither a second Enter nor a held one ends the recording that it has begun
   const button = (name: string | RegExp) => app.page.getByRole('button', { name })
   const editor = await startEntry(app)
   await editor.addMedia('Record Audio Note')
-  for (const isHeld of [false, true]) {
+  for (const second of ['at once', 'with the first sound', 'held']) {
     await expect(button('Start audio recording')).toBeEnabled()
+    const sound = app.page.evaluate(firstSound)
     await button('Start audio recording').focus()
     await keyboard.down('Enter')
-    if (isHeld) await expect(button(/^Done 0:/)).toBeFocused()
+    if (second === 'held') await expect(button(/^Done 0:/)).toBeFocused()
     else await keyboard.up('Enter')
+    if (second === 'with the first sound') await sound
     await keyboard.down('Enter')
     await keyboard.up('Enter')
     await expect(button(/^Done 0:(0[2-9]|1)/)).toBeFocused()

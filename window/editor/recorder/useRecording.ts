@@ -1,5 +1,6 @@
 import { MediaLimits } from '@shared/journal/mediaTypes'
 import { useIntervalFn } from '@vueuse/core'
+import { TWICE_WITHIN_MS } from '@window/kit/secondPress'
 import { finishWhenLocked, locked } from '@window/services/lock'
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import {
@@ -80,8 +81,9 @@ export function useRecording() {
 
   /** A press is often doubled, and would end a take that holds nothing yet. */
   function toggle(streams: (MediaStream | undefined)[]): void {
+    const isDoubled = bytes === 0 || performance.now() - startedAt < TWICE_WITHIN_MS
     if (!recording.value) start(streams)
-    else if (bytes > 0) stop()
+    else if (!isDoubled) stop()
   }
 
   function lastTake(): Promise<Blob | undefined> {
