@@ -7,7 +7,8 @@ test.each([
   [' |l|c|r| ', '|l|c|r|'],
   ['|||c|||', '||c||'],
   ['p{}m{2cm}b{\\dimexpr{1cm}}', 'p{0pt}p{2cm}p{\\dimexpr{1cm}}'],
-  ['@{}>{\\centering}p{2cm}!{c}', 'p{2cm}'],
+  ['@{}>{\\centering}p{2cm}<{\\%}!{c}', '>{\\centering}p{2cm}<{\\%}'],
+  ['l r @{.} l|@{}', 'lr@{.}l|'],
   ['*{3}{c|}', 'c|c|c|'],
   ['X|S[table-format=1.2]D{.}{.}{2}', 'X|S[table-format=1.2]D{.}{.}{2}'],
   ['p3cm', 'c|c|c'],
@@ -16,6 +17,12 @@ test.each([
   ['||', ''],
 ])('the columns %j are written back as %j', (spec, written) => {
   expect(formatColumnSpec(parseColumnSpec(spec))).toBe(written)
+})
+
+test('what stands between two columns goes with either', () => {
+  const columns = parseColumnSpec('r@{ -- }l<{\\%}')
+  expect(formatColumnSpec(columns.slice(0, 1))).toBe('r')
+  expect(formatColumnSpec(columns.slice(1))).toBe('l<{\\%}')
 })
 
 test('draws the rules of a table', () => {

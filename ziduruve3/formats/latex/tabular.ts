@@ -12,6 +12,11 @@ export interface ColumnSpec {
   width?: string
   /** A type from a package or the preamble, such as X, with its arguments. */
   source?: string
+  /** What is printed between it and the column before, such as the point of `r@{.}l`. */
+  sourceBetween?: string
+  /** Its `>{}` and `<{}`. */
+  sourceBefore?: string
+  sourceAfter?: string
   /** Only on the last column. */
   borderRight?: BorderLevel
 }
@@ -25,7 +30,8 @@ export interface RowBorder {
   sourceBottom?: string
 }
 
-type Token = '|' | Omit<ColumnSpec, 'borderLeft'>
+/** A column, or as text a rule or what `@`, `!`, `>` and `<` add to the cells. */
+type Token = string | Omit<ColumnSpec, 'borderLeft'>
 
 const ALIGNMENTS: Record<string, ColumnAlign> = { l: 'left', c: 'center', r: 'right' }
 const MOST_COLUMNS = 500
@@ -62,7 +68,7 @@ function scan(spec: string): Token[] {
     else if ('lcr'.includes(character)) tokens.push({ textAlign: ALIGNMENTS[character] })
     else if ('pmb'.includes(character)) {
       tokens.push({ verticalAlign: 'top', width: group() || '0pt' })
-    } else if ('@!<>'.includes(character)) group()
+    } else if ('@!<>'.includes(character)) tokens.push(`${character}{${group()}}`)
     else if (character === '*') {
       const [count, repeated] = [Number(group()), scan(group())]
       if (count * Math.max(repeated.length, 1) > MOST_COLUMNS) throw new Error('Too many columns')
@@ -85,9 +91,20 @@ export function parseColumnSpec(spec: string): ColumnSpec[] {
 
   const columns: ColumnSpec[] = []
   let rules = 0
+  let [between, before] = ['', '']
   for (const token of tokens) {
-    if (token !== '|') columns.push({ borderLeft: borderLevel(rules), ...token })
-    rules = token === '|' ? rules + 1 : 0
+    const last = columns.at(-1)
+    if (typeof token !== 'string') {
+      // At the table's edge it only sets the space, which would be wrong behind another column.
+      const sourceBetween = last && between ? between : undefined
+      const sourceBefore = before || undefined
+      columns.push({ borderLeft: borderLevel(rules), ...token, sourceBetween, sourceBefore })
+      rules = 0
+      between = before = ''
+    } else if (token === '|') rules++
+    else if (token.startsWith('>')) before += token
+    else if (!token.startsWith('<')) between += token
+    else if (last) last.sourceAfter = (last.sourceAfter ?? '') + token
   }
   const last = columns.at(-1)
   if (last && rules > 0) last.borderRight = borderLevel(rules)
@@ -100,9 +117,12 @@ function columnType({ source, verticalAlign, width, textAlign }: ColumnSpec): st
 
 export function formatColumnSpec(columns: ColumnSpec[]): string {
   const rules = (level = 0) => '|'.repeat(level === 1 || level === 2 ? level : 0)
-  return columns
-    .map((column) => rules(column.borderLeft) + columnType(column) + rules(column.borderRight))
-    .join('')
+  const written = columns.map((column, index) => {
+    const { sourceBetween = '', sourceBefore = '', sourceAfter = '' } = column
+    const left = rules(column.borderLeft) + (index > 0 ? sourceBetween : '') + sourceBefore
+    return left + columnType(column) + sourceAfter + rules(column.borderRight)
+  })
+  return written.join('')
 }
 
 /** The last level and source are those below the table. */

@@ -100,8 +100,8 @@ function toggleBorder<E extends Entry>(axis: Axis<E>, side: keyof E): BorderComm
 }
 
 function withAlignmentToggled(column: ColumnSpec, align: ColumnAlign): ColumnSpec {
-  const { borderLeft, textAlign, borderRight } = column
-  return { borderLeft, textAlign: textAlign === align ? 'left' : align, borderRight }
+  const textAlign = column.textAlign === align ? 'left' : align
+  return { ...column, textAlign, verticalAlign: undefined, width: undefined, source: undefined }
 }
 
 export const tableCommands = Extension.create({
