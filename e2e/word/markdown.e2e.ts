@@ -171,3 +171,15 @@ test('the front matter is kept beside the document', async ({ openWord }) => {
   await word.call('update', 'yaml', '', 'yaml')
   expect(await stored(word, 'md')).toBe('Text')
 })
+
+test('underlining, which Markdown lacks, takes no other format away', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('a ~~b~~ c', 'md')
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.press('ControlOrMeta+u')
+  await page.keyboard.press('End')
+  await page.keyboard.type('d')
+  expect(await stored(word, 'md')).toBe('a ~~b~~ cd')
+})

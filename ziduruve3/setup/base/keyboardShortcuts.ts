@@ -17,10 +17,14 @@ export const keyboardShortcuts = Extension.create({
 
   addKeyboardShortcuts() {
     const bridge = new KeyCommands()
+    // Where the editor underlines nothing, the browser would do so itself, and take other formats away.
+    const leaveAlone = () => true
     return {
       'Mod-s': () => bridge.sendKey('mod-s'),
       'Mod-p': () => bridge.sendKey('mod-p'),
       'Mod-f': () => bridge.sendKey('mod-f'),
+      'Mod-u': leaveAlone,
+      'Mod-U': leaveAlone,
     }
   },
 })
