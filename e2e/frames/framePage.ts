@@ -60,6 +60,8 @@ export class FramePage<Commands = AnyCommands> {
 /** What an editor gets when the user pastes what another application copied, by type. */
 export function pasteInto(surface: Locator, copied: Record<string, string>): Promise<void> {
   return surface.evaluate((surface, copied) => {
+    // The browser tells of a moved caret with a delay, which the key for pasting would have given it.
+    document.dispatchEvent(new Event('selectionchange'))
     const clipboardData = new DataTransfer()
     for (const [type, data] of Object.entries(copied)) clipboardData.setData(type, data)
     surface.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
