@@ -399,6 +399,9 @@ test.describe('with a passcode', () => {
     await enterPasscode(page, '1234')
     const editor = await startEntry(app)
     await editor.type('Half a thought')
+    await editor.text.click({ button: 'right' })
+    const menu = page.getByRole('menuitem', { name: 'Select All' })
+    await expect(menu).toBeVisible()
     const timeout = (val: number) =>
       app.invoke('renderer->main:saveToStore', JSON.stringify({ key: 'timeout', val }))
     await timeout(0.1)
@@ -408,6 +411,7 @@ test.describe('with a passcode', () => {
     process.kill(pid, 'SIGCONT')
     await expect(passcodeField(page)).toBeFocused()
     expect(await contentOf(page)).not.toContain('Half')
+    await expect(menu).toBeHidden()
     await page.keyboard.type('1234\n, and more', { delay: 50 })
     await expect(editor.text).toHaveText('Half a thought, and more')
     await timeout(1)

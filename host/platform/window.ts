@@ -59,7 +59,7 @@ export interface AppWindow {
   cursorPoint(): Promise<Point | null>
   replaceMisspelling(word: string): void
   toggleDevTools(): void
-  /** Closes the print preview, for which the page stands still, and the browser's menu. */
+  /** Closes the print preview, for which the page stands still, and the menus over the page. */
   closeSurfaces(): void
   /** Linux gives the text that was selected last to the middle mouse button, of any program. */
   clearSelection(): void

@@ -234,7 +234,7 @@ export class ChromiumWindow implements AppWindow {
    * It shows the words that were selected, and outlasts their page, but not the window's focus. A window that is
    * restored too soon never loses that, and one that is raised too soon gets no keys.
    */
-  private async closeMenu(): Promise<void> {
+  private async closeBrowserMenu(): Promise<void> {
     if (this.closingMenu || !(await this.document?.call('hasBrowserMenu'))) return
     const hasFocus = async () => Boolean(await this.document?.call('regainFocus'))
     // Its user is there and may be typing the passcode: the page would take them to be away, and load anew.
@@ -261,8 +261,10 @@ export class ChromiumWindow implements AppWindow {
   setDocumentEdited = (edited: boolean) => void (this.edited = edited)
   show(): void {}
   closeSurfaces = () => {
+    // It takes all keys, also the one by which the lock clears the selection.
+    void this.document?.call('closeMenu')
     void this.closePreview()
-    void this.closeMenu()
+    void this.closeBrowserMenu()
   }
   clearSelection = () => void this.selectBlank()
   flashFrame(): void {}

@@ -49,6 +49,7 @@ export interface PageAgent {
   /** The `File` of a "pathForFile" request. */
   fileOf(id: number): unknown
   showMenu(items: DrawnMenuItem[]): Promise<number | null>
+  closeMenu(): void
   chooseFiles(accept: string, multiple: boolean): Promise<string[]>
   askForPath(title: string, suggestion: string): Promise<string | null>
   closeDialog(): void

@@ -32,6 +32,7 @@ function startTopPage(): void {
     regainFocus,
     selectBlankAtHostKey,
     showMenu: menu.show,
+    closeMenu: menu.close,
     chooseFiles: async (accept, multiple) =>
       Promise.all((await chooseFiles(accept, multiple)).map(bridge.pathForFile)),
     askForPath,
