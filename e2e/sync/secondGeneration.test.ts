@@ -83,6 +83,22 @@ describe('an encrypted drive', () => {
     drive.deleteEntry(id)
     await syncInTurn(here)
   })
+
+  test('a detail that cannot be read costs an entry no more than itself', async () => {
+    const { here, there, drive } = await syncDrive(KEYS, PASSPHRASE)
+    const location = { lat: 1, lng: 2 }
+    for (const text of ['first', 'second']) await there.write(text, { address: 'Lake', location })
+    await there.sync()
+    const [first, second] = drive.entries.all()
+    const weather = { degreeC: 4, place: 'AAAA' }
+    Object.assign(first!, { previewText: 'AAAA', address: 'AAAA', weather })
+    Object.assign(second!, { encryptedLocation: second!.address })
+    await syncInTurn(here)
+    expect(await here.db.entriesV2.toArray()).toMatchObject([
+      { text: 'first', previewText: 'first', address: '', ...location, weatherDegreeC: 4 },
+      { text: 'second', address: 'Lake', lat: null, lng: null },
+    ])
+  })
 })
 
 test('an odd field costs an entry no more than itself', async () => {

@@ -41,11 +41,13 @@ function decryptEntryFields(
   const content = mapRidevaV2Entry(json, draft)
   const { text, address, weather } = content
   const coordinates = decrypt(sealedFields.parse(json).encryptedLocation)
+  const sealedLocation = parseLocation(coordinates)
+  if (coordinates && !sealedLocation) complete = false
   const decrypted = {
     ...content,
     text: decrypt(text),
     address: decrypt(address),
-    location: content.location ?? (coordinates ? parseLocation(coordinates) : null),
+    location: content.location ?? sealedLocation,
     weather: weather && { ...weather, place: decrypt(weather.place) },
   }
   if (!complete) draft.reportMissing('Parts')

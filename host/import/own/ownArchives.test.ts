@@ -162,7 +162,12 @@ test('asks for the passphrase of an encrypted archive, and reports what stays sh
     'e1/a-key.txt': `${photo.key.iv}\n${photo.key.encryptedSharedKey}`,
     'e1/b.json': photo.bytes,
     'e1/b-key.txt': `${photo.key.iv}\n${photo.key.encryptedSharedKey}`,
-    'e2/e.json': v2({ text: 'damaged', address: block('Oslo') }),
+    'e2/e.json': v2({
+      text: 'damaged',
+      address: block('Oslo'),
+      location: null,
+      encryptedLocation: block('nowhere'),
+    }),
     'e3/e.json': v2(),
     'e3/keyless.jpg': photo.bytes,
   })
@@ -187,7 +192,7 @@ test('asks for the passphrase of an encrypted archive, and reports what stays sh
       location: { lat: 60.4, lng: 5.3 },
       media: ['.jpg photo', '.json photo'],
     },
-    { text: '', address: 'Oslo' },
+    { text: '', address: 'Oslo', location: null },
     { media: [] },
   ])
 })

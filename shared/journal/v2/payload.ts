@@ -25,15 +25,14 @@ export interface EntryV2Payload {
   } | null
 }
 
-/** Reads a decrypted `encryptedLocation`. Its error does not quote the text, as the parser's would. */
-export function parseLocation(json: string): LatLng {
+/** Reads a decrypted `encryptedLocation`. Null when it holds no coordinates. */
+export function parseLocation(json: string): LatLng | null {
   try {
     const { lat, lng } = JSON.parse(json)
-    if (typeof lat === 'number' && typeof lng === 'number') return { lat, lng }
+    return typeof lat === 'number' && typeof lng === 'number' ? { lat, lng } : null
   } catch {
-    // Reported below.
+    return null
   }
-  throw new Error('The coordinates cannot be read')
 }
 
 function weatherOf(entry: EntryV2): EntryV2Payload['weather'] {

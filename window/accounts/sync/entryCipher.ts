@@ -10,17 +10,21 @@ interface PrivateTexts {
   weather?: { place?: string | null } | null
 }
 
+type Convert = (text: string) => Promise<string>
+
 /** The one list of the texts that an encrypted drive keeps from its server. */
 async function convertTexts<Entry extends PrivateTexts>(
   entry: Entry,
-  convert: (text: string) => Promise<string>,
+  convert: Convert,
+  convertDetail = convert,
 ): Promise<Entry> {
   const { weather } = entry
-  const [text, previewText, address, place] = await Promise.all(
-    [entry.text, entry.previewText, entry.address, weather?.place].map(
-      async (value) => value && convert(value),
-    ),
-  )
+  const [text, previewText, address, place] = await Promise.all([
+    entry.text && convert(entry.text),
+    entry.previewText && convert(entry.previewText),
+    entry.address && convertDetail(entry.address),
+    weather?.place && convertDetail(weather.place),
+  ])
   return { ...entry, text, previewText, address, weather: weather && { ...weather, place } }
 }
 
@@ -35,16 +39,23 @@ export async function encryptEntry(
   return { ...texts, location: null, encryptedLocation, encrypted: true }
 }
 
-/** Rejects rather than hand out cipher text, which an edit would store as the entry's text. */
+/**
+ * Rejects rather than hand out cipher text, which an edit would store as the entry's text. A detail
+ * that cannot be read is left out, as on a plain drive: it must not keep the words from the reader.
+ */
 export async function decryptEntry(
   entry: RemoteEntry,
   cipher: DriveCipher | null,
 ): Promise<RemoteEntry> {
   if (cipher && entry.encrypted !== false) {
-    const plain = await convertTexts(entry, (text) => cipher.decryptText(text))
+    const decrypt: Convert = (text) => cipher.decryptText(text)
+    const decryptDetail: Convert = (text) => decrypt(text).catch(() => '')
+    // Beside a text, the preview is made from that.
+    const needed = entry.text ? { ...entry, previewText: null } : entry
+    const plain = await convertTexts(needed, decrypt, decryptDetail)
     // The product's other clients send their coordinates in the clear.
     if (entry.location || !entry.encryptedLocation) return plain
-    return { ...plain, location: parseLocation(await cipher.decryptText(entry.encryptedLocation)) }
+    return { ...plain, location: parseLocation(await decryptDetail(entry.encryptedLocation)) }
   }
   if (entry.encrypted) throw new Error('The entry is encrypted')
   return entry
