@@ -1,5 +1,6 @@
 import type { KeyObject } from 'node:crypto'
 import { posix } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import { throughCipher } from '@host/media/byteStreams'
 import { fileDecipher, unwrapSharedKey } from '@host/media/endToEnd'
@@ -17,21 +18,33 @@ import { mapRidevaV2Entry } from './entryMapping'
 const sealedFields = z.object({ encryptedLocation: field.text })
 
 /** Blocks are joined before decoding: a character may straddle two of them. */
-function decryptFieldLines(sealed: string, privateKey: KeyObject): string {
-  const lines = sealed.split('\n').filter((line) => line.trim())
-  return Buffer.concat(lines.map((line) => unwrapSharedKey(line, privateKey))).toString()
+async function decryptFieldLines(
+  sealed: string,
+  privateKey: KeyObject,
+  run: ImportRun,
+): Promise<string> {
+  const blocks: Buffer[] = []
+  for (const line of sealed.split('\n')) {
+    if (!line.trim()) continue
+    // A long text has thousands of blocks, and the window must not wait for all of them.
+    await nextTurn()
+    if (run.isCancelled) break
+    blocks.push(unwrapSharedKey(line, privateKey))
+  }
+  return Buffer.concat(blocks).toString()
 }
 
 /** A field that does not decrypt is left empty, and the entry is reported. */
-function decryptEntryFields(
+async function decryptEntryFields(
   json: unknown,
   privateKey: KeyObject,
   draft: EntryDraft,
-): ImportEntryContent {
+  run: ImportRun,
+): Promise<ImportEntryContent> {
   let complete = true
-  const decrypt = (sealed: string) => {
+  const decrypt = async (sealed: string) => {
     try {
-      return decryptFieldLines(sealed, privateKey)
+      return await decryptFieldLines(sealed, privateKey, run)
     } catch (error) {
       console.error('Unable to decrypt a field of an imported entry: ', error)
       complete = false
@@ -40,15 +53,15 @@ function decryptEntryFields(
   }
   const content = mapRidevaV2Entry(json, draft)
   const { text, address, weather } = content
-  const coordinates = decrypt(sealedFields.parse(json).encryptedLocation)
+  const coordinates = await decrypt(sealedFields.parse(json).encryptedLocation)
   const sealedLocation = parseLocation(coordinates)
   if (coordinates && !sealedLocation) complete = false
   const decrypted = {
     ...content,
-    text: decrypt(text),
-    address: decrypt(address),
+    text: await decrypt(text),
+    address: await decrypt(address),
     location: content.location ?? sealedLocation,
-    weather: weather && { ...weather, place: decrypt(weather.place) },
+    weather: weather && { ...weather, place: await decrypt(weather.place) },
   }
   if (!complete) draft.reportMissing('Parts')
   return decrypted
@@ -73,7 +86,7 @@ export async function importEncryptedV2Archive(
   const membersByName = new Map(members.map((member) => [member.name, member]))
   for (const { entry, index, media } of await entriesWithMedia(members)) {
     await run.importEntry('Encrypted Rideva V2', index, async (draft) => {
-      const content = decryptEntryFields(await readMemberJson(entry), privateKey, draft)
+      const content = await decryptEntryFields(await readMemberJson(entry), privateKey, draft, run)
       for (const member of media) {
         if (!draft.admits(member.size)) continue
         const decrypt = () => decryptArchiveMedia(member, membersByName, privateKey)

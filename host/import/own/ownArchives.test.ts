@@ -1,6 +1,6 @@
 import { zipOf } from '@host/files/testing/zips'
 import { drive, encryptBlock, encryptFile } from '@host/media/testing/encryptedDrive'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { failed, imported, lacking, startImportHost } from '../testing/importHost'
 
 const entryDate = new Date('2020-02-03T04:05:06Z')
@@ -195,4 +195,25 @@ test('asks for the passphrase of an encrypted archive, and reports what stays sh
     { text: '', address: 'Oslo', location: null },
     { media: [] },
   ])
+})
+
+test('an encrypted text without end holds up nothing else, and can be cancelled', async () => {
+  const endless = `${encryptBlock(Buffer.from('word'))}\n`.repeat(200_000)
+  const archive = await zipOf({
+    'encryptedPrivateKey.p8': drive.encryptedPrivateKey,
+    'e1/e.json': v2(),
+    'e2/e.json': v2({ text: endless }),
+  })
+  const host = await startImportHost()
+  const prompt = (await host.importFile('backup.zip', archive)) as object
+  const { passphrase } = drive
+  const answer = host.invoke('importEncryptedRidevaV2', {
+    ...prompt,
+    linkedAccountId: '',
+    passphrase,
+  })
+  await vi.waitFor(() => expect(host.received).toHaveLength(1))
+  await host.invoke('cancelImport')
+  expect(await answer).toContainEqual({ errorCode: 'error.errorMessageImportCancelled' })
+  expect(host.received).toHaveLength(1)
 })
