@@ -616,6 +616,25 @@ test('a window that is closed while an entry is being saved closes after that', 
   await expect((await app.start()).getByRole('option')).toContainText('Last words')
 })
 
+test('a window that is closed while a save waits for a picture closes once that is saved too', async ({
+  app,
+  page,
+}) => {
+  const editor = await startEntry(app)
+  await editor.type('Last words')
+  const arrival = await holdPictures(page)
+  await pastePicture(editor)
+  await expect(editor.dialog.getByRole('progressbar')).toBeVisible()
+  await editor.button('Done').click()
+  await page.close({ runBeforeUnload: true })
+  await expect(page.getByRole('dialog', { name: 'Unsaved Changes' })).toBeVisible()
+  expect(await app.exitsAfter(arrival.evaluate(({ end }) => end()))).toBe(0)
+
+  const restarted = await app.start()
+  await expect(restarted.getByRole('option')).toContainText('Last words')
+  expect(await storedRows(restarted, 'mediaFilesV1')).toHaveLength(1)
+})
+
 test('what is typed for the next entry while one is being saved is asked about when the window closes', async ({
   app,
   page,

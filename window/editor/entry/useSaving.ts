@@ -198,7 +198,9 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
     await until(frame.loaded).toBe(true)
     await until(frame.early).toBe('')
     await until(busy).toBe(false, { timeout: PATIENCE })
-    await save()
+    // Whoever has asked to leave meanwhile decides about what is not there yet. Otherwise they leave after the save.
+    if (busy.value && question.value) endWaiting()
+    else await save(question.value ?? CLOSE)
   }
 
   whenever(() => savedAhead.value && !left.value, saveOnceThere, { flush: 'sync', immediate: true })
