@@ -160,8 +160,11 @@ test('selected items of several levels go up or down together, and no others', a
 }) => {
   const word = await openWord()
   const list = (...items: string[]) => `<ul><li>${items.join('</li><li>')}</li></ul>`
+  const tasks = (...items: string[]) => list(...items).replace('<ul>', '<ul class="task">')
   const cases: [before: string, key: string, then: string][] = [
     [list('a' + list('b', 'z')), 'Shift+Tab', list('a', 'b', 'z')],
+    [tasks('x' + list('a', 'z')), 'Shift+Tab', tasks('x', 'a', 'z')],
+    [tasks('x', 'y' + list('a', 'z')), 'Tab', tasks('x', 'y' + list('a', 'z'))],
     [list('x' + list('a', 'b'), 'z'), 'Shift+Tab', list('x', 'a', 'b', 'z')],
     [list('x' + list('a' + list('z')), 'y'), 'Shift+Tab', list('x', 'a' + list('z'), 'y')],
     [list('a', 'z', 'x'), 'Shift+Tab', p('a') + p('z') + list('x')],
@@ -186,6 +189,11 @@ test('selected items of several levels go up or down together, and no others', a
   await caretAfter(word, 'a')
   for (const key of ['Home', 'Shift+ArrowDown', 'Tab']) await page.keyboard.press(key)
   expect(await stored(word)).toBe(list('x' + list('a'), 'z'))
+
+  await word.call('setupText', tasks('x' + list('a')), 'html')
+  await caretAfter(word, 'a')
+  for (const key of ['Home', 'Backspace']) await page.keyboard.press(key)
+  expect(await stored(word)).toBe(tasks('x', 'a'))
 })
 
 test('typing goes on after a page break or a divider', async ({ openWord, page }) => {

@@ -20,9 +20,9 @@ export function useActiveStates<States extends object>(
 }
 
 /** Tells the host whether the list item at the caret can be outdented and indented. */
-export function useLiftSink(page: EditorPageMixin, itemTypes?: string[]): void {
+export function useLiftSink(page: EditorPageMixin): void {
   const canMove = (move: 'lift' | 'sink') =>
-    page.observe(({ state }) => Boolean(movableItemType(state, move, itemTypes)), false)
+    page.observe(({ state }) => Boolean(movableItemType(state, move)), false)
   watch([canMove('lift'), canMove('sink')], ([canLift, canSink]) =>
     page.commands.value?.sendLiftSinkStates(canLift, canSink),
   )

@@ -1,16 +1,17 @@
+import type { NodeType } from '@tiptap/pm/model'
 import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
-import type { EditorState } from '@tiptap/pm/state'
+import type { EditorState, Selection } from '@tiptap/pm/state'
 
 const MOVES = { lift: liftListItem, sink: sinkListItem }
 
-/** The first of the item types as which the item at the caret can be outdented or indented. */
-export function movableItemType(
-  state: EditorState,
-  move: keyof typeof MOVES,
-  itemTypes = ['listItem', 'taskItem'],
-): string | undefined {
-  return itemTypes.find((name) => {
-    const type = state.schema.nodes[name]
-    return type && MOVES[move](type)(state)
-  })
+/** Tasks can lie in an item, and items in a task: the innermost ones around the selection are meant. */
+export function selectedItemType({ $from, $to }: Selection): NodeType | undefined {
+  const items = $from.blockRange($to, ({ type }) => type.isInGroup('list'))
+  return items?.parent.firstChild?.type
+}
+
+/** The type of the selected items, if they can be outdented or indented. */
+export function movableItemType(state: EditorState, move: keyof typeof MOVES): string | undefined {
+  const type = selectedItemType(state.selection)
+  return type && MOVES[move](type)(state) ? type.name : undefined
 }

@@ -1,21 +1,29 @@
-import { commands as core, Extension } from '@tiptap/core'
-import type { ResolvedPos } from '@tiptap/pm/model'
+import { commands as core, type Editor, Extension } from '@tiptap/core'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
 import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { onTouchedLines } from '../base/touchedLines'
 import { isItem } from '../base/wholeLines'
+import { selectedItemType } from '../shared/listItems'
 import { onEachLine, selectedLines } from './everyLine'
 
 /** In a state of its own: the lift takes all steps of its transaction for its own ones. */
 function moveItems(tr: Transaction, move: typeof liftListItem, selection = tr.selection): boolean {
-  const { listItem, taskItem } = tr.doc.type.schema.nodes
+  const type = selectedItemType(selection)
   const state = EditorState.create({ doc: tr.doc, selection })
-  return [listItem, taskItem].some((type) =>
-    move(type!)(state, ({ steps }) => steps.forEach((step) => tr.step(step))),
-  )
+  return Boolean(type && move(type)(state, ({ steps }) => steps.forEach((step) => tr.step(step))))
 }
 
-const liftItem = (tr: Transaction) => moveItems(tr, liftListItem)
+/** An item of another kind than the one that holds it becomes one of that, where the core would leave a line in it. */
+function liftItem(tr: Transaction): boolean {
+  const isFirstLine = tr.selection.$from.index(-1) === 0
+  if (!moveItems(tr, liftListItem)) return false
+  const { $from } = tr.selection
+  const holder = $from.node(-1)
+  if (isFirstLine && isItem(holder) && $from.index(-1) > 0)
+    tr.split($from.before(), 1, [{ type: holder.type }])
+  return true
+}
 
 /** What an item held, and the items below it, go on as one list once it has left that. */
 function joinBelow(tr: Transaction): void {
@@ -25,12 +33,24 @@ function joinBelow(tr: Transaction): void {
   if (inner?.type.isInGroup('list') && inner.type === next?.type) tr.join(line + inner.nodeSize)
 }
 
-const levelOf = ($line: ResolvedPos): number =>
-  Array.from({ length: $line.depth }, (_, depth) => $line.node(depth)).filter(isItem).length
+const itemsAround = ($line: ResolvedPos): Node[] =>
+  Array.from({ length: $line.depth }, (_, depth) => $line.node(depth)).filter(isItem)
+
+const levelOf = ($line: ResolvedPos): number => itemsAround($line).length
+
+/** The core would then also take a bullet out of the list of the task that has held it, or a task out of the bullets. */
+function outdentOnce({ editor }: { editor: Editor }): boolean {
+  const { $from, empty } = editor.state.selection
+  const [holder, item] = itemsAround($from).slice(-2)
+  if (!empty || $from.parentOffset > 0 || !item || holder?.type === item.type) return false
+  if ($from.node(-1) !== item || $from.index(-1) > 0) return false
+  return editor.commands.undoInputRule() || editor.commands.liftListItem(item.type)
+}
 
 /** A line that gets another style leaves its list. The core would leave one there that has more of its item below it. */
 export const leavingLists = Extension.create({
   name: 'leavingLists',
+  addKeyboardShortcuts: () => ({ Backspace: outdentOnce, 'Mod-Backspace': outdentOnce }),
 
   addCommands: () => ({
     clearNodes: () => (props) => {
@@ -46,17 +66,20 @@ export const leavingLists = Extension.create({
     // have a level to go to.
     liftListItem: onTouchedLines((type) => (props) => {
       const { tr, dispatch } = props
-      const levels = selectedLines(tr).map(levelOf)
-      if (new Set(levels).size < 2 || Math.max(...levels) < 2) {
-        const isLifted = core.liftListItem(type)(props)
+      const lines = selectedLines(tr)
+      const levels = lines.map(levelOf)
+      const kinds = new Set(lines.flatMap(itemsAround).map((item) => item.type))
+      if ((new Set(levels).size < 2 && kinds.size < 2) || Math.max(...levels) < 2) {
+        const isLifted = core.liftListItem(selectedItemType(tr.selection) ?? type)(props)
         if (isLifted && dispatch) joinBelow(tr)
         return isLifted
       }
       if (dispatch) {
         onEachLine(tr, () => {
           const { $from } = tr.selection
-          if (levelOf($from) > 1 && $from.index(-1) === 0) liftItem(tr)
+          if (lines.length < 2 || (levelOf($from) > 1 && $from.index(-1) === 0)) liftItem(tr)
         })
+        if (lines.length < 2) joinBelow(tr)
       }
       return true
     }),
@@ -65,7 +88,8 @@ export const leavingLists = Extension.create({
     sinkListItem: onTouchedLines((type) => (props) => {
       const { tr, dispatch } = props
       const lines = selectedLines(tr)
-      if (!dispatch || lines.length < 2) return core.sinkListItem(type)(props)
+      if (!dispatch || lines.length < 2)
+        return core.sinkListItem(selectedItemType(tr.selection) ?? type)(props)
       const runs: ResolvedPos[][] = []
       for (const $line of lines) {
         const run = runs.at(-1)
