@@ -190,10 +190,11 @@ test('selected items of several levels go up or down together, and no others', a
   for (const key of ['Home', 'Shift+ArrowDown', 'Tab']) await page.keyboard.press(key)
   expect(await stored(word)).toBe(list('x' + list('a'), 'z'))
 
-  await word.call('setupText', tasks('x' + list('a')), 'html')
+  await word.call('setupText', tasks('x' + list('a', 'b')), 'html')
   await caretAfter(word, 'a')
-  for (const key of ['Home', 'Backspace']) await page.keyboard.press(key)
-  expect(await stored(word)).toBe(tasks('x', 'a'))
+  for (const key of ['Enter', 'Enter', 'b', 'ArrowDown', 'Home', 'Backspace'])
+    await page.keyboard.press(key)
+  expect(await stored(word)).toBe(tasks('x' + list('a'), 'b', 'b'))
 })
 
 test('typing goes on after a page break or a divider', async ({ openWord, page }) => {

@@ -1,7 +1,7 @@
 import { commands as core, type Editor, Extension } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
-import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { EditorState, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { onTouchedLines } from '../base/touchedLines'
 import { isItem } from '../base/wholeLines'
 import { selectedItemType } from '../shared/listItems'
@@ -38,19 +38,36 @@ const itemsAround = ($line: ResolvedPos): Node[] =>
 
 const levelOf = ($line: ResolvedPos): number => itemsAround($line).length
 
-/** The core would then also take a bullet out of the list of the task that has held it, or a task out of the bullets. */
+/** The nested item that begins at the caret, and the one that holds it. */
+function nestedItem({ $from, empty }: Selection): [item: Node, holder: Node] | undefined {
+  const [item, holder] = itemsAround($from).toReversed()
+  const isStart = empty && $from.parentOffset === 0 && $from.index(-1) === 0
+  return isStart && item && holder && $from.node(-1) === item ? [item, holder] : undefined
+}
+
+/** The core would go on, and take a bullet that has become a task out of the tasks, too. */
 function outdentOnce({ editor }: { editor: Editor }): boolean {
-  const { $from, empty } = editor.state.selection
-  const [holder, item] = itemsAround($from).slice(-2)
-  if (!empty || $from.parentOffset > 0 || !item || holder?.type === item.type) return false
-  if ($from.node(-1) !== item || $from.index(-1) > 0) return false
+  const [item, holder] = nestedItem(editor.state.selection) ?? []
+  if (!item || item.type === holder?.type) return false
   return editor.commands.undoInputRule() || editor.commands.liftListItem(item.type)
+}
+
+/** Where more items follow, the core would leave a line without a bullet in the item that holds them. */
+function outdentEmpty({ editor }: { editor: Editor }): boolean {
+  const [item] = nestedItem(editor.state.selection) ?? []
+  const isEmpty = item?.childCount === 1 && item.firstChild?.content.size === 0
+  return isEmpty && editor.commands.liftListItem(item.type)
 }
 
 /** A line that gets another style leaves its list. The core would leave one there that has more of its item below it. */
 export const leavingLists = Extension.create({
   name: 'leavingLists',
-  addKeyboardShortcuts: () => ({ Backspace: outdentOnce, 'Mod-Backspace': outdentOnce }),
+
+  addKeyboardShortcuts: () => ({
+    Enter: outdentEmpty,
+    Backspace: outdentOnce,
+    'Mod-Backspace': outdentOnce,
+  }),
 
   addCommands: () => ({
     clearNodes: () => (props) => {
