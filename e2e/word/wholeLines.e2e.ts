@@ -1,6 +1,6 @@
 import type { TiptapEditorHTMLElement } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { expect, p, select, stored, test, type WordFrame } from '../frames/wordPage'
+import { caretAfter, expect, p, select, stored, test, type WordFrame } from '../frames/wordPage'
 
 const list = (kind: string, ...items: string[]) =>
   `<${kind}>${items.map((item) => `<li>${item}</li>`).join('')}</${kind.slice(0, 2)}>`
@@ -245,4 +245,9 @@ test('sub-items stay below no empty item when the lines above them are deleted',
     await word.call('history', 'undo')
     expect.soft(await stored(word), html).toBe(html)
   }
+
+  await word.call('setupText', list('ul', 'b', `a${list('ul', 'c')}`), 'html')
+  await caretAfter(word, 'c')
+  for (const key of ['Shift+ArrowUp', 'Shift+Home', 'Delete', 'd']) await page.keyboard.press(key)
+  expect(await stored(word)).toBe(list('ul', 'b', 'd'))
 })

@@ -28,7 +28,8 @@ export function raiseItems(tr: Transaction, $line: ResolvedPos, depth: number): 
 function withSubItems({ tr }: EditorState): Transaction {
   for (let depth = 1; depth < tr.selection.$to.depth; depth++) {
     const { $from, $to } = tr.selection
-    if (!isItem($to.node(depth)) || $to.index(depth) === 0) continue
+    const isRestSelected = $to.end(depth) - $to.pos === $to.depth - depth
+    if (!isItem($to.node(depth)) || $to.index(depth) === 0 || isRestSelected) continue
     const list = $to.node(depth - 1)
     const selected: number[] = []
     let index = $to.index(depth - 1)
