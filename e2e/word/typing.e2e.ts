@@ -144,6 +144,45 @@ test('Enter on a selected picture begins a line below it', async ({ openWord, pa
   expect(await stored(word)).toMatch(/^<p dir="auto">a<img [^>]*><\/p><p dir="auto">b<\/p>$/)
 })
 
+test('Enter over lines that are selected up to the next one leaves an empty line there', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const table = '<table><tbody><tr><td><p>t</p></td></tr></tbody></table>'
+  const cases: [text: string, then: string, lines?: number][] = [
+    [p('two') + p('end'), p('') + p('!end')],
+    [p('two') + '<h2>end</h2>', p('') + '<h2>!end</h2>'],
+    [p('two') + p('') + p('end'), p('') + p('!') + p('end')],
+    [`${p('two')}<hr>${p('end')}`, p('') + p('!end')],
+    [p('two') + table + p('end'), p('') + p('!end')],
+    [p('two') + '<ol><li>a</li><li>b</li></ol>', p('') + '<ol><li>!b</li></ol>', 2],
+    ['<ol><li>a</li><li>two</li><li>b</li></ol>', '<ol><li>a</li><li></li><li>!b</li></ol>'],
+    [
+      '<ul><li>a<ul><li>two</li></ul></li><li>b</li></ul>',
+      '<ul><li>a<ul><li></li></ul></li><li>!b</li></ul>',
+    ],
+    ['<ul><li>two</li></ul>' + p('end'), '<ul><li></li></ul>' + p('!end')],
+    [
+      `<blockquote>${p('two')}${p('b')}</blockquote>`,
+      `<blockquote>${p('')}${p('!b')}</blockquote>`,
+    ],
+    ['<pre><code>two</code></pre>' + p('end'), '<pre><code></code></pre>' + p('!end')],
+  ]
+  for (const [text, then, lines = 1] of cases) {
+    await word.call('setupText', text, 'html')
+    await caretAfter(word, 'two')
+    await page.keyboard.press('Home')
+    for (let line = 0; line < lines; line++) await page.keyboard.press('Shift+ArrowDown')
+    await page.keyboard.press('Shift+Home')
+    await page.keyboard.press('Enter')
+    await page.keyboard.type('!')
+    expect.soft(await stored(word), text).toBe(then)
+    for (let step = 0; step < 2; step++) await page.keyboard.press('ControlOrMeta+z')
+    expect.soft((await stored(word)).replace(/ \w+span="1"/g, '')).toBe(text)
+  }
+})
+
 test('a new line of code stays in the code', async ({ openWord, page }) => {
   const word = await openWord()
   const cases: [selected: number, key: string, html: string][] = [

@@ -1,0 +1,26 @@
+import { Extension } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
+
+/**
+ * Shift+Down selects a line with its end, up to the start of the next one. Enter in its place leaves an empty line
+ * above that one, which stays what it is. The core would do nothing, or cut a list in two.
+ */
+export const enterOverLines = Extension.create({
+  name: 'enterOverLines',
+  // Before the keys of lists, quotations and code.
+  priority: 300,
+
+  addKeyboardShortcuts: () => ({
+    Enter: ({ editor }) =>
+      editor.commands.command(({ state: { selection }, tr }) => {
+        const { $from, $to } = selection
+        const endsAtLine = $to.parentOffset === 0 && !$from.sameParent($to)
+        if (!(selection instanceof TextSelection) || !endsAtLine) return false
+        let { depth } = $to
+        while (depth > $from.sharedDepth($to.pos) + 1 && $to.index(depth - 1) === 0) depth--
+        tr.delete($from.pos, $to.before(depth))
+        tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map($to.pos))).scrollIntoView()
+        return true
+      }),
+  }),
+})
