@@ -201,6 +201,27 @@ test('a new line of code stays in the code', async ({ openWord, page }) => {
   }
 })
 
+test('Backspace at the start of code leaves it below a list or quotation', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  for (const above of ['<ul><li>a</li></ul>', `<blockquote>${p('a')}</blockquote>`, p('a')]) {
+    const text = `${above}<pre><code>let b\n  c</code></pre>${p('end')}`
+    await word.call('setupText', text, 'html')
+    await select(word, 'let b')
+    for (const key of ['ArrowLeft', 'Backspace', 'ControlOrMeta+Backspace'])
+      await page.keyboard.press(key)
+    expect.soft(await stored(word)).toBe(text)
+  }
+  await word.call('setupText', p('a') + p('b'), 'html')
+  await select(word, 'b')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.type('``` ')
+  await page.keyboard.press('Backspace')
+  expect(await stored(word)).toBe(p('a') + p('``` b'))
+})
+
 test('Tab and Shift+Tab move the selected lines, not the next one', async ({ openWord, page }) => {
   const word = await openWord()
   const indented = '        a\n        b\nc'

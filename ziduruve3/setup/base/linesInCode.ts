@@ -1,4 +1,4 @@
-import { type Command, Extension } from '@tiptap/core'
+import { type Command, type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { isBeforeLine } from './wholeLines'
@@ -7,6 +7,15 @@ const beginLine: Command = ({ state, tr }) => {
   if (!state.selection.$from.parent.type.spec.code) return false
   tr.insertText('\n').scrollIntoView()
   return true
+}
+
+/** Backspace before code that has text. The core would take it into the list above, or make quoted words of it. */
+function isKept({ editor }: { editor: Editor }): boolean {
+  const { $from, empty } = editor.state.selection
+  const { type, content } = $from.parent
+  const isBeforeCode = empty && $from.parentOffset === 0 && type.spec.code && content.size > 0
+  const isBelowOthers = $from.depth === 1 && $from.index(0) > 0
+  return Boolean(isBeforeCode) && isBelowOthers && !editor.can().undoInputRule()
 }
 
 /** What is more than words, as a photo, goes below the code. The core would tear the code in two around it. */
@@ -40,6 +49,8 @@ export const linesInCode = Extension.create({
   priority: 200,
 
   addKeyboardShortcuts: () => ({
+    Backspace: isKept,
+    'Mod-Backspace': isKept,
     'Shift-Enter': ({ editor }) => editor.commands.command(beginLine),
     Enter: ({ editor }) => !editor.state.selection.empty && editor.commands.command(beginLine),
   }),
