@@ -17,13 +17,13 @@ test('OpenSSL opens a key made here, and the texts encrypted with it', async () 
   expect(der.toString('hex'), 'a 16-byte salt and 64,000 rounds').toMatch(/0410.{32}020300fa00/)
 
   // Three-byte characters, so that blocks end inside them.
-  const text = `\uFEFF${'日記'.repeat(400)}`
+  const text = `\uFEFF${'日記'.repeat(4000)}`
   const cipher = await DriveCipher.open(keys, PASSPHRASE)
   const lines = await cipher.encryptText(text)
   const blocks = lines
     .split('\n')
     .map((line) => privateDecrypt({ key, oaepHash: 'sha256' }, Buffer.from(line, 'base64')))
-  expect([blocks.length, Buffer.concat(blocks).toString()]).toEqual([6, text])
+  expect([blocks.length, Buffer.concat(blocks).toString()]).toEqual([54, text])
   expect(await cipher.decryptText(lines)).toBe(text)
 })
 

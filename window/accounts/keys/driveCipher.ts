@@ -21,6 +21,25 @@ export interface EncryptedFile {
 
 export const randomTestText = () => Math.random().toString(36).slice(2).padEnd(8, '0')
 
+const BLOCKS_AT_ONCE = 16
+
+/**
+ * The browser converts a block while the page waits, and a long text has thousands. Between them the
+ * page must be able to answer.
+ */
+async function convertBlocks<Block, Result>(
+  blocks: Block[],
+  convert: (block: Block) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = []
+  for (let start = 0; start < blocks.length; start += BLOCKS_AT_ONCE) {
+    if (start > 0) await new Promise((resolve) => setTimeout(resolve))
+    const next = blocks.slice(start, start + BLOCKS_AT_ONCE)
+    results.push(...(await Promise.all(next.map(convert))))
+  }
+  return results
+}
+
 /** The opened keys of an end-to-end encrypted drive. */
 export class DriveCipher {
   private constructor(
@@ -48,19 +67,19 @@ export class DriveCipher {
     const bytes = utf8(text)
     const size = (this.publicKey.algorithm as RsaKeyAlgorithm).modulusLength / 8 - OAEP_OVERHEAD
     const blocks = Array.from({ length: Math.ceil(bytes.length / size) }, (_, index) =>
-      this.encryptBlock(bytes.subarray(index * size, (index + 1) * size)),
+      bytes.subarray(index * size, (index + 1) * size),
     )
-    return (await Promise.all(blocks)).join('\n')
+    return (await convertBlocks(blocks, (block) => this.encryptBlock(block))).join('\n')
   }
 
   async decryptText(lines: string): Promise<string> {
-    const blocks = (lines.match(/\S+/g) ?? []).map(async (line) => {
+    const blocks = await convertBlocks(lines.match(/\S+/g) ?? [], async (line) => {
       return new Uint8Array(
         await crypto.subtle.decrypt(RSA_OAEP, this.privateKey, fromBase64(line)),
       )
     })
     // Joined first, since a block may end in the middle of a character.
-    return new TextDecoder('utf-8', { ignoreBOM: true }).decode(concat(await Promise.all(blocks)))
+    return new TextDecoder('utf-8', { ignoreBOM: true }).decode(concat(blocks))
   }
 
   /** AES-128-CBC under a key of the file's own, which only the drive's private key unwraps. */
