@@ -384,6 +384,15 @@ test('what is pasted into a cell takes no word and fits the columns', async ({ e
   }
 })
 
+test('a list with a broken line is pasted into a caption', async ({ editor, page }) => {
+  await editor.load(inEnvironment('figure', tex`\caption{Caption}`))
+  await editor.surface.locator('figcaption').click()
+  await page.keyboard.press('Home')
+  await pasteInto(editor.surface, { 'text/html': '<ul><li>a</li><li>b<br>c</li></ul>' })
+  await expect(editor.surface.getByRole('listitem')).toHaveText(['a', /^bc/])
+  await expect(editor.surface).toContainText('Caption')
+})
+
 test('lines come after a table that is selected whole', async ({ editor }) => {
   const table = lines(tex`\begin{tabular}{c|c}`, 'a & b', tex`\end{tabular}`)
   await editor.load(table)

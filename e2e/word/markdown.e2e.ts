@@ -85,6 +85,22 @@ test('a footnote takes line breaks, and goes when it is empty', async ({ openWor
   expect((await stored(word, 'md')).trim()).toBe('Text[^1]')
 })
 
+test('lines that are pasted into a footnote are lines of it', async ({ openWord, page }) => {
+  const word = await openWord('', 'md')
+  for (const [place, note] of [
+    ['a', 'aone\n    two\n\n    b'],
+    ['Home', 'one\n    twoa\n\n    b'],
+    ['Enter', 'a\n    one\n    two\n\n    b'],
+    ['ArrowDown', 'a\n    one\n    two\n    b'],
+  ] as const) {
+    await word.call('setupText', '[^1]: a\n\n    b', 'md')
+    await caretAfter(word, 'a')
+    if (place !== 'a') await page.keyboard.press(place)
+    await paste(word, { 'text/plain': 'one\ntwo' })
+    expect.soft(await stored(word, 'md'), place).toBe(`[^1]: ${note}`)
+  }
+})
+
 test('what stands above or below the line is kept when something else changes', async ({
   openWord,
   page,

@@ -147,6 +147,8 @@ export function withLastLine(
   const lines = isWhole ? content : above
   if (isPlain || isAmongItsOwn || lines.size === 0) return slice
   const rest = lineOf(own.type, isWhole ? Fragment.empty : line.content, own.attrs)
+  // A caption takes no breaks.
+  if (!rest.type.validContent(rest.content)) return slice
   return new Slice(lines.addToEnd(rest), openStart, 1)
 }
 
@@ -201,11 +203,16 @@ function amongLines(lines: Fragment, holder: Node, index: number): Fragment {
   return Fragment.from(lines.content.flatMap(fit))
 }
 
+/** A cell or a footnote, whose further lines are parted by breaks. */
+function holdsOneLine({ type: { contentMatch } }: Node): boolean {
+  return contentMatch.edgeCount === 1 && contentMatch.edge(0).next.edgeCount === 0
+}
+
 /** The depth at which they stand above the caret's line. An item is the line that its first words begin. */
 function placeAbove($line: ResolvedPos, lines: Fragment): [depth: number, lines: Fragment] | null {
   for (let depth = $line.depth; depth > 0; depth--) {
     const [holder, index] = [$line.node(depth - 1), $line.index(depth - 1)]
-    if (holder.type.spec.tableRole) return null
+    if (holdsOneLine(holder)) return null
     if (isItem(holder) && index === 0) continue
     const fitting = amongLines(lines, holder, index)
     if (holder.canReplace(index, index, fitting)) return [depth, fitting]
@@ -237,7 +244,7 @@ interface Above {
   words: Fragment
 }
 
-/** What of a piece goes above the line that begins at the caret. In code and cells, lines are text. */
+/** What of a piece goes above the line that begins at the caret. In code, cells and footnotes, lines are text. */
 export function linesAbove($from: ResolvedPos, { content, openEnd }: Slice): Above | null {
   const { parent } = $from
   let last = content.lastChild
