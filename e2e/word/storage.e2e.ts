@@ -39,6 +39,10 @@ test('markup from elsewhere keeps its words and their order', async ({ openWord 
       '<span style="color: red; background-color: blue">a</span>',
       p('<span style="color: red;"><span style="background-color: blue;">a</span></span>'),
     ],
+    [
+      '<span style="background: yellow">a</span><b style="background: none">b</b>',
+      p('<span style="background-color: yellow;">a</span><strong>b</strong>'),
+    ],
     ['<span style="font-size: 9px">a</span>', p('a')],
     ['10<sup>5</sup> H<sub>2</sub>O', p('10<sup>5</sup> H<sub>2</sub>O')],
     ['<font color="red" size="2">a</font>', p('<span style="color: red;">a</span>')],

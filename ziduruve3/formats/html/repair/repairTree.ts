@@ -81,6 +81,9 @@ function cleanAttributes(node: Element): void {
   if (isTag(node, 'font') && properties.color) {
     properties.style = `color: ${attribute(node, 'color')}; ${attribute(node, 'style')}`
   }
+  if (properties.style) {
+    properties.style = attribute(node, 'style').replace(PLAIN_BACKGROUND, 'background-color:')
+  }
   const colors = isTag(node, ...COLORED) && attribute(node, 'style').match(COLORS)?.join(';')
   if (colors) {
     properties.style = attribute(node, 'style').replace(COLORS, '') || undefined
@@ -97,6 +100,10 @@ function cleanAttributes(node: Element): void {
 /** The editor knows colours only of `span` and `mark`. */
 const COLORED = ['b', 'em', 'font', 'i', 's', 'strong', 'u']
 const COLORS = /(?<=^|;)\s*(?:background-)?color\s*:[^;]+/gi
+
+/** A background that is only a colour. The editor knows it by its longer name. */
+const PLAIN_BACKGROUND =
+  /(?<=^|;)\s*background\s*:(?=\s*(?!none|inherit|initial|unset|transparent)(?:#\w+|[a-z]+|(?:rgb|hsl)a?\([^;)]*\))\s*(?:;|$))/gi
 
 /** So pages write lines that are no blocks by their tags. */
 const STANDS_ON_LINES =
