@@ -313,6 +313,16 @@ test('a selection that ends in a name goes above the element before which it is 
   }
 })
 
+test('a selection that ends within a name is pasted before a heading', async ({ editor, page }) => {
+  await editor.load('TOM\nWhat?\n\nANNA\nYes.\n\n# Act')
+  await page.getByText('What?', { exact: true }).click()
+  await editor.type(`{End}${'{Shift+ArrowLeft}'.repeat(2)}{ArrowLeft}`)
+  await editor.type(`${'{Shift+ArrowRight}'.repeat(5)}{ControlOrMeta+c}`)
+  await page.getByText('Act', { exact: true }).click()
+  await editor.type('{Home}{ControlOrMeta+v}')
+  expect(await editor.saved()).toMatch(/ANNA\nYes\.\n+@\nt\?\n\nAN\n {2}\n\n# Act$/)
+})
+
 test('lines that end in bold words are pasted before a line that cannot be bold', async ({
   editor,
   page,

@@ -190,11 +190,26 @@ function topLines(slice: Slice, top: Node): Slice {
   return new Slice(Fragment.from(lines), openStart, openEnd)
 }
 
+/** A speech of which only the name was copied gets an empty line: the core completes only what is open. */
+function withWholeBlocks(slice: Slice): Slice {
+  const { content, openStart, openEnd } = slice
+  const blocks = content.content.map((block, index) => {
+    const isLast = index === content.childCount - 1
+    const isOpen = (index === 0 && openStart > 0) || (isLast && openEnd > 0)
+    const isWhole = isOpen || block.type.validContent(block.content)
+    return isWhole ? block : (block.type.createAndFill(block.attrs, block.content) ?? block)
+  })
+  if (blocks.every((block, index) => block === content.child(index))) return slice
+  return new Slice(Fragment.from(blocks), openStart, openEnd)
+}
+
 /**
  * Blocks that a place cannot hold would tear it in two: a list in a quotation, two
  * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
  */
-export function fitted(piece: Slice, place: Place): Slice {
+export const fitted = (piece: Slice, place: Place): Slice => withWholeBlocks(fit(piece, place))
+
+function fit(piece: Slice, place: Place): Slice {
   const { $from } = place
   const { parent, depth } = $from
   const { schema } = parent.type
