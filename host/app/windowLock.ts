@@ -5,6 +5,7 @@ export class WindowLock {
   private closing = new AbortController()
   private unlocked = Promise.resolve()
   private unlock = () => {}
+  private nextLock = once(this.closing.signal, 'abort')
 
   get isLocked(): boolean {
     return this.closing.signal.aborted
@@ -17,8 +18,13 @@ export class WindowLock {
       this.closing.abort()
     } else {
       this.closing = new AbortController()
+      this.nextLock = once(this.closing.signal, 'abort')
       this.unlock()
     }
+  }
+
+  async untilLocked(): Promise<void> {
+    await this.nextLock
   }
 
   /** Shows a dialog that something waits for. One that the lock has closed is shown again after it. */

@@ -98,6 +98,21 @@ test('a draft that ends the window each time is tried again after a start withou
   ])
 })
 
+test('a draft is not to blame when the computer sleeps as it opens', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { context, keep, retrieve, files } = setUp()
+  await keep('Dear diary')
+  for (let round = 0; round < 4; round++) {
+    expect(await retrieve()).toBe('Dear diary')
+    vi.runAllTimers()
+    await vi.waitFor(() => expect(files()).toContain('entry.openings'))
+    context.windowLock.set(true)
+    await vi.waitFor(() => expect(files()).not.toContain('entry.openings'))
+    context.windowLock.set(false)
+  }
+})
+
 test('after a reset, the page that is going leaves nothing behind', async () => {
   const { context, keep, retrieve } = setUp()
   await keep('Dear diary')

@@ -27,7 +27,7 @@ const OPENING_MS = 2000
 
 /** Keeps what is being written, whatever happens to the window. */
 export function registerDraftChannels(context: HostContext): void {
-  const { channels, secrets, userDataFolder } = context
+  const { channels, secrets, userDataFolder, windowLock } = context
   const pathOf = (file: string) => join(userDataFolder, DRAFT_FOLDER, file)
   const entryParts = [pathOf('entry.bin'), pathOf('editor')] as const
   const isWaiting = () => existsSync(entryParts[0] + WAITING)
@@ -66,6 +66,8 @@ export function registerDraftChannels(context: HostContext): void {
     }
     stopWaiting()
     opening = setTimeout(() => void countOpening().catch(console.error), OPENING_MS)
+    // The computer fell asleep. A window that is held up cannot lock itself.
+    void windowLock.untilLocked().then(forgetOpenings).catch(console.error)
   }
 
   async function countOpening(): Promise<void> {
