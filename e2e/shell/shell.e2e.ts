@@ -134,6 +134,11 @@ test('filters are chosen one after another with their menu open', async ({ page 
   await expect(page.getByRole('menuitem')).toHaveText(items)
   await page.getByRole('heading', { name: 'Filters' }).click()
   await expect(page.getByRole('menu')).toBeHidden()
+
+  await page.getByRole('button', { name: 'Filters' }).click()
+  await expect(page.getByRole('menuitem')).toHaveText(items)
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('menu')).toBeHidden()
 })
 
 test('words typed on a filter that was chosen by key are searched for, and leave it chosen', async ({

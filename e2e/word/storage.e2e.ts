@@ -140,18 +140,20 @@ test('plain text is copied and pasted line by line', async ({ openWord, page }) 
   const word = await openWord(
     '<ul><li>a<ol><li>b</li><li>c</li></ol></li></ul><ul class="task"><li>d</li></ul><p>e</p><p></p><p>  f<br>g</p>',
   )
+  // A key's selection reaches the editor a moment after the key.
+  const expectCopied = (text: string) => expect.poll(() => copyAs(word, 'text/plain')).toBe(text)
   await page.keyboard.press('ControlOrMeta+a')
   const copied = await copyAs(word, 'text/plain')
   expect(copied).toBe('- a\n  1. b\n  2. c\n[ ] d\ne\n\n  f\ng')
 
   await caretAfter(word, 'a')
   for (const key of ['Home', 'Shift+ArrowDown', 'Shift+End']) await page.keyboard.press(key)
-  expect(await copyAs(word, 'text/plain')).toBe('a\n1. b')
+  await expectCopied('a\n1. b')
   await caretAfter(word, 'b')
   for (const key of ['Home', 'Shift+ArrowDown', 'Shift+End']) await page.keyboard.press(key)
-  expect(await copyAs(word, 'text/plain')).toBe('1. b\n2. c')
+  await expectCopied('1. b\n2. c')
   for (const key of ['Shift+ArrowDown', 'Shift+End']) await page.keyboard.press(key)
-  expect(await copyAs(word, 'text/plain')).toBe('  1. b\n  2. c\n[ ] d')
+  await expectCopied('  1. b\n  2. c\n[ ] d')
 
   await word.call('setupText', '', 'html')
   await paste(word, { 'text/plain': copied })
