@@ -54,7 +54,8 @@ test('the live chat opens with a token and its links outside, and says when none
   const { page } = app
   const helpDesk = Buffer.from(`<script>open('https://help.example/unasked')</script>
     <a href="https://help.example/letters" target="_blank">Lost letters</a><textarea></textarea>
-    <script>addEventListener('keydown', (e) => (document.title = e.key + e.defaultPrevented))</script>`)
+    <script>for (const type of ['keydown', 'contextmenu'])
+      addEventListener(type, (e) => (document.title = (e.key ?? type) + e.defaultPrevented))</script>`)
   server.route('GET', /^\/chat\//, () => bytesResponse(helpDesk, 'text/html'))
   let expiresAt = 0
   functions.route('/zoroz/credentials', ({ uid }) => ({
@@ -90,6 +91,8 @@ test('the live chat opens with a token and its links outside, and says when none
     const told = await message.evaluate(() => document.title)
     expect(told, keys).toBe(keys.split('+').at(-1)! + isRefused)
   }
+  await message.click({ button: 'right', modifiers: ['Shift'] })
+  expect(await message.evaluate(() => document.title)).toBe('contextmenutrue')
 
   await chat.getByRole('button', { name: 'Close' }).click()
   const late = faults.stall('/zoroz/credentials')

@@ -51,11 +51,15 @@ function isBrowserKey(event: KeyboardEvent): boolean {
 /** The shortcuts that the host may hold, and those of the developer tools. */
 const HOST_KEYS = /^((CommandOrControl\+|Shift\+)?F5|F12|CommandOrControl\+([RS]|Shift\+[RIJC]))$/
 
-/** For a frame of another origin, from which no key reaches the top page. */
-export function refuseBrowserKeys(): void {
+/**
+ * For a frame of another origin, from which no key reaches the top page. The page's menu cannot open there, and the
+ * browser's would offer to save, print and reload.
+ */
+export function refuseBrowserFunctions(): void {
   const isRefused = (event: KeyboardEvent) =>
     isBrowserKey(event) || HOST_KEYS.test(acceleratorOf(event))
   addEventListener('keydown', (event) => isRefused(event) && event.preventDefault(), true)
+  addEventListener('contextmenu', (event) => event.preventDefault(), true)
 }
 
 export function watchFrame(observer: FrameObserver): void {

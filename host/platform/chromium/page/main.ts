@@ -2,7 +2,7 @@
 import { AGENT_KEY, type PageAgent } from '../protocol'
 import { createBridge } from './bridge'
 import { askForPath, chooseFiles, closeDialog } from './dialogs'
-import { refuseBrowserKeys, watchFrame, type FrameObserver } from './frame'
+import { refuseBrowserFunctions, watchFrame, type FrameObserver } from './frame'
 import { createMenu } from './menu'
 import { codec, post, postNextPart } from './post'
 import { selectBlankAtHostKey } from './selection'
@@ -67,4 +67,4 @@ function topObserver(): FrameObserver | undefined {
 if (window === window.top) startTopPage()
 const observer = topObserver()
 if (observer) watchFrame(observer)
-else refuseBrowserKeys()
+else refuseBrowserFunctions()
