@@ -1,3 +1,8 @@
+import { once } from 'node:events'
+import { writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { sampleRecording } from '@host/media/testing/samples'
 import { startEntry } from '../editor/entryEditor'
 import { expect, test } from '../harness'
@@ -92,23 +97,32 @@ test('the keys for finding and printing lead to the search and the open entry', 
   await expect(page.getByRole('dialog')).toHaveCount(1)
 })
 
-test("a click on a recording's own controls leaves the other keys to the page", async ({
+test('a player leaves the keys that it does not need to the page, also in a text', async ({
+  app,
   page,
 }) => {
-  const sound = sampleRecording('sine=sample_rate=8000:duration=9', '-f', 'wav').toString('base64')
-  await page.evaluate((address) => {
-    const player = Object.assign(new Audio(address), { controls: true, id: 'player' })
-    player.style.cssText = 'position: fixed; inset: 0 auto auto 0; z-index: 9999'
-    document.body.append(player)
-  }, `data:audio/wav;base64,${sound}`)
-  const player = page.locator('#player')
-  await expect(player).toHaveJSProperty('readyState', 4)
-  await player.click({ position: { x: 27, y: 27 } })
-  await expect(player).toHaveJSProperty('paused', false)
-  await page.keyboard.press('Space')
-  await expect(player).toHaveJSProperty('paused', true)
-  await page.keyboard.press('ControlOrMeta+f')
-  await expect(page.getByRole('search').getByRole('textbox')).toBeFocused()
+  const sound = sampleRecording('sine=sample_rate=8000:duration=9', '-f', 'mp3')
+  const file = join(app.files, 'note.mp3')
+  await writeFile(file, sound)
+  const remote = createServer((_request, response) => response.end(sound))
+  await once(remote.listen(0, '127.0.0.1'), 'listening')
+  const address = `http://127.0.0.1:${(remote.address() as AddressInfo).port}/`
+  const text = `<p>Marigold <audio src="${address}" controls></audio></p>`
+  await seedEntries(page, [{ date: '2024-03-01', text, media: [file] }])
+  await item(page, 'Marigold').click()
+
+  for (const place of [page.getByRole('region', { name: 'Media Files' }), viewerText(page)]) {
+    const player = place.locator('audio')
+    await place.getByRole('button', { name: 'Play' }).click()
+    await expect(player).toHaveJSProperty('paused', false)
+    await page.keyboard.press('Space')
+    await expect(player).toHaveJSProperty('paused', true)
+    await place.getByRole('button', { name: 'Mute' }).press('Enter')
+    await expect(player).toHaveJSProperty('muted', true)
+    await page.keyboard.press('ControlOrMeta+f')
+    await expect(page.getByRole('search').getByRole('textbox')).toBeFocused()
+  }
+  remote.close()
 })
 
 test("Shift gives a text the browser's menu in place of the page's, which goes with the focus", async ({

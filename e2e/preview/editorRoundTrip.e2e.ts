@@ -93,6 +93,10 @@ test('what is copied from the view is pasted as it was, and is the same plain te
   expect(tasks.plain).toBe('    [ ] part\n[ ] seven')
   // Other programs know a task by its box.
   expect(tasks.html).toContain('type="checkbox"')
+  const sound = '<audio src="https://a.example/b" controls=""></audio>'
+  await view.call('setupText', p(`ten${sound}`), 'html')
+  await page.keyboard.press('ControlOrMeta+a')
+  expect(await copy()).toMatchObject({ html: expect.stringContaining(sound), plain: 'ten' })
 
   const editor = await openWord()
   await pasteHtml(editor, viewed.html)

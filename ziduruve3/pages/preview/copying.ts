@@ -1,6 +1,7 @@
 import { itemLines } from '../../formats/itemLines'
 import { keepBlanks } from '../../formats/keepBlanks'
 import { restoreDiagramBlocks } from './embedFrames'
+import { restoreMedia } from './mediaPlayers'
 
 const BLOCKS = `p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, pre, hr, table, thead, tbody,
   tfoot, tr, td, th, dl, dt, dd, figure, figcaption, details, summary, section, article`
@@ -49,9 +50,10 @@ function dropLastLine(copy: Element): boolean {
   return last !== reached
 }
 
-/** The formulas and diagrams are drawings here. What is pasted is what they were drawn from. */
+/** The formulas, diagrams and players are drawings here. What is pasted is what they were drawn from. */
 function restoreSources(copy: HTMLElement): void {
   restoreDiagramBlocks(copy)
+  restoreMedia(copy)
   for (const formula of copy.querySelectorAll('[data-type$="-tex"]')) {
     formula.textContent = formula.querySelector('annotation')?.textContent ?? formula.textContent
   }

@@ -12,6 +12,7 @@ import { directLongParagraphs } from './directLongParagraphs'
 import { dropHugePictures } from './dropHugePictures'
 import { replaceDiagramBlocks } from './embedFrames'
 import { makeRoomForNumbers } from './makeRoomForNumbers'
+import { drawPlayers } from './mediaPlayers'
 import { nameTickBoxes } from './nameTickBoxes'
 import { noteOwnColors } from './noteOwnColors'
 
@@ -79,6 +80,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     makeRoomForNumbers(content)
     noteOwnColors(content)
     nameTickBoxes(content)
+    drawPlayers(content)
     await dropHugePictures(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     // One by one, a hundred thousand paragraphs would be more arguments than a call can take.

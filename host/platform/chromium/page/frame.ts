@@ -100,15 +100,6 @@ export function watchFrame(observer: FrameObserver): void {
 
   addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), true)
 
-  // The browser's own controls of a film or a sound keep all keys from the page. The player itself plays and winds
-  // by the same ones, and leaves it the others.
-  for (const type of ['play', 'pause', 'seeked']) {
-    const takeFocus = ({ target }: Event) => {
-      if (target === document.activeElement) (target as HTMLElement).focus({ preventScroll: true })
-    }
-    addEventListener(type, takeFocus, true)
-  }
-
   // However it is clicked, the browser would first ask for the page itself, and so use up a link that works once.
   for (const type of ['click', 'auxclick'] as const) {
     addEventListener(type, (event) => {
