@@ -52,6 +52,22 @@ for (const format of PRINT_FORMATS) {
   })
 }
 
+test('the lines of a long script are measured together', async ({ openFrame, page }) => {
+  const frame = await openFrame<PreviewFrameCommands>('preview/index.html')
+  await frame.call('configurePrint', 'Ferry', PAPER.width, PAPER.height)
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable')
+  async function countLayouts() {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'LayoutCount')!.value
+  }
+  const lines = Array.from({ length: 2000 }, (_, number) => `NORA\nThat makes ${number}.`)
+  const before = await countLayouts()
+  await frame.call('setupText', lines.join('\n\n'), 'fountain')
+  expect((await countLayouts()) - before).toBeLessThan(200)
+  await expect(page.locator('.header:is([data-start], [data-numbered])')).toHaveCount(134)
+})
+
 test('a script is exported in both formats, whichever it came in', async ({ openFrame, page }) => {
   const frame = await openFrame<PreviewFrameCommands>('preview/index.html')
   async function convert(text: string, from: 'fountain' | 'fdx', to: 'fountain' | 'fdx') {

@@ -27,25 +27,48 @@ function convertPxToMm(): { dimen1PxInMm: number; dimen1chYInMm: number } {
   return { dimen1PxInMm: 10 / centimetre, dimen1chYInMm: (10 * line) / centimetre }
 }
 
-/** Lends a ruler that lays elements out in a hidden twin of the page's viewer. */
-export function withPageRuler<Result>(printFormat: string, use: (ruler: Ruler) => Result): Result {
-  const { dimen1PxInMm, dimen1chYInMm } = convertPxToMm()
+/**
+ * Lends a ruler that lays elements out in hidden twins of the page's viewer. One layout for each would take seconds
+ * in all, so `print` runs twice: at first it only tells what it will measure, and that is then laid out at once.
+ */
+export function withPageRuler<Result>(
+  printFormat: string,
+  print: (ruler: Ruler) => Result,
+): Result {
+  const { dimen1PxInMm, dimen1chYInMm: lineHeight } = convertPxToMm()
   const viewer = document.querySelector<HTMLElement>('.viewer')
-  const twin = document.createElement('div')
-  twin.className = `fountain print viewOnly viewer measuring ${printFormat}`
+  const emptyTwin = document.createElement('div')
+  emptyTwin.className = `fountain print viewOnly viewer measuring ${printFormat}`
   // Out of the flow, so that a measurement never lays out the document that is on show.
-  twin.style.cssText = 'position: fixed; top: 0; visibility: hidden; contain: layout style'
-  twin.style.fontVariantLigatures = viewer?.style.fontVariantLigatures ?? ''
+  emptyTwin.style.cssText = 'position: fixed; top: 0; visibility: hidden; contain: layout style'
+  emptyTwin.style.fontVariantLigatures = viewer?.style.fontVariantLigatures ?? ''
 
-  function calculateHeight(element: TreeElement): number {
-    twin.innerHTML = serializeHtml(element)
-    return heightOf(twin) * dimen1PxInMm
+  function measure(elements: Iterable<TreeElement>): number[] {
+    const twins = document.createElement('div')
+    for (const element of elements) {
+      const twin = emptyTwin.cloneNode() as Element
+      twin.innerHTML = serializeHtml(element)
+      twins.append(twin)
+    }
+    document.body.append(twins)
+    const heights = Array.from(twins.children, (twin) => heightOf(twin) * dimen1PxInMm)
+    twins.remove()
+    return heights
   }
 
-  document.body.append(twin)
-  try {
-    return use({ lineHeight: dimen1chYInMm, calculateHeight })
-  } finally {
-    twin.remove()
-  }
+  const expected = new Map<string, TreeElement>()
+  print({
+    lineHeight,
+    calculateHeight(element) {
+      expected.set(JSON.stringify(element), element)
+      return 0
+    },
+  })
+  const measured = measure(expected.values())
+  const heights = new Map([...expected.keys()].map((key, index) => [key, measured[index]]))
+  return print({
+    lineHeight,
+    // Which cues the pages begin with is only known now.
+    calculateHeight: (element) => heights.get(JSON.stringify(element)) ?? measure([element])[0]!,
+  })
 }

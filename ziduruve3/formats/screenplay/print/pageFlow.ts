@@ -62,7 +62,8 @@ export class PageFlow {
   }
 
   private startPage(): void {
-    this.header = h('div.header', { dataIgnoreRender: ONLY_IN_PRINT })
+    const properties = { dataIgnoreRender: ONLY_IN_PRINT, dataNumbered: this.isNumbered }
+    this.header = h('div.header', properties)
     this.htmlNodes.push(this.header)
     this.height = 0
   }
