@@ -6,6 +6,9 @@ import { FountainParser } from '../fountain/parser'
 import { ScreenplayPrinter } from './printer'
 import type { Ruler } from './ruler'
 
+/** Of paper with room for eight lines. */
+const PAPER_HEIGHT = 76.2 + 1 + 8.01
+
 const linesOf = (node: Element) => selectAll('p, h1, h2', element('div', {}, [node]))
 
 /** Every paragraph is one line of one millimetre; a dual pair is as tall as half its lines. */
@@ -20,11 +23,10 @@ function describeLine(line: Element): string {
 }
 
 /** The pages, "|" between them and "/" between lines; "1." marks where numbering starts. */
-function print(text: string, format = 'screenplay', linesPerPage = 8): string {
-  const size = { x: 0, y: 76.2 + 1 + linesPerPage + 0.01 }
+function print(text: string, format = 'screenplay', y = PAPER_HEIGHT): string {
   const pages: string[][] = []
   const { root } = new FountainParser().parse(text)
-  for (const node of new ScreenplayPrinter(size, format, ruler).print(root, null)) {
+  for (const node of new ScreenplayPrinter({ x: 0, y }, format, ruler).print(root, null)) {
     if (classesOf(node).includes('header')) pages.push(node.properties.dataStart ? ['1.'] : [])
     else pages.at(-1)?.push(...linesOf(node).map(describeLine))
   }
@@ -51,6 +53,10 @@ test.each([
   ['stageplay-uk', '# I\n## a\n\nAL\n1\n\n# II\n## b', '1./I>a//AL/1|II>b'],
 ])('%s: %j', (format, text, pages) => {
   expect(print(text, format)).toBe(pages)
+})
+
+test('without paper, a script is one page', () => {
+  expect(print(LONG_SPEECH, 'screenplay', 0)).toBe('1./AL/1/2/3/4/5/6/7')
 })
 
 test('an element that measures nothing is printed like any other', () => {

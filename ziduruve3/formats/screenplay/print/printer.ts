@@ -47,7 +47,9 @@ export class ScreenplayPrinter {
   ) {
     this.rules = getPrintRules(printFormat)
     this.visitor = new PrintVisitor(this.rules)
-    this.flow = new PageFlow(pageSize.y - PAGE_MARGINS - ruler.lineHeight, ruler.lineHeight)
+    // Without paper, a script is one page as long as it needs.
+    const pageHeight = pageSize.y ? pageSize.y - PAGE_MARGINS - ruler.lineHeight : Infinity
+    this.flow = new PageFlow(pageHeight, ruler.lineHeight)
     this.speeches = new SpeechLayout(this.flow, this.rules, this.visitor, ruler)
   }
 
