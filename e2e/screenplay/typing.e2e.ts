@@ -127,6 +127,24 @@ test("a script that has another program's look is pasted as a script", async ({ 
   }
 })
 
+test('a line that is pasted alone is what it would be if it were typed', async ({ editor }) => {
+  const cases: [line: string, then: string][] = [
+    ['INT. HALL - DAY', 'One\n\nINT. HALL - DAY, LATE \n\nTwo'],
+    ['CUT TO:', 'One\n\n> CUT TO:, LATE\n\nTwo'],
+    ['===', 'One\n===\n, LATETwo'],
+    ['She goes', 'One\nShe goes, LATE\nTwo'],
+  ]
+  for (const [line, then] of cases) {
+    for (const html of ['', `<p>${line}</p>`]) {
+      await editor.load('One\n\nTwo')
+      await editor.focus(6)
+      await pasteInto(editor.surface, { 'text/plain': line, 'text/html': html })
+      await editor.type(', LATE')
+      expect.soft(await editor.saved(), line).toBe(then)
+    }
+  }
+})
+
 test('lines that an entry breaks within a paragraph stay lines, but for a heading', async ({
   editor,
   page,

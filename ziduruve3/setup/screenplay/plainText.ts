@@ -1,7 +1,7 @@
 import { type Command, type CommandProps, Extension } from '@tiptap/core'
 import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tiptap/pm/model'
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { adaptSliceToScript } from '../../formats/html/repair/repairHtml'
 import { Converter } from '../../formats/screenplay/converter'
@@ -49,6 +49,10 @@ function readLines(schema: Schema, text: string, { parent }: ResolvedPos): Slice
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
+/** Lines between actions, and one that has an empty line to itself, are what they would be in a script. */
+const isScript = (text: string, { depth, parent }: ResolvedPos) =>
+  depth === 1 && parent.type.name === 'paragraph' && (/[\r\n]/.test(text) || isEmptyLine(parent))
+
 const hasLines = (text: string) => /[\r\n]/.test(text.trim())
 /** An empty line with words after it ends a speech. */
 const goesBeyondSpeech = (text: string) => /\n\r?\n/.test(text.trimEnd())
@@ -60,6 +64,18 @@ function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
   const start = $from.before(1)
   tr.replaceWith(start, $from.after(1), createLine(tr, 'paragraph'))
   moveCaret(tr, start + 1)
+  return true
+}
+
+/** Past a last element, the core leaves the caret in the line below, or in the empty number of a heading. */
+function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
+  let end = 0
+  pasted.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => (end = newTo))
+  const $end = tr.doc.resolve(end)
+  if (!$end.nodeBefore || $end.nodeBefore.isLeaf) return false
+  const { $from } = Selection.near($end, -1)
+  const isInNumber = $from.parent.type.name === 'sceneHeadingNumber'
+  moveCaret(tr, isInNumber ? $from.before() - 1 : $from.pos)
   return true
 }
 
@@ -131,6 +147,7 @@ export const plainText = Extension.create({
     const { schema } = this.editor
     /** The core would open the first and the last element, whose text then became action. */
     let script: Slice | null = null
+    let isScriptPasted = false
     const clipboardTextSerializer = ({ content }: Slice) => {
       const first = content.firstChild!
       const isScript = content.childCount > 1 && first.type.name !== 'dialogue'
@@ -139,12 +156,12 @@ export const plainText = Extension.create({
         : content.textBetween(0, content.size, '\n')
     }
     const clipboardTextParser = (text: string, $context: ResolvedPos) => {
-      const isBetweenActions = $context.depth === 1 && $context.parent.type.name === 'paragraph'
-      script = isBetweenActions && /[\r\n]/.test(text) ? readScript(schema, text) : null
+      script = isScript(text, $context) ? readScript(schema, text) : null
       return script ?? readLines(schema, text, $context)
     }
     const transformPasted = (slice: Slice) => {
       const pasted = script ?? slice
+      isScriptPasted = script !== null
       script = null
       return pasted
     }
@@ -152,8 +169,11 @@ export const plainText = Extension.create({
     const paste = (view: EditorView, event: ClipboardEvent) => {
       const text = event.clipboardData?.getData('text/plain') ?? ''
       const html = event.clipboardData?.getData('text/html') ?? ''
-      if (!view.editable || !hasLines(text)) return false
       const { state, commands } = this.editor
+      const isElement = () =>
+        isScript(text, state.selection.$from) &&
+        readFountain(schema, text).firstChild?.type.name !== 'paragraph'
+      if (!view.editable || !(hasLines(text) || isElement())) return false
       const [isOwn, openStart, openEnd = '0'] = /data-pm-slice="(\d+) (\d+)/.exec(html) ?? []
       const hasWords = (state.selection.$from.node(1)?.childCount ?? 0) > 2
       const isNext = openStart === '0' || goesBeyondSpeech(text)
@@ -167,8 +187,11 @@ export const plainText = Extension.create({
     return [
       new Plugin({
         appendTransaction(transactions, _before, { tr }) {
-          const isCut = transactions.some((given) => given.getMeta('uiEvent') === 'cut')
-          return isCut && clearEmptied({ tr }) ? tr : null
+          const find = (event: string) =>
+            transactions.find((given) => given.getMeta('uiEvent') === event)
+          const pasted = isScriptPasted && find('paste')
+          const isDone = pasted ? moveToEndOf(pasted, tr) : find('cut') && clearEmptied({ tr })
+          return isDone ? tr : null
         },
         props: {
           clipboardTextSerializer,
