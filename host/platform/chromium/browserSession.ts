@@ -86,6 +86,8 @@ export async function takeOverWindow(
 
   await Promise.all([
     giveCookie(),
+    // The host writes all files. The browser would save the page as it stands, by a dialog above the lock.
+    root.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     followFrames(page, openLink),
     routePageRequests(page, topFrameId, prepareFile),
     rewriter && rewriteHeaders(root, rewriter),
