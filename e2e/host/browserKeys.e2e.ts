@@ -146,6 +146,8 @@ test("Shift gives a text the browser's menu in place of the page's, which goes w
   await text.click({ button: 'right', modifiers: ['Shift'], position: { x: 5, y: 10 } })
   await page.keyboard.type(' and more')
   await expect(text).toHaveText('Speling and more')
+  await page.keyboard.press('ControlOrMeta+a')
+  expect(await text.evaluate(askWithShift)).toEqual({ heard: true, fromBrowser: false })
 
   await text.click({ button: 'right' })
   await expect(page.getByRole('menu')).toBeVisible()

@@ -80,7 +80,8 @@ export function watchFrame(observer: FrameObserver): void {
     target.spellcheck &&
     target.matches(':read-write:not([type=password])')
   const leaveToBrowser = (event: MouseEvent) => {
-    if (!wantsSpelling(event)) return
+    // Several words have no suggestions. The menu would search the web for them, and print.
+    if (!wantsSpelling(event) || /\S\s+\S/.test(String(getSelection()))) return
     event.stopImmediatePropagation()
     observer.onBrowserMenu(true)
   }
