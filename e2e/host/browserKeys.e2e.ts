@@ -65,6 +65,12 @@ test('in a real window, the browser takes nothing from the text and ends no load
       await expect(text, keys).toHaveText(written)
     }
     expect(pages).toEqual([app.page.url()])
+
+    await app.page.getByTitle('Change Date & Time').click()
+    const date = app.page.getByLabel('Date', { exact: true })
+    await expect(date).toBeFocused()
+    for (const keys of ['F4', '5', 'alt+Down', 'space', '7']) await display.press(window, keys)
+    await expect(date).toHaveValue(/-05-07$/)
   } finally {
     display.close()
   }

@@ -31,6 +31,12 @@ function inTopPage({ clientX, clientY }: MouseEvent): Point {
 /** New windows and tabs, the history, downloads, bookmarks, files, and the clearing of all data. */
 const OPENS_WINDOW = /^(CommandOrControl\+([NTHJO]|Shift\+([NTOA]|DELETE))|Alt\+Shift\+P)$/
 
+/** Keys by which a date or a time opens the browser's calendar or clock, which keeps all others from the page. */
+function opensCalendar({ target, key, altKey }: KeyboardEvent): boolean {
+  if (!(target as Element).matches?.('[type=date], [type=time]')) return false
+  return key === ' ' || key === 'F4' || (altKey && key === 'ArrowDown')
+}
+
 /**
  * All are answered with a surface of the browser's own. The host could not close it in time, and what
  * is typed meanwhile would go there.
@@ -40,6 +46,7 @@ function isBrowserKey(event: KeyboardEvent): boolean {
   if (event.key === 'BrowserRefresh') return true
   // Help, the find bar, and a question about caret browsing: all take what is being written.
   if (/^F[137]$/.test(event.key)) return true
+  if (opensCalendar(event)) return true
   const keys = acceleratorOf(event)
   if (OPENS_WINDOW.test(keys)) return true
   // The page's source, in a window that shows for a moment. A text is underlined by these keys.
