@@ -29,6 +29,8 @@ test('typing rules and keys', async ({ editor }) => {
     ['@mary Lee\nHi', '@mary Lee\nHi'],
     ['@AL [[who?]]^\nHi', 'AL [[who?]] ^\nHi'],
     ['MARY (V.O.)\nHi', 'MARY (V.O.)\nHi'],
+    ['MARY\nHi\n\nAL ^\nOh\n\nGo', 'MARY\nHi\n\nAL ^\nOh\n\nGo'],
+    ['AL ^\n\nGo', 'AL ^\n  \n\nGo'],
     ['MARY\n{Backspace} RUNS\n{Backspace}!', 'MARY RUNS!'],
     ['MARY\nHi{Control+Alt+0}!', 'MARY\n  \n\nHi!'],
     ['MARY\nHi{ArrowUp}{Control+Alt+0}', '!MARY\nHi'],

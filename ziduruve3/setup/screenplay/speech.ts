@@ -1,6 +1,7 @@
 import { InputRule, type Command } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { lastRule } from '../base/undoEnterRule'
 import { textAttribute } from '../shared/attributes'
 import { isPopupOpen } from './autocomplete'
 import { colorKey, nameRefresh, normalizeName } from './characterName'
@@ -139,6 +140,12 @@ export const leaveSpeech: Command = ({ state, tr }) => {
   return true
 }
 
+/** After "ABEL ^" the caret is already in the next line. Enter, with which a script goes there, would leave it. */
+const enterAfterDual: Command = ({ state, tr }) =>
+  lastRule(state)?.text === '^' &&
+  caretIn(state, 'dialogue') !== null &&
+  Boolean(tr.setSelection(state.selection))
+
 const setLyrics =
   (lyrics: boolean): Command =>
   ({ commands }) =>
@@ -169,5 +176,8 @@ export const dialogue = plainLine('dialogue', 'dialogue').extend({
     ]
   },
 
-  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => editor.commands.command(leaveSpeech) }),
+  addKeyboardShortcuts: () => ({
+    Enter: ({ editor: { commands } }) =>
+      commands.command(enterAfterDual) || commands.command(leaveSpeech),
+  }),
 })
