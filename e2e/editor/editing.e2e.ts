@@ -379,3 +379,19 @@ test.describe('in a journal of the second generation', () => {
     expect(await storedRows(page, 'entriesV2')).toEqual([])
   })
 })
+
+test('the day and the time of an entry are chosen in a calendar and on a clock', async ({
+  app,
+  page,
+}) => {
+  const { dialog } = await startEntry(app)
+  const date = dialog.getByTitle('Change Date & Time')
+  await date.click()
+  await page.getByLabel('Date', { exact: true }).fill('2024-02-03')
+  await page.getByRole('button', { name: 'Calendar', exact: true }).click()
+  await page.getByRole('button', { name: 'Thursday, February 29, 2024' }).click()
+  await page.getByRole('button', { name: 'Select Time', exact: true }).click()
+  for (const part of ['10', '45'])
+    await page.locator('.v-time-picker-clock__item', { hasText: part }).click()
+  await expect(date).toContainText(/Thursday, February 29, 2024 *10:45/)
+})

@@ -49,7 +49,7 @@ test('a reminder is saved, verified and stopped; no failure passes', async ({ pa
   const dialog = await openDialog(page, REMINDER)
   const address = dialog.getByRole('textbox', { name: 'E-mail Address' })
   const failure = dialog.getByText(DEFAULT_ERROR)
-  const time = dialog.getByLabel('Time')
+  const time = dialog.getByLabel('Time', { exact: true })
   await expect(time).toHaveValue('05:30')
   await time.focus()
   await page.keyboard.type('0915PM')
