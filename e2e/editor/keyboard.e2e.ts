@@ -325,15 +325,19 @@ test('whoever writes on after the key that saves stays in the entry', async ({ a
   const editor = await startEntry(app)
   await editor.type('We swam and')
   const texts = async () => (await storedRows(page, 'entriesV1')).map(({ text }) => text)
-  for (const words of [' rode home', ', wet']) {
+  for (const [first, words] of [
+    ['Space', 'rode home. '],
+    ['Shift+W', 'et'],
+  ]) {
     await page.keyboard.press('Control+s')
-    await page.keyboard.type(words, { delay: 100 })
+    await page.keyboard.press(first!, { delay: 100 })
+    await page.keyboard.type(words!, { delay: 100 })
   }
-  await expect(editor.text).toHaveText('We swam and rode home, wet')
-  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home</p>'])
+  await expect(editor.text).toHaveText('We swam and rode home. Wet')
+  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home. </p>'])
   await page.keyboard.press('Control+s')
   await editor.gone()
-  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home, wet</p>'])
+  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home. Wet</p>'])
 })
 
 test('a second Enter on "Save" neither keeps the entry open nor begins a line in it', async ({

@@ -12,6 +12,8 @@ import { entryOpen, savedAhead, screenAwaited } from './typedAhead'
 const STOP = 'a[href], button, input, textarea, select, summary, iframe, [tabindex]'
 const PRESSED = { Enter: 'a, button', ' ': 'button' }
 const LETTERS: Record<string, string> = { Enter: '\n', Tab: '\t' }
+/** Held for the key that follows, which knows of them. */
+const HELD = ['Shift', 'AltGraph', 'CapsLock']
 
 /** What was pressed before the place was there that it is meant for. */
 const waiting = shallowReactive<(KeyboardEvent | 'save')[]>([])
@@ -23,7 +25,7 @@ export const isSaveWaiting = computed(() => savedAhead.value || waiting.includes
 
 export const isWordWaiting = computed(() => {
   const [next] = waiting
-  return !!next && next !== 'save' && /^(?:.|Enter|Backspace)$/u.test(next.key)
+  return !!next && next !== 'save' && /^(?:.|Dead|Enter|Backspace)$/u.test(next.key)
 })
 
 /** What they would write, as far as that can be told before. */
@@ -46,7 +48,7 @@ export const waitingWords = computed(() => {
 export function letWait(event: KeyboardEvent): void {
   const { key, isTrusted, isComposing, ctrlKey, altKey, metaKey } = event
   if (!isTrusted || isComposing || ctrlKey || altKey || metaKey) return
-  if (key === 'Escape' && !isAnyWaiting.value) return
+  if (HELD.includes(key) || (key === 'Escape' && !isAnyWaiting.value)) return
   event.preventDefault()
   event.stopImmediatePropagation()
   waiting.push(event)
