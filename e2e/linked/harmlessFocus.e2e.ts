@@ -36,6 +36,8 @@ test('of three Enters on what removes or sends something, only the first acts', 
   const tags = await openDialog(page, 'Tags')
   await expectOneEach('/tags/delete', tags, /^Remove/)
   await expect(tags.getByRole('listitem')).toHaveCount(4)
+  await page.keyboard.press('Shift+Tab')
+  await expect(button(tags, 'Done')).toBeFocused()
   await closeDialog(tags, 'Done')
 
   const members = await openDialog(page, 'Shared Journal')

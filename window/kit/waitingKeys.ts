@@ -68,7 +68,8 @@ export function pressSave(): boolean {
   return savedAhead.value
 }
 
-function goOn(isBackwards: boolean): void {
+/** As Tab does. */
+export function goOn(isBackwards: boolean): void {
   const from = document.activeElement ?? document.body
   const side = isBackwards ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
   const stops = [...document.querySelectorAll<HTMLElement>(STOP)].filter(

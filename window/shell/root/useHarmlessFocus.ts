@@ -6,6 +6,7 @@ import { focusFirst } from '@window/kit/forms/focused'
 import { isWord } from '@window/kit/nextKeys'
 import { SEEN_AFTER_MS, TWICE_WITHIN_MS, useSecondPress } from '@window/kit/secondPress'
 import { screenAwaited } from '@window/kit/typedAhead'
+import { goOn } from '@window/kit/waitingKeys'
 import { nextTick } from 'vue'
 
 const UNUSABLE = '[aria-disabled="true"], button[aria-busy="true"]'
@@ -212,6 +213,18 @@ export function useHarmlessFocus(): void {
     const isLine = key === 'Enter' && (target as Element).matches('textarea')
     return isLine && !(first as Element).matches('textarea') ? TWICE_WITHIN_MS : 0
   })
+
+  // The kit turns round at the first control of a dialog. A list that has the focus may lie before it, from where
+  // Shift+Tab would lead out.
+  useEventListener(
+    document,
+    'keydown',
+    ({ key, shiftKey, target }) => {
+      const isResting = (target as Element).matches(`${DIALOG} ${HOLDER}[tabindex="-1"]`)
+      if (key === 'Tab' && shiftKey && isResting) goOn(false)
+    },
+    { capture: true },
+  )
 
   // Ctrl+Z would undo in the field that was typed in last, and go there, even behind a dialog.
   useEventListener(document, 'beforeinput', (event) => {
