@@ -433,6 +433,8 @@ test('what is typed outlasts the page, every reset, a crash and the network', as
   await expect(composer(page)).toHaveCount(0)
   await goTo(page, 'Zuzo')
   await expect(composer(page)).toHaveValue('A long thought', OPENING)
+  await page.keyboard.type(' of mine')
+  await expect(composer(page)).toHaveValue('A long thought of mine')
   await button(page, 'Remove lake.jpg').click()
 
   await composer(page).fill('A longer ')

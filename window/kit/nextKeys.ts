@@ -8,10 +8,10 @@ export function leaveKeysTo(text: { focus(): void } | null, press: MouseEvent): 
   text?.focus()
 }
 
-/** Typed, pasted or deleted in no field. A blank presses what has the focus. */
+/** Typed, pasted or deleted in no field. A blank presses what has the focus, but not the link to this page. */
 export const isWord = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   (key.length === 1 || key === 'Backspace') &&
-  key !== ' ' &&
+  (key !== ' ' || (target as Element).matches('[aria-current="page"]')) &&
   !altKey &&
   (!(ctrlKey || metaKey) || key.toLowerCase() === 'v') &&
   !(target as Element).matches(':read-write')
