@@ -30,7 +30,8 @@ const QUIET_SWITCHES = [
   '--disable-extensions',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  `--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,NetworkTimeServiceQuerying,BackForwardCache,${UNWANTED_VIDEO_FEATURE}`,
+  // With BackgroundResourceFetch it keeps compiled modules, but compiles them anew at every start.
+  `--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,NetworkTimeServiceQuerying,BackForwardCache,BackgroundResourceFetch,${UNWANTED_VIDEO_FEATURE}`,
   // No switch turns these callers off; the browser refuses to connect to this port.
   '--gaia-url=https://127.0.0.1:9',
   '--component-updater=url-source=https://127.0.0.1:9',
