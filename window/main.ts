@@ -16,6 +16,12 @@ history.createHref = (path) => `http://#${path}`
 const router = createRouter({ history, routes: routeTable })
 router.onError(reportFatalError)
 
+// Text that is laid out before its fonts are there is laid out twice, at first in fonts that the browser has to find.
+const fonts = [400, 600, 700, 800].map((weight) => `${weight} 1em Nunito`)
+for (const font of [...fonts, '1em "Material Design Icons"']) {
+  document.fonts.load(font).catch(() => {})
+}
+
 keepEventOrder()
 const app = createApp(WindowView)
 app.config.errorHandler = reportFatalError
