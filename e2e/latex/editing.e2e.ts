@@ -48,6 +48,19 @@ test('a line that becomes verbatim keeps its formulas and footnotes', async ({ e
   expect(await editor.body()).toBe(inEnvironment('verbatim', tex`a $x$\footnote{b} c`))
 })
 
+test('Backspace below code takes no line into it, where its formulas would go', async ({
+  editor,
+}) => {
+  const body = lines(inEnvironment('verbatim', 'a'), tex`b $x$\footnote{c}`)
+  await editor.load(body)
+  for (const key of ['Home', 'Backspace']) await editor.frame.page.keyboard.press(key)
+  expect(await editor.body()).toBe(body)
+
+  await editor.frame.call('requestFocusAt', 'end')
+  await pasteInto(editor.surface, { 'text/html': '<pre><code>d</code></pre>' })
+  expect(await editor.body()).toBe(`${body}d`)
+})
+
 test('each insertion gives its source', async ({ editor }) => {
   const cases: [[string, string?, string?], string][] = [
     [['maketitle'], tex`\maketitle`],

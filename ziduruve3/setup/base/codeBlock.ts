@@ -31,6 +31,9 @@ function keepLeaves(tr: Transaction, makeCode: () => boolean): boolean {
 }
 
 export const codeBlock = chosen(CodeBlock).extend({
+  /** Else Backspace below would take a line into the code, without its formulas and notes. */
+  isolating: true,
+
   addCommands() {
     return {
       ...this.parent?.(),

@@ -51,7 +51,7 @@ function hasWordsBeside(place: Place): boolean {
 /** Code is isolating, so the core leaves a piece of it closed that comes from a page, which also ends its last line. */
 function lineOfCode({ content, openStart }: Slice, place: Place): Fragment | undefined {
   const only = content.childCount === 1 ? content.firstChild : null
-  const text = only?.type.name === 'codeBlock' ? only.textContent : ''
+  const text = only?.type.spec.code ? only.textContent : ''
   // One that was selected here up to the next line keeps its end before another line.
   const line = openStart > 0 && isBeforeLine(place) ? text : text.replace(/\n$/, '')
   return line && !line.includes('\n') ? only?.content.cut(0, line.length) : undefined

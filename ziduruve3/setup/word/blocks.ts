@@ -59,8 +59,6 @@ function metaFor(language: string | null, meta: string | null): string | null {
 }
 
 export const codeBlock = plainCodeBlock.extend({
-  isolating: true,
-
   addAttributes() {
     return {
       ...this.parent?.(),
