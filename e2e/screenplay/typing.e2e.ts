@@ -268,6 +268,11 @@ test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   await editor.type('{Control+a}')
   expect((await copied()).trimEnd()).toBe(script)
 
+  await editor.load('a\tb\nc\td\ne\tf')
+  await editor.surface.getByRole('cell', { name: 'a', exact: true }).click()
+  await editor.type('{Shift+ArrowDown}{Shift+ArrowRight}')
+  expect(await copied()).toBe('a\tb\nc\td')
+
   await editor.load('One two')
   await editor.focus(5)
   await pasteText('a\nb\n\nINT. HALL\n\nc')

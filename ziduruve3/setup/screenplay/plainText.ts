@@ -18,9 +18,13 @@ function wholeBlocks(schema: Schema, node: Node): Node[] {
   return node.children.map((line) => schema.node('paragraph', null, line.content))
 }
 
+const areCells = ({ firstChild }: Fragment) => firstChild?.type.spec.tableRole === 'row'
+
 function writeScript(schema: Schema, content: Fragment): string {
   const container = document.createElement('div')
-  const blocks = content.content.flatMap((node) => wholeBlocks(schema, node))
+  const blocks = areCells(content)
+    ? [schema.node('table', null, content)]
+    : content.content.flatMap((node) => wholeBlocks(schema, node))
   const serializer = DOMSerializer.fromSchema(schema)
   for (const block of blocks) container.append(serializer.serializeNode(block))
   return new FountainFormatter().format(container.innerHTML)
@@ -151,7 +155,7 @@ export const plainText = Extension.create({
     const clipboardTextSerializer = ({ content }: Slice) => {
       const first = content.firstChild!
       const isScript = content.childCount > 1 && first.type.name !== 'dialogue'
-      return isScript || isOneLine(first)
+      return isScript || isOneLine(first) || areCells(content)
         ? writeScript(schema, content)
         : content.textBetween(0, content.size, '\n')
     }
