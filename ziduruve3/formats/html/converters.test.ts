@@ -67,6 +67,7 @@ test.each([
   ['view', '<pre meta="m">a</pre>', '<pre meta="m" data-meta="m">a</pre>'],
   ['view', `<p>${'\t'.repeat(50_000)}a</p>`, `<p>${'\t'.repeat(100)}a</p>`],
   ['edit', `<pre>${'\t'.repeat(500)}a</pre>`, `<pre>${'\t'.repeat(500)}a</pre>`],
+  ['view', '<xmp>a\n <b></xmp><listing>c</listing>', '<pre>a\n &lt;b></pre><pre>c</pre>'],
   ['edit', '<script src="a">b</script>', '<noscript></noscript>'],
   ['edit', '<noscript><p>a</noscript>b', '<p><span>ab</span></p>'],
   [

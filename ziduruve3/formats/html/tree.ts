@@ -21,7 +21,16 @@ export function parseHtml(html: string): Root {
   const fragment = parseFragment(html, { scriptingEnabled: false, sourceCodeLocationInfo })
   limitDepth(fragment)
   if (sourceCodeLocationInfo) openUnclosed(fragment)
-  return fromParse5(fragment) as Root
+  const tree = fromParse5(fragment) as Root
+  if (/<(?:listing|plaintext|xmp)/i.test(html)) renameOldCode(tree)
+  return tree
+}
+
+/** Viewers drop these with their words, and editors run their lines together. */
+function renameOldCode(tree: Root): void {
+  rewriteElements(tree, (node) => {
+    if (/^(?:listing|plaintext|xmp)$/.test(node.tagName)) node.tagName = 'pre'
+  })
 }
 
 /** Cuts far below the limit, so that what is kept of the structure never meets it again. */
