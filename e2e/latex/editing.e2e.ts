@@ -61,6 +61,33 @@ test('Backspace below code takes no line into it, where its formulas would go', 
   expect(await editor.body()).toBe(`${body}d`)
 })
 
+test('a term stays before its words when they leave the description list', async ({ editor }) => {
+  const list = (...items: string[]) => inEnvironment('description', ...items)
+  const START = 3
+  const cases: [string, number, string, string][] = [
+    [list(tex`\item[B] b`), START, 'Backspace', tex`\textbf{B} !b`],
+    [list(tex`\item[$x$] b`), START, 'Shift+Tab', tex`{\bfseries $x$} !b`],
+    [list(tex`\item[B] b`), START, 'Shift+End', list(tex`\item[B] !`)],
+    [
+      list(tex`\item[A] a`, tex`\item[B] b`),
+      START + 1,
+      'Delete',
+      list(tex`\item[A] a!\textbf{B} b`),
+    ],
+  ]
+  for (const [body, caret, key, expected] of cases) {
+    await editor.load(body)
+    await editor.frame.call('requestFocusAt', caret)
+    for (const pressed of [key, '!']) await editor.frame.page.keyboard.press(pressed)
+    expect.soft(await editor.body(), key).toBe(expected)
+  }
+
+  await editor.load(list(tex`\item[$x$] b`))
+  await editor.frame.call('requestFocusAt', START)
+  await editor.frame.call('toggle', 'verbatim')
+  expect(await editor.body()).toBe(inEnvironment('verbatim', '$x$ b'))
+})
+
 test('each insertion gives its source', async ({ editor }) => {
   const cases: [[string, string?, string?], string][] = [
     [['maketitle'], tex`\maketitle`],

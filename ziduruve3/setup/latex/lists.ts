@@ -1,6 +1,7 @@
 import { type Command, Node } from '@tiptap/core'
 import { BulletList, OrderedList } from '@tiptap/extension-list'
 import { chosen } from '../base/chosenDefaults'
+import { keptTerms } from './keptTerms'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -28,4 +29,5 @@ export const descriptionList = Node.create({
   parseHTML: () => [{ tag: 'dl' }],
   renderHTML: ({ HTMLAttributes }) => ['dl', HTMLAttributes, 0],
   addCommands: () => ({ toggleDescriptionList: () => toggleList('descriptionList') }),
+  addProseMirrorPlugins: () => [keptTerms()],
 })
