@@ -30,6 +30,7 @@ test('what is pasted in a table goes into its cells, and the next letter behind 
     ['a', html('p q'), 'p q! / c d'],
     ['d', html('p q / r s'), 'a b _ / c p q / _ r s!'],
     ['a', html('p'), 'ap! b / c d'],
+    ['a', { 'text/html': '<table><tr><td colspan="2">p</td></tr></table>' }, 'ap! b / c d'],
     ['a', html('p'), 'p p! / c d', toRight],
     ['a', html('p q / r s / t u'), 'p q / r s / t u!', toRight],
     ['a', text('one'), 'one one! / c d', toRight],

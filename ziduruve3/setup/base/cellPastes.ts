@@ -52,9 +52,9 @@ function copiedCells(slice: Slice): Grid | undefined {
   return blocks.flatMap((block) => (block.type.spec.tableRole === 'table' ? gridOf(block) : []))
 }
 
-/** What a single cell holds, which is no cell where it is put. */
+/** What a single cell holds, merged or not, which is no cell where it is put. */
 export function wordsOfCell(slice: Slice): Slice | undefined {
-  const [cell, ...others] = copiedCells(slice)?.flat() ?? []
+  const [cell, ...others] = copiedCells(slice)?.flat().filter(Boolean) ?? []
   return cell && others.length === 0 ? new Slice(cell, 0, 0) : undefined
 }
 
