@@ -11,6 +11,7 @@ test.each([
     ['action a', 'sceneHeading#1 int. hall{n}', 'action', 'action b'],
   ],
   ['a\nINT. HALL', ['action a', 'action INT. HALL']],
+  ['a\rb\r\nc\r\r\nd', ['action a', 'action b', 'action c', 'action d']],
   ['INT.HALL\n\n..so', ['action INT.HALL', 'action', 'action ..so']],
   ['.A \\#1#', ['sceneHeading A #1#']],
   [

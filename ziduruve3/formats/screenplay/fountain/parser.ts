@@ -42,7 +42,8 @@ export class FountainParser {
   private lastBoneyardEnd = -1
 
   parse(text: string): ScreenplayParseResult {
-    const { metadata, body } = splitTitlePage(text.replaceAll('\r', '').replace(/^\uFEFF?\n*/, ''))
+    const source = text.replace(/\r\r?\n|\r/g, '\n').replace(/^\uFEFF?\n*/, '')
+    const { metadata, body } = splitTitlePage(source)
     return { metadata, root: this.parseBody(body) }
   }
 
