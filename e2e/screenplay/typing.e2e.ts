@@ -267,6 +267,8 @@ test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   expect(await editor.saved()).toBe(script)
   await editor.type('{Control+a}')
   expect((await copied()).trimEnd()).toBe(script)
+  await pasteText('INT. HALL\n\nANNE\nYes.')
+  expect(await editor.saved()).toBe('INT. HALL \n\nANNE\nYes.')
 
   await editor.load('a\tb\nc\td\ne\tf')
   await editor.surface.getByRole('cell', { name: 'a', exact: true }).click()

@@ -54,8 +54,12 @@ function readLines(schema: Schema, text: string, { parent }: ResolvedPos): Slice
 }
 
 /** Lines between actions, and one that has an empty line to itself, are what they would be in a script. */
-const isScript = (text: string, { depth, parent }: ResolvedPos) =>
-  depth === 1 && parent.type.name === 'paragraph' && (/[\r\n]/.test(text) || isEmptyLine(parent))
+function isScript(text: string, { depth, parent }: ResolvedPos): boolean {
+  // The whole text is selected, or a whole element.
+  if (depth === 0) return true
+  const isBetweenActions = depth === 1 && parent.type.name === 'paragraph'
+  return isBetweenActions && (/[\r\n]/.test(text) || isEmptyLine(parent))
+}
 
 const hasLines = (text: string) => /[\r\n]/.test(text.trim())
 /** An empty line with words after it ends a speech. */
