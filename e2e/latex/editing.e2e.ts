@@ -61,6 +61,20 @@ test('Backspace below code takes no line into it, where its formulas would go', 
   expect(await editor.body()).toBe(`${body}d`)
 })
 
+test('a picture below a caption is no part of it', async ({ editor }) => {
+  const body = inEnvironment('figure', tex`\caption{a}`, tex`\includegraphics{b}`)
+  const [END_OF_CAPTION, BELOW] = [3, 5]
+  for (const [caret, key] of [
+    [BELOW, 'Backspace'],
+    [END_OF_CAPTION, 'Delete'],
+  ] as const) {
+    await editor.load(body)
+    await editor.frame.call('requestFocusAt', caret)
+    for (const pressed of [key, '!']) await editor.frame.page.keyboard.press(pressed)
+    expect.soft((await editor.body()).replace('!', ''), key).toBe(body)
+  }
+})
+
 test('a term stays before its words when they leave the description list', async ({ editor }) => {
   const list = (...items: string[]) => inEnvironment('description', ...items)
   const START = 3

@@ -1,4 +1,4 @@
-import { type Command, mergeAttributes, Node } from '@tiptap/core'
+import { type Command, type KeyboardShortcutCommand, mergeAttributes, Node } from '@tiptap/core'
 import { Heading } from '@tiptap/extension-heading'
 import { Paragraph } from '@tiptap/extension-paragraph'
 import { TextAlign } from '@tiptap/extension-text-align'
@@ -106,6 +106,20 @@ export const part = division('part').extend({
   addCommands: () => ({ setPart: () => setBlock('part'), togglePart: () => toggleBlock('part') }),
 })
 
+/** A line that is joined to a caption would lose what that cannot hold, such as the picture. */
+function keepsApart(side: 'nodeBefore' | 'nodeAfter'): KeyboardShortcutCommand {
+  return ({ editor }) => {
+    const { $from, empty } = editor.state.selection
+    const isBelow = side === 'nodeBefore'
+    const edge = isBelow ? 0 : $from.parent.content.size
+    if (!empty || !$from.parent.isTextblock || $from.parentOffset !== edge) return false
+    const beside = $from.doc.resolve(isBelow ? $from.before() : $from.after())[side]
+    const [caption, line] = isBelow ? [beside, $from.parent] : [$from.parent, beside]
+    const isJoined = caption?.type.name === 'figcaption' && line?.isTextblock
+    return Boolean(isJoined) && !caption!.type.validContent(line!.content)
+  }
+}
+
 export const figcaption = Node.create({
   name: 'figcaption',
   group: 'block',
@@ -113,6 +127,10 @@ export const figcaption = Node.create({
   selectable: false,
   parseHTML: () => [{ tag: 'figcaption' }],
   renderHTML: ({ HTMLAttributes }) => ['figcaption', HTMLAttributes, 0],
+  addKeyboardShortcuts: () => ({
+    Backspace: keepsApart('nodeBefore'),
+    Delete: keepsApart('nodeAfter'),
+  }),
 })
 
 export const verbatim = codeBlock.extend({
