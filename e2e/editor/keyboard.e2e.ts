@@ -345,7 +345,10 @@ test('a second Enter on "Save" neither keeps the entry open nor begins a line in
   page,
 }) => {
   const pressTwice = async (name: string) => {
-    await walkTo(page.getByRole('button', { name, exact: true }))
+    const button = page.getByRole('button', { name, exact: true })
+    // On the way out of the text, F6 would close a question that has just opened.
+    await expect(button).toBeVisible()
+    await walkTo(button)
     await Promise.all(['Enter', 'Enter'].map((key) => page.keyboard.press(key)))
   }
   const editor = await startEntry(app)
