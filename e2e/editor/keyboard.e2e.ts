@@ -328,16 +328,17 @@ test('whoever writes on after the key that saves stays in the entry', async ({ a
   for (const [first, words] of [
     ['Space', 'rode home. '],
     ['Shift+W', 'et'],
+    ['End', '.'],
   ]) {
     await page.keyboard.press('Control+s')
     await page.keyboard.press(first!, { delay: 100 })
     await page.keyboard.type(words!, { delay: 100 })
   }
-  await expect(editor.text).toHaveText('We swam and rode home. Wet')
-  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home. </p>'])
+  await expect(editor.text).toHaveText('We swam and rode home. Wet.')
+  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home. Wet</p>'])
   await page.keyboard.press('Control+s')
   await editor.gone()
-  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home. Wet</p>'])
+  expect(await texts()).toEqual(['<p dir="auto">We swam and rode home. Wet.</p>'])
 })
 
 test('a second Enter on "Save" neither keeps the entry open nor begins a line in it', async ({

@@ -23,9 +23,10 @@ export const pressing = ref(false)
 export const isAnyWaiting = computed(() => waiting.length > 0 || pressing.value)
 export const isSaveWaiting = computed(() => savedAhead.value || waiting.includes('save'))
 
-export const isWordWaiting = computed(() => {
+/** It writes, or leads to where the next words go. */
+export const isWritingWaiting = computed(() => {
   const [next] = waiting
-  return !!next && next !== 'save' && /^(?:.|Dead|Enter|Backspace)$/u.test(next.key)
+  return !!next && next !== 'save' && (isTextKey(next.key) || /^(?:.|Dead|Enter)$/u.test(next.key))
 })
 
 /** What they would write, as far as that can be told before. */

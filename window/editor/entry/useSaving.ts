@@ -4,7 +4,7 @@ import {
   endWaiting,
   isAnyWaiting,
   isSaveWaiting,
-  isWordWaiting,
+  isWritingWaiting,
   pressWaiting,
   waitingWords,
 } from '@window/kit/waitingKeys'
@@ -141,7 +141,7 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
   async function isWritingOn(): Promise<boolean> {
     if (!document.activeElement?.matches('iframe[data-writing]')) return false
     await until(isAnyWaiting).toBe(true, { timeout: PAUSE_IN_WRITING })
-    return isWordWaiting.value
+    return isWritingWaiting.value
   }
 
   async function trySaving(departure: Departure): Promise<void> {
