@@ -129,6 +129,17 @@ test("a script that has another program's look is pasted as a script", async ({ 
   }
 })
 
+test('a script takes the place of the speech that is selected', async ({ editor, page }) => {
+  const script = 'INT. HALL \n\nANNE\nYes.'
+  await editor.load('Go.\n\nTOM\nNo.\nNever.\n\nEnd')
+  await page.getByText('TOM', { exact: true }).click()
+  await editor.type('{Home}{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}')
+  await pasteInto(editor.surface, { 'text/plain': script })
+  expect(await editor.saved()).toBe(`Go.\n\n${script}\n\nEnd`)
+  await editor.type('{Control+z}{Control+z}')
+  expect(await editor.saved()).toBe('Go.\n\nTOM\nNo.\nNever.\n\nEnd')
+})
+
 test('a line that is pasted alone is what it would be if it were typed', async ({ editor }) => {
   const cases: [line: string, then: string][] = [
     ['INT. HALL - DAY', 'One\n\nINT. HALL - DAY, LATE \n\nTwo'],

@@ -87,8 +87,16 @@ function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
   return true
 }
 
+/** From the start of a speech or heading to the end of an element, so that nobody means to keep any of it. */
+function areElements({ $from, $to }: Selection): boolean {
+  const startsElement = $from.depth === 2 && $from.pos === $from.start(1) + 1
+  const endsElement = $to.depth > 0 && $to.pos === $to.end(1) - $to.depth + 1
+  return startsElement && endsElement && !$from.sameParent($to)
+}
+
 /** A script goes above the element that begins at the caret. Beside actions, the core sees to that. */
 const makeRoom: Command = ({ tr }) => {
+  if (areElements(tr.selection)) tr.deleteSelection()
   if (clearEmptied({ tr })) return true
   const { $from, empty } = tr.selection
   const { depth, parent, pos } = $from
