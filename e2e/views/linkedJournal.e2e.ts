@@ -1,13 +1,14 @@
 import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { contentsOf } from '@host/files/testing/zips'
-import { samplePicture } from '@host/media/testing/samples'
+import { samplePicture, sampleVideo } from '@host/media/testing/samples'
 import { REDUCED_SIDES } from '@shared/fileAddresses'
 import { SYNC_PATHS } from '@window/accounts/clients/paths'
 import { syncAll } from '../accounts/accountScreens'
-import { signIn } from '../accounts/signedIn'
+import { signIn, signInWithDrive } from '../accounts/signedIn'
 import { expect, test } from '../standins'
+import { seedEntries } from './seed'
 import { paintLandscape } from './seed/landscapes'
 import { chooseAction, item, viewer, viewerText } from './viewsPage'
 
@@ -85,6 +86,29 @@ test('a tile shows a small copy of a photo, also where the server gives the phot
   await signIn(page, user)
   const picture = item(page, 'A large photo').locator('.mediaTile img')
   await expect(picture).toHaveJSProperty('naturalHeight', REDUCED_SIDES.small)
+})
+
+test('a film that is being watched plays on once it has been uploaded', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  const film = join(app.files, 'clip.mp4')
+  await writeFile(film, sampleVideo(120))
+  const { linkedAccountId } = await signInWithDrive(app, standIns)
+  await seedEntries(page, [{ date: '2024-03-01', text: 'Concert', media: [film] }], linkedAccountId)
+  await item(page, 'Concert').click()
+  const video = viewer(page).locator('video')
+  const before = await video.evaluate(async (element: HTMLVideoElement) => {
+    await element.play()
+    element.currentTime = 20
+    return element.src
+  })
+  await syncAll(page)
+  await expect(video).not.toHaveAttribute('src', before)
+  const place = () =>
+    video.evaluate(({ paused, currentTime }: HTMLVideoElement) => !paused && currentTime)
+  await expect.poll(place).toBeGreaterThan(20)
 })
 
 test('the entries stay under the pointer while a star is sent, and tell when it was not', async ({
