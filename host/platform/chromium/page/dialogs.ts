@@ -15,7 +15,12 @@ export const closeDialog = (): void => openDialog?.close()
 
 /** Stands in for a save dialog on a system that has no dialog program. */
 export function askForPath(title: string, suggestion: string): Promise<string | null> {
-  const input = element('input', { value: suggestion, required: true, spellcheck: false })
+  const input = element('input', {
+    value: suggestion,
+    required: true,
+    spellcheck: false,
+    dir: 'ltr',
+  })
   const cancel = element('button', { type: 'button' }, 'Cancel')
   const save = element('button', { value: 'save' }, 'Save')
   const form = element(
