@@ -35,7 +35,9 @@ function locationOf({
   longitude = NaN,
 }: ExifTags) {
   const isOnEarth = Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180
-  return GPSLatitudeRef && GPSLongitudeRef && isOnEarth ? { lat: latitude, lng: longitude } : null
+  // Phones that have not found their place yet write zeros.
+  const isKnown = isOnEarth && (latitude !== 0 || longitude !== 0)
+  return GPSLatitudeRef && GPSLongitudeRef && isKnown ? { lat: latitude, lng: longitude } : null
 }
 
 async function readExif(photo: string): Promise<PickedMetadata> {

@@ -242,6 +242,7 @@ test.each<[Exif, unknown]>([
   ],
   [{ IFD3: place }, { location: { lat: -33.5, lng: 151.25 } }],
   [{ IFD3: { ...place, GPSLongitude: '999/1 0/1 0/1' } }, null],
+  [{ IFD3: { ...place, GPSLatitude: '0/1 0/1 0/1', GPSLongitude: '0/1 0/1 0/1' } }, null],
   [{ IFD0: { DateTime: '0000:00:00 00:00:00' }, IFD2: { OffsetTime: '+01:00' } }, null],
 ])('reads %j from the first photo of a camera', async (exif, expected) => {
   const photo = temporaryFile('DSC_1.JPG', await samplePicture().withExif(exif).jpeg().toBuffer())
