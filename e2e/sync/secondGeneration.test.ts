@@ -138,9 +138,12 @@ test('an entry without a readable date keeps the one it had, or stands at its la
   }
   const dates = ['yesterday', '+275760-09-13T00:00:00.000Z', null]
   const undated = dates.map((date) => Object.assign(drive.add({}), { dateOfJournal: date }))
+  const counted = new Date('2017-07-14T02:40:00.000Z')
+  Object.assign(drive.add({}), { dateOfJournal: counted.getTime() })
   await syncInTurn(here)
   const rows = await here.db.entriesV2.toArray()
-  const expected = [dateOfJournal, ...undated.map(({ updatedAt }) => updatedAt)]
+  const lastChanges = undated.map(({ updatedAt }) => updatedAt)
+  const expected = [dateOfJournal, ...lastChanges, counted.toISOString()]
   expect(rows.map((row) => row.dateOfJournal)).toEqual(expected)
 })
 

@@ -1,3 +1,4 @@
+import { isEntryDate } from '@shared/journal/dates'
 import { z } from '@shared/zodWithoutEval'
 import {
   flag,
@@ -69,6 +70,15 @@ export const remoteFile: z.ZodType<RemoteFile> = z.object({
 
 const remoteTag: z.ZodType<RemoteTag> = z.object({ id: text, name: text })
 
+/** Other programs may count the milliseconds since 1970. */
+const date = z.union([
+  z.string(),
+  z
+    .number()
+    .refine(isEntryDate)
+    .transform((time) => new Date(time).toISOString()),
+])
+
 /**
  * Without its text, or without knowing whether that is encrypted, an entry cannot be read. Every
  * other field does without its value.
@@ -77,7 +87,7 @@ export const remoteEntry: z.ZodType<RemoteEntry> = z.object({
   id: text,
   text: text.nullish(),
   encrypted: readable(flag),
-  dateOfJournal: text.catch(''),
+  dateOfJournal: date.catch(''),
   updatedAt: text.catch(''),
   version: number.catch(0),
   alias: text.nullish().catch(null),
