@@ -82,6 +82,7 @@ test('a term stays before its words when they leave the description list', async
     [list(tex`\item[B] b`), START, 'Backspace', tex`\textbf{B} !b`],
     [list(tex`\item[$x$] b`), START, 'Shift+Tab', tex`{\bfseries $x$} !b`],
     [list(tex`\item[B] b`), START, 'Shift+End', list(tex`\item[B] !`)],
+    [list(tex`\item[B] b`), START, 'Home', list(tex`\item[B] !b`)],
     [
       list(tex`\item[A] a`, tex`\item[B] b`),
       START + 1,
@@ -100,6 +101,24 @@ test('a term stays before its words when they leave the description list', async
   await editor.frame.call('requestFocusAt', START)
   await editor.frame.call('toggle', 'verbatim')
   expect(await editor.body()).toBe(inEnvironment('verbatim', '$x$ b'))
+
+  const { keyboard } = editor.frame.page
+  const body = `${list(tex`\item[B] b`)}\nc`
+  const lists = {
+    ul: inEnvironment('itemize', tex`\item \textbf{B} b`, tex`\item c`),
+    descriptionlist: list(tex`\item[B] b`, tex`\item c`),
+  }
+  for (const [toggled, expected] of Object.entries(lists)) {
+    await editor.load(body)
+    await keyboard.press('Control+A')
+    await editor.frame.call('toggle', toggled)
+    expect.soft(await editor.body(), toggled).toBe(expected)
+  }
+
+  await editor.load(body)
+  await editor.frame.call('requestFocusAt', START)
+  for (const key of ['Shift+End', 'Control+X', 'Control+V']) await keyboard.press(key)
+  expect(await editor.body()).toBe(body)
 })
 
 test('each insertion gives its source', async ({ editor }) => {

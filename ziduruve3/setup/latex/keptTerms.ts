@@ -14,11 +14,17 @@ function termsIn(doc: Node): Map<number, string> {
   return terms
 }
 
-const beginsItem = ($place: ResolvedPos) =>
-  $place.parentOffset === 0 &&
-  $place.depth > 1 &&
-  $place.node(-1).type.name === 'listItem' &&
-  $place.index(-1) === 0
+const isDescribed = ($place: ResolvedPos) =>
+  $place.depth > 2 && $place.node(-2).type.name === 'descriptionList'
+
+const beginsItem = ($place: ResolvedPos) => $place.parentOffset === 0 && $place.index(-1) === 0
+
+/** A term that was changed stands there, too. */
+function standsBefore($place: ResolvedPos, term: string): boolean {
+  if (!isDescribed($place)) return false
+  const { attribute } = $place.node(-1).attrs
+  return attribute === term || (!!attribute && beginsItem($place))
+}
 
 /** A term is source: what is more than words keeps its meaning in a group. Code shows it as it is. */
 function written(term: string, { type }: Node): Node[] {
@@ -38,13 +44,22 @@ function keepTerms(
   if (before.doc.eq(tr.doc) || transactions.some(isHistoryTransaction)) return null
   const mapping = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps))
   for (const [position, term] of termsIn(before.doc)) {
-    const { pos, deleted } = mapping.mapResult(position)
-    const $place = tr.doc.resolve(tr.mapping.map(pos))
-    if (deleted || beginsItem($place)) continue
+    if (mapping.mapResult(position).deleted) continue
+    // What was just written or pasted in front of the words lies between these two.
+    const [$start, $words] = [-1, 1].map((side) =>
+      tr.doc.resolve(tr.mapping.map(mapping.map(position, side), side)),
+    ) as [ResolvedPos, ResolvedPos]
+    if (standsBefore($start, term) || standsBefore($words, term)) continue
+    const isInItem = $words.depth > 1 && $words.node(-1).type.name === 'listItem'
+    const isTerm = isDescribed($words) && beginsItem($words)
+    // Only a description list shows it.
+    if (isInItem && beginsItem($words))
+      tr.setNodeAttribute($words.before(-1), 'attribute', isTerm ? term : null)
+    if (isTerm) continue
     const { empty, from } = tr.selection
     // Delete was pressed in the line above.
-    const isBehindCaret = empty && from === $place.pos && before.selection.to < position
-    tr.insert($place.pos, written(term, $place.parent))
+    const isBehindCaret = empty && from === $words.pos && before.selection.to < position
+    tr.insert($words.pos, written(term, $words.parent))
     if (isBehindCaret) tr.setSelection(TextSelection.create(tr.doc, from))
   }
   return tr.docChanged ? tr : null
