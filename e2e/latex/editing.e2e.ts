@@ -46,6 +46,10 @@ test('a line that becomes verbatim keeps its formulas and footnotes', async ({ e
   await editor.load(tex`a $x$\footnote{b} c`)
   await editor.frame.call('toggle', 'verbatim')
   expect(await editor.body()).toBe(inEnvironment('verbatim', tex`a $x$\footnote{b} c`))
+
+  await editor.load(tex`a\label{b}`)
+  await editor.frame.call('toggle', 'verbatim')
+  expect(await editor.body()).toBe(lines(inEnvironment('verbatim', 'a'), tex`\label{b}`))
 })
 
 test('Backspace below code takes no line into it, where its formulas would go', async ({

@@ -6,7 +6,7 @@ import { leafText } from './fittedPastes'
 
 /**
  * Code holds only text, and the core drops all else from the lines that become code. A formula, a note or a citation
- * is written out there, and a photo goes below.
+ * is written out there. What has no text, such as a photo or a label, goes below.
  */
 function keepLeaves(tr: Transaction, makeCode: () => boolean): boolean {
   const { $from, $to } = tr.selection
@@ -24,8 +24,7 @@ function keepLeaves(tr: Transaction, makeCode: () => boolean): boolean {
     const { schema } = leaf.type
     const text = leafText(leaf)
     if (text) tr.insert($place.pos, schema.text(text))
-    else if (leaf.type.name === 'image')
-      tr.insert($place.after(), schema.node('paragraph', null, leaf))
+    else tr.insert($place.after(), schema.node('paragraph', null, leaf))
   }
   return isDone
 }
