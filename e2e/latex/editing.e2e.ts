@@ -123,6 +123,12 @@ test('a term stays before its words when they leave the description list', async
   await editor.frame.call('requestFocusAt', START)
   for (const key of ['Shift+End', 'Control+X', 'Control+V']) await keyboard.press(key)
   expect(await editor.body()).toBe(body)
+
+  await editor.load(lines('ab', list(tex`\item[B] b`)))
+  await editor.frame.call('requestFocusAt', 2)
+  for (const key of ['Shift+ArrowRight', 'Shift+ArrowRight', 'Control+X', 'Control+V'])
+    await keyboard.press(key)
+  expect(await editor.body()).toBe(lines(tex`ab\\`, tex`\textbf{B} b`))
 })
 
 test('each insertion gives its source', async ({ editor }) => {

@@ -57,8 +57,8 @@ function keepTerms(
       tr.setNodeAttribute($words.before(-1), 'attribute', isTerm ? term : null)
     if (isTerm) continue
     const { empty, from } = tr.selection
-    // Delete was pressed in the line above.
-    const isBehindCaret = empty && from === $words.pos && before.selection.to < position
+    // What went was in front of the term.
+    const isBehindCaret = empty && from === $words.pos && before.selection.from < position
     tr.insert($words.pos, written(term, $words.parent))
     if (isBehindCaret) tr.setSelection(TextSelection.create(tr.doc, from))
   }
