@@ -446,9 +446,11 @@ test('Enter in a cell keeps two words apart', async ({ editor, page }) => {
 
 test('what is pasted into a cell takes no word and fits the columns', async ({ editor }) => {
   const cells = '<table><tr><td>x<td>y</table>'
+  const listing = '<div data-type="lstlisting" content="y"></div>'
   const cases: [copied: Record<string, string>, spec: string, row: string][] = [
     [{ 'text/plain': 'x\ny' }, 'c|c', 'a & bx y'],
     [{ 'text/html': '<p>x</p><p>y</p>' }, 'c|c', 'a & bx y'],
+    [{ 'text/html': `<p>x</p>${listing}` }, 'c|c', 'a & bx y'],
     [{ 'text/html': cells }, 'c|c|c', 'a & x & y'],
   ]
   for (const [copied, spec, row] of cases) {

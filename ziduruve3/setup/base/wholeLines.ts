@@ -17,6 +17,11 @@ export const HOLDERS = ['blockquote', 'listItem', 'taskItem']
 export const isOneLine = ({ type: { spec } }: Node): boolean =>
   Boolean(spec.isolating && spec.defining && !spec.code && !spec.tableRole)
 
+function linesOfListing({ attrs, type: { schema } }: Node): Fragment[] {
+  const lines: string[] = attrs.content.split('\n')
+  return lines.map((line) => (line ? Fragment.from(schema.text(line)) : Fragment.empty))
+}
+
 /** The text blocks of a piece, whatever they stand in. A displayed formula is one, where only words can be. */
 export function linesIn(content: Fragment): Fragment[] {
   if (content.firstChild?.isInline) return [content]
@@ -27,6 +32,7 @@ export function linesIn(content: Fragment): Fragment[] {
     if (node.type.name === 'blockTex') {
       lines.push(Fragment.from(node.type.schema.node('inlineTex', { tex: node.attrs.tex })))
     }
+    if (node.isLeaf && node.attrs.content) lines.push(...linesOfListing(node))
   })
   return lines
 }
