@@ -22,6 +22,16 @@ test('theme, accent and language apply at once and survive a restart', async ({ 
   expect(app.errors).toEqual([])
 })
 
+test('words that are typed over the settings choose nothing there', async ({ page }) => {
+  await page.getByRole('navigation').getByText('Settings').click()
+  await expect(page.getByRole('dialog').locator('.v-overlay__content')).toBeFocused()
+  const theme = page.getByRole('combobox', { name: 'Theme' })
+  await expect(theme).toBeVisible()
+  for (const key of ['Escape', 'm', 'd']) await page.keyboard.press(key)
+  await expect(theme).not.toBeFocused()
+  await expect(theme).toHaveValue('System')
+})
+
 test('an arrow key counts although it comes before the list has faded in', async ({ page }) => {
   await openSettings(page)
   const theme = page.getByRole('combobox', { name: 'Theme' })
