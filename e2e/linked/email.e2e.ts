@@ -58,6 +58,18 @@ test('a reminder is saved, verified and stopped; no failure passes', async ({ pa
   await expect(dialog).toContainText('Invalid e-mail')
   await expect(button(dialog, 'Save')).toBeDisabled()
   await address.fill('Ada@Example.com')
+  const clock = page.locator('.v-time-picker')
+  for (const [field, presses] of [
+    [time, 1],
+    [clock.locator('input').first(), 2],
+  ] as const) {
+    await button(dialog, 'Select Time').click()
+    await expect(clock).toBeVisible()
+    await field.focus()
+    for (let press = 0; press < presses; press++) await page.keyboard.press('Enter')
+    await expect(clock).toBeHidden()
+    await expect(time).toBeFocused()
+  }
 
   for (const path of [CAPTCHA_SCRIPT_PATH, SET_UP]) {
     standIns.faults.fail(path)
