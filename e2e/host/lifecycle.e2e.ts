@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { startEntry, writeEntry } from '../editor/entryEditor'
 import { expect, ORIGIN, test } from '../harness'
@@ -24,6 +24,22 @@ test('settings, browser storage and the window size outlast a restart', async ({
   expect(await page.evaluate(() => localStorage.getItem('note'))).toBe('kept')
   expect(await page.evaluate(() => [outerWidth, outerHeight])).toEqual([1111, 777])
   expect(readFileSync(join(app.userData, 'settings.bin'), 'latin1')).not.toContain('marigold')
+})
+
+test('what was searched for stays nowhere in the browser after the next start', async ({ app }) => {
+  const profile = join(app.userData, 'browser')
+  const filesWithWord = () =>
+    readdirSync(profile, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map(({ parentPath, name }) => join(parentPath, name))
+      .filter((path) => readFileSync(path, 'latin1').includes('marigold'))
+  await app.page.goto(`${ORIGIN}/search/results?query=marigold`)
+  await app.quit()
+  expect(filesWithWord()).not.toEqual([])
+
+  await app.start()
+  await app.quit()
+  expect(filesWithWord()).toEqual([])
 })
 
 test('going back never leads out of the application', async ({ app }) => {

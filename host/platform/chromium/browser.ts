@@ -9,6 +9,7 @@ import { findBrowsers } from './findBrowser.js'
 import { HOST_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
 import { settlePreferences } from './preferences'
 import { dropForeignLock } from './profileLock'
+import { forgetVisits } from './visits'
 
 const LAUNCH_ATTEMPTS = 5
 
@@ -125,6 +126,7 @@ export async function launchBrowser(options: BrowserOptions): Promise<Browser> {
   const profile = join(userDataFolder, 'browser')
   await settlePreferences(join(profile, 'Default', 'Preferences'))
   await dropForeignLock(profile)
+  await forgetVisits(profile)
 
   const args = switchesFor(profile, options)
   const { DISPLAY } = process.env
