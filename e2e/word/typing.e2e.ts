@@ -240,6 +240,19 @@ test('Tab and Shift+Tab move the selected lines, not the next one', async ({ ope
   }
 })
 
+test('Shift+Tab takes the blanks before a picture or formula, and not these', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('', 'md')
+  for (const line of ['![cat](a.png) sleeps', '$ a $ is the height']) {
+    await word.call('setupText', line, 'md')
+    await word.call('requestFocusAt', 'end')
+    for (const key of ['Home', 'Tab', 'Shift+Tab', 'Shift+Tab']) await page.keyboard.press(key)
+    expect.soft(await stored(word, 'md')).toBe(line)
+  }
+})
+
 test('a displayed formula takes further lines', async ({ openWord, page }) => {
   const word = await openWord()
   const formula = (tex: string) => `<div data-type="block-tex" tex="${tex}">${tex}</div>`

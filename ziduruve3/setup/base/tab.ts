@@ -39,7 +39,8 @@ const indent: Command = ({ state, tr }) => {
 
 const outdent: Command = ({ state, tr }) => {
   for (const line of lineStarts(state).toReversed()) {
-    const text = tr.doc.textBetween(line, tr.doc.resolve(line).end())
+    // Not the text of the whole line, which leaves out a picture or formula in front of the words.
+    const text = tr.doc.resolve(line).nodeAfter?.text ?? ''
     const [blanks = ''] = /^(\t| {0,4})/.exec(text) ?? []
     tr.delete(line, line + blanks.length)
   }
