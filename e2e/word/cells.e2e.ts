@@ -1,4 +1,4 @@
-import { caretAfter, expect, paste, test, type WordFrame } from '../frames/wordPage'
+import { caretAfter, expect, paste, stored, test, type WordFrame } from '../frames/wordPage'
 
 const tableOf = (rows: string) =>
   `<table>${rows
@@ -132,6 +132,12 @@ test('a cut from a cell on into the text below it is pasted back whole', async (
   for (const key of ['Shift+ArrowUp', 'ControlOrMeta+x', 'ControlOrMeta+v'])
     await page.keyboard.press(key)
   expect(await page.locator('.text2').innerText()).toMatch(/Monday\s+was fine/)
+
+  await word.call('setupText', `${tableOf('a tea')}<p><img src="b.png"></p><p>c</p>`, 'html')
+  await caretAfter(word, 'tea')
+  for (const key of ['Shift+ArrowDown', 'Shift+End', 'ControlOrMeta+x', 'ControlOrMeta+v'])
+    await page.keyboard.press(key)
+  expect(await stored(word)).toContain('src="b.png"')
 })
 
 test('a selection by key takes in a table on its way, or ends with the one it began in', async ({

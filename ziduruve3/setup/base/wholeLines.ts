@@ -55,10 +55,13 @@ function depthOfWords(content: Fragment, edge: Edge): number {
   return depth
 }
 
+/** Neither words nor pictures stand in it. */
+const isBare = ({ isLeaf, children }: Node): boolean => !isLeaf && children.every(isBare)
+
 /** Not a piece that goes on below its table: its words would take the place of those in other cells. */
 export function isOfCells({ content: { firstChild, content } }: Slice): boolean {
   const isTable = Boolean(firstChild?.type.spec.tableRole)
-  return isTable && content.every(({ type, textContent }) => type.spec.tableRole || !textContent)
+  return isTable && content.every((block) => block.type.spec.tableRole || isBare(block))
 }
 
 /** What is closed at its end was copied with the end of its last line. A piece of code from a page is closed at both. */
