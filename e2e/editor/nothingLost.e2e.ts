@@ -607,7 +607,8 @@ test('a window that is closed while an entry is being saved closes after that', 
   await editor.type('Last words')
   await page.evaluate(holdEntries)
   await editor.button('Done').click()
-  await expect(editor.button('Saving…')).toBeVisible()
+  // From the text, the save would wait for the next word.
+  await expect(editor.button('Saving…')).toBeFocused()
   const refusals = await recordMessages(page, 'main->renderer:closeRefused')
   await page.close({ runBeforeUnload: true })
   await expect.poll(refusals).toHaveLength(1)
