@@ -4,6 +4,7 @@ import type { Page } from '@playwright/test'
 import type { DraftName } from '@shared/channels/app'
 import type { ZuzoReplyRequest } from '@window/companion/conversation/requests'
 import { signIn, signInWithDrive } from '../accounts/signedIn'
+import { startEntry } from '../editor/entryEditor'
 import { accessibilityFaults } from '../harness/accessibility'
 import { enterThrice } from '../harness/keys'
 import { expect, test, type StandIns } from '../standins'
@@ -325,6 +326,25 @@ test('one message after another goes with Enter, slowly or in a hurry', async ({
   await page.keyboard.press('Enter')
   await expect.poll(sent).toEqual(['First', 'Second', 'Third'])
   await expect(composer(page)).toBeFocused()
+})
+
+test('an entry whose writer has not seen it close goes on in no message', async ({
+  app,
+  page,
+  standIns,
+}) => {
+  await openCompanion(app, standIns)
+  await composer(page).fill('Half')
+  const editor = await startEntry(app)
+  await editor.type('Dear diary,')
+  await page.keyboard.press('Control+s')
+  await expect(editor.dialog).toBeHidden()
+  await page.keyboard.type('I told nobody.\n')
+  await expect(composer(page)).toHaveValue('Half')
+
+  await composer(page).press('End')
+  await page.keyboard.type(' a thought\n')
+  await expect.poll(() => repliesSent(standIns)).toMatchObject([{ message: 'Half a thought' }])
 })
 
 test('a message that another device kept from arriving comes back after a crash', async ({

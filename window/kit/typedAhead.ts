@@ -22,6 +22,9 @@ export const entryOpen = ref(false)
 /** The key that saves was pressed. Those that follow it wait until its entry has closed, or stays. */
 export const savedAhead = ref(false)
 
+/** The last entry was saved while its text had the focus, and its writer may go on without looking. */
+export const savedInText = ref(false)
+
 /** What was pasted among it. Its plain text stands in the field until the editor can take it. */
 export interface PastedAhead {
   at: number

@@ -1,5 +1,5 @@
 import { until, watchDebounced, whenever } from '@vueuse/core'
-import { entryOpen, savedAhead, screenAwaited } from '@window/kit/typedAhead'
+import { entryOpen, savedAhead, savedInText, screenAwaited } from '@window/kit/typedAhead'
 import {
   endWaiting,
   isAnyWaiting,
@@ -47,6 +47,8 @@ const PATIENCE = 5000
 /** In milliseconds, from one key of a sentence to the next. */
 const PAUSE_IN_WRITING = 400
 
+const isInText = () => !!document.activeElement?.matches('iframe[data-writing]')
+
 const isBlank = ({ text }: EntryText) => text.replace(/<\/?(?:p|br)\b[^>]*>/g, '').trim() === ''
 
 function reasonFor(error: unknown): string {
@@ -58,6 +60,7 @@ function reasonFor(error: unknown): string {
 /** The ways out of the editor. None of them drops a change that the user has not given up. */
 export function useSaving({ draft, frame, busy, problem, onClose }: SavingOptions) {
   const left = ref(false)
+  savedInText.value = false
   /** The departure that waits for the user to choose between saving and discarding. */
   const question = shallowRef<Departure | null>(null)
   /** The departure that follows the save under way. */
@@ -139,7 +142,7 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
 
   /** Many press the key that saves in the midst of a sentence, which is no time to close the entry. */
   async function isWritingOn(): Promise<boolean> {
-    if (!document.activeElement?.matches('iframe[data-writing]')) return false
+    if (!isInText()) return false
     await until(isAnyWaiting).toBe(true, { timeout: PAUSE_IN_WRITING })
     return isWritingWaiting.value
   }
@@ -164,7 +167,10 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
       else if (draft.newFiles.value.length === 0) {
         // That choice gives the focus back to the text, where a second press would begin a line.
         goesOn = !hasChosenToLeave && (await isWritingOn())
-        if (!goesOn) return leave(next)
+        if (!goesOn) {
+          savedInText.value = !hasChosenToLeave && isInText()
+          return leave(next)
+        }
       } else {
         problem.value = `${t('error.errorMessageMediaUploadError')} ${t('error.errorMessageCannotWrite')}`
       }

@@ -5,7 +5,7 @@ import { CHOOSER } from '@window/editor/frame/typingBeside'
 import { focusFirst } from '@window/kit/forms/focused'
 import { isWord } from '@window/kit/nextKeys'
 import { SEEN_AFTER_MS, TWICE_WITHIN_MS, useSecondPress } from '@window/kit/secondPress'
-import { screenAwaited } from '@window/kit/typedAhead'
+import { savedInText, screenAwaited } from '@window/kit/typedAhead'
 import { goOn } from '@window/kit/waitingKeys'
 import { nextTick } from 'vue'
 
@@ -91,8 +91,11 @@ export function useHarmlessFocus(): void {
   const focused = new WeakMap<Element, WeakRef<Element>>()
   let opener: WeakRef<Element> | undefined
   let lastLayer: WeakRef<Element> | undefined
+  /** What took it from an entry whose writer may not have noticed yet that it has closed. */
+  let afterEntry: Element | null = null
 
   function remember({ target, relatedTarget }: FocusEvent): void {
+    afterEntry = null
     if (!(target instanceof Element) || target.matches(PASSING)) return
     // The kit gives it to a dialog that is all there, though another has opened over it meanwhile.
     if (target.matches(LAYER) && isCovered(target)) return (relatedTarget as HTMLElement)?.focus()
@@ -108,19 +111,33 @@ export function useHarmlessFocus(): void {
     lastLayer = new WeakRef(layer)
   }
 
+  const placeIn = (layer: Element) => places.get(layer)?.map((element) => element.deref()) ?? []
+
+  function restIn(layer: Element): void {
+    const page = PAGE.map((selector) => layer.querySelector(selector))
+    const holders = [...placeIn(layer), ...page, layer].filter((element) => !element?.matches(TEXT))
+    rest(holders.find(takesFocus))
+  }
+
   function recover(layer: Element, writing: Element | null): void {
-    const place = places.get(layer)?.map((element) => element.deref()) ?? []
+    const place = placeIn(layer)
     // Once nothing is left of a list either, the next keys are meant for the text.
     const next = place.some(takesFocus) ? writing : writingIn(layer)
     const text = [place.find((element) => element?.matches(TEXT)), next].find(takesFocus)
-    if (text) return text.focus({ preventScroll: true })
-    const page = PAGE.map((selector) => layer.querySelector(selector))
-    rest([...place, ...page, layer].find(takesFocus))
+    if (text) text.focus({ preventScroll: true })
+    else restIn(layer)
   }
 
   /** Where another dialog or a menu has closed. Beside the drawer, what opened it would begin the next entry. */
   function resume(layer: Element): void {
     const writing = writingIn(layer)
+    // The next line of the entry would be sent as a message.
+    if (writing && savedInText.value) {
+      savedInText.value = false
+      restIn(layer)
+      afterEntry = document.activeElement
+      return
+    }
     const last = focused.get(layer)
     const control = last?.deref()
     const isHarmless = layer.matches(DIALOG) || control?.closest('nav')
@@ -172,7 +189,7 @@ export function useHarmlessFocus(): void {
   // key keeps the focus on its button until then, for the next one.
   useEventListener(document, 'keydown', (event) => {
     // The page that comes has its own message.
-    if (!isWord(event) || screenAwaited.value) return
+    if (!isWord(event) || screenAwaited.value || event.target === afterEntry) return
     const layer = topLayer()
     const messages = layer.querySelectorAll<HTMLInputElement>(MESSAGE)
     const message = [...messages].find(takesFocus)
