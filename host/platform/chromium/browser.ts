@@ -99,6 +99,7 @@ async function start(executablePath: string, args: string[]): Promise<Browser> {
         args,
         ignoreDefaultArgs: true,
         defaultViewport: null,
+        waitForInitialPage: false,
         handleSIGINT: false,
         handleSIGTERM: false,
         handleSIGHUP: false,

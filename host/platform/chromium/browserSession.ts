@@ -1,7 +1,8 @@
 import type { Browser, CDPSession } from 'puppeteer-core'
 import type { HeaderRewriter } from '../web'
+import { findWindow } from './findWindow'
 import { rewriteHeaders, routePageRequests } from './interception'
-import { COOKIE_NAME, LAUNCH_PATH, ORIGIN } from './loopbackServer'
+import { COOKIE_NAME, ORIGIN } from './loopbackServer'
 import { refuseOtherPages } from './otherPages'
 import { guardForeignFrame } from './pageLink'
 import { watchPrintPreview, type PrintPreview } from './printPreview'
@@ -54,11 +55,9 @@ export async function takeOverWindow(
   { token, rewriter, isDevelopment, openLink, prepareFile, ...events }: SessionOptions,
 ): Promise<BrowserSession> {
   const { onFocusChanged, onClosed, onCrashed } = events
-  const target = await browser.waitForTarget((each) => each.url() === ORIGIN + LAUNCH_PATH)
-  const [page, root] = await Promise.all([
-    target.createCDPSession(),
-    browser.target().createCDPSession(),
-  ])
+  const root = await browser.target().createCDPSession()
+  const target = await findWindow(browser, root)
+  const page = await target.createCDPSession()
   const [{ frameTree }, { windowId }] = await Promise.all([
     page.send('Page.getFrameTree'),
     page.send('Browser.getWindowForTarget'),

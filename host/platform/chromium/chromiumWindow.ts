@@ -9,7 +9,7 @@ import type { BrowserSession } from './browserSession'
 import { ORIGIN } from './loopbackServer'
 import { linkToPage, type TopDocument } from './pageLink'
 import type { PageMessage, PageState } from './protocol'
-import { resumeLoads } from './resumeLoads'
+import { keepLoading } from './keepLoading'
 
 /** A busy computer may well take ten seconds. */
 const HUNG_AFTER_MS = 30_000
@@ -65,8 +65,7 @@ export class ChromiumWindow implements AppWindow {
     this.setTheme(theme)
     this.guardUnloads(page, topFrameId)
     await linkToPage(page, topFrameId, (message, sender) => this.receive(message, sender))
-    resumeLoads(page, topFrameId)
-    await page.send('Page.navigate', { url: this.options.url.replace(PAGES_URL, `${ORIGIN}/`) })
+    await keepLoading(page, topFrameId, this.options.url.replace(PAGES_URL, `${ORIGIN}/`))
     if (this.options.devTools) this.toggleDevTools()
   }
 
