@@ -46,6 +46,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['// one\ntwo', '/*\none\ntwo\n*/'],
     ['# a *b* c', '# a \\*b\\* c'],
     ['one\ntwo{Control+a}{Control+/}', '/*\none\ntwo\n*/'],
+    ['one [[two]]{Control+a}{Control+/}', '/*\none [[two]]\n*/'],
     ['mid{Control+Shift+E}\nleft', '>mid<\nleft'],
     [
       'MARY\nOh\n~La\nLi{Shift+ArrowUp}{Shift+Home}{Control+c}{ArrowLeft}{ArrowUp}{End}\n{Control+v}',

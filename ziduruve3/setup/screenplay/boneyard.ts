@@ -1,6 +1,7 @@
 import { Node, textblockTypeInputRule, type Command } from '@tiptap/core'
 import { inputMethodKeys } from './inputMethod'
 import { caretIn, createLine, insertBlock, isEmptyLine, moveCaret, removeBlock } from './lines'
+import { noteSource } from './note'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -40,7 +41,7 @@ export const boneyard = Node.create({
       () =>
       ({ editor, tr, dispatch, commands }) => {
         const { content } = tr.selection.content()
-        const text = content.textBetween(0, content.size, '\n').trim()
+        const text = content.textBetween(0, content.size, '\n', noteSource).trim()
         if (!text || editor.isActive('boneyard')) return false
         if (dispatch) tr.deleteSelection()
         return commands.insertBoneyard(text)
