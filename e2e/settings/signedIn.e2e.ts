@@ -54,6 +54,7 @@ test('the live chat opens with a token and its links outside, and says when none
   const { page } = app
   const helpDesk = Buffer.from(`<script>open('https://help.example/unasked')</script>
     <a href="https://help.example/letters" target="_blank">Lost letters</a><textarea></textarea>
+    <a href="about:blank" target="_top">Away</a>
     <script>for (const type of ['keydown', 'contextmenu'])
       addEventListener(type, (e) => (document.title = (e.key ?? type) + e.defaultPrevented))</script>`)
   server.route('GET', /^\/chat\//, () => bytesResponse(helpDesk, 'text/html'))
@@ -78,6 +79,8 @@ test('the live chat opens with a token and its links outside, and says when none
   await standsStill(page)
   await chat.frameLocator('iframe').getByText('Lost letters').click()
   await expect.poll(() => app.openedLinks()).toEqual(['https://help.example/letters'])
+
+  await chat.frameLocator('iframe').getByText('Away').click()
 
   const message = chat.frameLocator('iframe').getByRole('textbox')
   for (const [keys, isRefused] of [
