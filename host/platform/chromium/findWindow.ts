@@ -8,19 +8,34 @@ const url = ORIGIN + LAUNCH_PATH
  * driver does not show.
  */
 export async function findWindow(browser: Browser, root: CDPSession): Promise<Target> {
+  let found = false
+  let reopening = false
+
   async function reopen({ targetId }: Protocol.Target.TargetInfo): Promise<void> {
     const { sessionId } = await root.send('Target.attachToTarget', { targetId, flatten: true })
     const page = root.connection()?.session(sessionId)
-    // Escape ends this, too.
-    while ((await page?.send('Page.navigate', { url }))?.errorText === 'net::ERR_ABORTED');
+    // Escape ends this, too. Once the window is found, it has another page to open.
+    while (!found) {
+      const answer = await page?.send('Page.navigate', { url })
+      if (answer?.errorText !== 'net::ERR_ABORTED') break
+    }
     await page?.detach()
   }
-  root.on('Target.targetCreated', ({ targetInfo }) => {
-    if (targetInfo.type === 'page' && !targetInfo.url) reopen(targetInfo).catch(console.error)
-  })
+
+  async function follow({ targetInfo }: { targetInfo: Protocol.Target.TargetInfo }) {
+    if (found || reopening || targetInfo.type !== 'page' || targetInfo.url) return
+    reopening = true
+    await reopen(targetInfo).catch(console.error)
+    reopening = false
+  }
+
+  root.on('Target.targetCreated', follow)
+  root.on('Target.targetInfoChanged', follow)
   await root.send('Target.setDiscoverTargets', { discover: true })
   const target = await browser.waitForTarget((each) => each.url() === url, { timeout: 120_000 })
-  root.removeAllListeners('Target.targetCreated')
+  found = true
+  root.off('Target.targetCreated', follow)
+  root.off('Target.targetInfoChanged', follow)
   await root.send('Target.setDiscoverTargets', { discover: false })
   return target
 }
