@@ -607,15 +607,21 @@ test('Enter on a button never goes on to do what another one does', async ({ app
   await expect(editor.text).toHaveText('Kept')
 
   const photo = await photoFromParis(app.files)
-  const copies = ['b.jpg', 'c.jpg', 'd.jpg'].map((name) => join(app.files, name))
+  const copies = ['b.jpg', 'c.jpg', 'd.jpg', 'e.jpg'].map((name) => join(app.files, name))
   for (const copy of copies) await copyFile(photo, copy)
   await editor.attach(photo, ...copies)
   await walkTo(editor.tiles.last(), 'Shift+Tab')
   await enterThrice(editor.tiles.first())
-  await expect(editor.tiles).toHaveCount(3)
+  await expect(editor.tiles).toHaveCount(4)
   await walkTo(editor.tiles.last())
-  await enterThrice(editor.tiles.first(), () => expect(editor.tiles).toHaveCount(2))
+  await enterThrice(editor.tiles.first(), () => expect(editor.tiles).toHaveCount(3))
   await expect(editor.dialog.getByRole('list', { name: 'Media' })).toBeFocused()
+  await walkTo(editor.tiles.first(), 'Shift+Tab')
+  for (let press = 0; press < 3; press++) {
+    await page.keyboard.press('Space')
+    await expect(editor.tiles).toHaveCount(2)
+  }
+  await page.keyboard.type('.')
 
   for (const left of [1, 0]) {
     await walkTo(editor.tiles.first(), 'Shift+Tab')
@@ -623,7 +629,7 @@ test('Enter on a button never goes on to do what another one does', async ({ app
     await expect(editor.tiles).toHaveCount(left)
     await page.keyboard.type(` ${left} left`)
   }
-  await expect(editor.text).toHaveText('Kept 1 left 0 left')
+  await expect(editor.text).toHaveText('Kept. 1 left 0 left')
 })
 
 test('words typed on a tool that keeps the focus are written, and press nothing', async ({
@@ -635,17 +641,17 @@ test('words typed on a tool that keeps the focus are written, and press nothing'
   await editor.type('One')
   await walkTo(editor.button('Undo'))
   // Whoever is not sure that it was taken presses it again.
-  for (let press = 0; press < 3; press++) await keyboard.press('Space')
+  for (const key of ['Enter', 'Space', 'Space']) await keyboard.press(key)
   await expect(editor.text).toHaveText('')
   await walkTo(editor.button('Redo'))
-  for (let press = 0; press < 3; press++) await keyboard.press('Enter')
+  for (const key of ['Space', 'Enter', 'Space']) await keyboard.press(key)
   await expect(editor.text).toHaveText('One')
-  await keyboard.type(' and two')
-  await expect(editor.text).toHaveText('One and two')
+  await keyboard.type(', and two')
+  await expect(editor.text).toHaveText('One, and two')
   await walkTo(editor.button('Indent'))
   await keyboard.press('Enter')
   await keyboard.type(', or three')
-  await expect(editor.text).toHaveText('One and two, or three')
+  await expect(editor.text).toHaveText('One, and two, or three')
   await walkTo(editor.button('Undo'))
   await keyboard.press('Enter')
   await keyboard.type('Four of four')

@@ -8,22 +8,23 @@ export const CHOOSER = '.v-menu [role="group"]'
 export const FIELDLESS = `${CHOOSER}, .v-menu .commandList`
 
 /**
- * Listeners for what lies around the text. A control keeps the focus when it was reached by Tab or may be pressed
- * again, such as Undo, and one that is removed leaves it to its list. Words typed there are meant for the text. Enter
- * is a press, and so is a blank, which begins words only after Enter.
+ * A listener for what lies around the text. A control keeps the focus when it was reached by Tab or may be pressed
+ * again, such as Undo, and one that is removed leaves it to its list. Words typed there are meant for the text. A blank
+ * presses a button, and on a list it begins words, unless it is pressed once more after it has removed something.
  */
 export function typingBeside(
   frame: EditorFrame,
   isTaken: () => boolean,
   writeEarly: (words: string) => void,
 ) {
-  let entered = false
+  /** Whether it was the space bar that pressed the last button. */
+  let spaced = false
 
-  function writeOn(event: KeyboardEvent): void {
+  return function writeOn(event: KeyboardEvent): void {
     const { key, ctrlKey, altKey, metaKey } = event
     const target = event.target as Element
-    const isPress = key === ' ' && !entered && !target.matches(CHOOSER)
-    entered ||= key === 'Enter'
+    if (target.matches('button')) spaced = key === ' '
+    const isPress = key === ' ' && spaced && !target.matches(CHOOSER)
     if (key.length > 1 || isPress || ctrlKey || altKey || metaKey) return
     if (isTaken() || target.matches(TAKES_WORDS)) return
     // A key stays in the document where it was pressed.
@@ -33,10 +34,5 @@ export function typingBeside(
     // The letter may have been meant to find a line of the menu, and must replace nothing.
     if (target.closest(FIELDLESS)) frame.commands.value?.endSelection()
     frame.commands.value?.typeText(key)
-  }
-
-  return {
-    focusin: ({ target }: FocusEvent) => void (entered &&= !(target as Element).matches('button')),
-    keydown: writeOn,
   }
 }
