@@ -187,6 +187,38 @@ test('only a very long paragraph has one direction for all its lines', async ({
   ])
 })
 
+// The browser takes time by the square of their number.
+test('a paragraph that changes its direction thousands of times is laid out in parts', async ({
+  openFrame,
+  page,
+}) => {
+  const given = [
+    '\u202eא a\u202b'.repeat(5000),
+    '<strong>א a</strong> bcd '.repeat(2500),
+    `${'א a '.repeat(600)}<br>`.repeat(4),
+    'בשנת 2024 עבדתי ב-IBM. '.repeat(400),
+  ]
+  const text = given.map((words) => `<p dir="auto">${words}</p>`).join('')
+  const partsOf = () =>
+    page
+      .locator('p')
+      .evaluateAll((paragraphs) =>
+        paragraphs.map((paragraph) => paragraph.querySelectorAll(':scope > span').length + 1),
+      )
+  const expected = [8, 2, 3, 1]
+
+  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+  const others = `<p>${'<bdi>ab</bdi>cdefgh'.repeat(3000)}</p><p dir="rtl">${'1 2 '.repeat(1500)}</p>`
+  await preview.call('setupText', text + others, 'html')
+  expect(await partsOf()).toEqual([...expected, 2, 2])
+
+  const word = await openFrame<WordFrameCommands>('word/index.html?formatType=html')
+  await word.call('setupText', text, 'html')
+  expect(await partsOf()).toEqual(expected)
+  await word.call('content', 'save', 'html')
+  expect((await word.last<{ data: string }>('content'))!.data === text).toBe(true)
+})
+
 for (const [markup, count] of [
   ['<ruby>some words<rt>more words', 8000],
   ['<q>some words', 14_000],

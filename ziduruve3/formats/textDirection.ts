@@ -1,5 +1,6 @@
 /** Hebrew, Arabic and their neighbours, with their presentation forms. */
-const RIGHT_TO_LEFT = '\\u0590-\\u08FF\\uFB1D-\\uFDFF\\uFE70-\\uFEFC'
+const RIGHT_TO_LEFT =
+  '\\u0590-\\u08FF\\uFB1D-\\uFDFF\\uFE70-\\uFEFC\\u{10800}-\\u{10FFF}\\u{1E800}-\\u{1EFFF}'
 const BEGINS_RIGHT_TO_LEFT = new RegExp(`^\\P{L}*[${RIGHT_TO_LEFT}]`, 'u')
 
 /** As a browser decides where nothing else is said: by the first letter. */
@@ -36,4 +37,35 @@ export function stretchesOf(text: string, rightToLeft: boolean): Stretch[] {
     { end: index + stretch.length, rightToLeft: !rightToLeft },
   ])
   return [...cuts, { end: text.length, rightToLeft }]
+}
+
+/** They cannot be seen, and direct the text around or between them. */
+const MARKS = '\\u200E\\u200F\\u202A-\\u202E\\u2066-\\u2069'
+const HAS_TURNS = new RegExp(`[${RIGHT_TO_LEFT}${MARKS}]`, 'u')
+/** A browser turns at each mark, each number and each stretch of right-to-left words. */
+const TURN_OR_LINE_END = new RegExp(
+  `\\n|[${MARKS}]|\\p{Nd}+(?:[.,:/]\\p{Nd}+)*|` +
+    `[${RIGHT_TO_LEFT}](?:(?![\\n\\p{Nd}])[${RIGHT_TO_LEFT}\\s\\p{P}])*`,
+  'gu',
+)
+const MOST_TURNS = 2000
+
+/** Elsewhere, numbers run as the words do. */
+export const hasTurns = (text: string) => HAS_TURNS.test(text)
+
+/**
+ * Makes the function that tells where to part a paragraph, given its texts one after the other. The time
+ * to lay it out grows with the square of its turns. Nobody writes as many without a line end, at which it is
+ * parted unseen.
+ */
+export function findParts(): (text: string) => number[] {
+  let turns = 0
+  return (text) =>
+    [...text.matchAll(TURN_OR_LINE_END)].flatMap(({ 0: found, index }) => {
+      const isLineEnd = found === '\n'
+      if (!isLineEnd) turns += 1
+      if (turns < (isLineEnd ? MOST_TURNS / 2 : MOST_TURNS)) return []
+      turns = 0
+      return [isLineEnd ? index + 1 : index]
+    })
 }

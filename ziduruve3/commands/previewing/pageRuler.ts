@@ -1,6 +1,7 @@
 import type { Element as TreeElement } from 'hast'
 import { serializeHtml } from '../../formats/html/tree'
 import type { Ruler } from '../../formats/screenplay/print/ruler'
+import { partTurningParagraphs } from '../../ui/partTurningParagraphs'
 
 const FACES = ['normal', 'bold', 'italic', 'bold italic']
 
@@ -48,6 +49,7 @@ export function withPageRuler<Result>(
     for (const element of elements) {
       const twin = emptyTwin.cloneNode() as Element
       twin.innerHTML = serializeHtml(element)
+      partTurningParagraphs(twin)
       twins.append(twin)
     }
     document.body.append(twins)

@@ -1,6 +1,6 @@
 import { beginsRightToLeft } from '../../formats/textDirection'
+import { BLOCKS } from '../../ui/partTurningParagraphs'
 
-const BLOCKS = 'p, li, h1, h2, h3, h4, h5, h6, div, blockquote, td, th'
 const LONGEST = 50_000
 
 /**

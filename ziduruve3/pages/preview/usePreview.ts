@@ -5,6 +5,7 @@ import { injectLinkHead, overrideStyleCss } from '../../ui/head'
 import { sanitizeHtml } from '../../ui/sanitizeHtml'
 import { directBlocks } from '../../ui/directBlocks'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
+import { partTurningParagraphs } from '../../ui/partTurningParagraphs'
 import { prepareTableMask } from '../../ui/tableMask'
 import { useFrameLook } from '../../ui/useFrameLook'
 import { breakLongTexts } from './breakLongTexts'
@@ -77,6 +78,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     directBlocks(content)
     breakLongTexts(content)
     directLongParagraphs(content)
+    partTurningParagraphs(content)
     makeRoomForNumbers(content)
     noteOwnColors(content)
     nameTickBoxes(content)

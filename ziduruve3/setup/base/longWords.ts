@@ -2,19 +2,22 @@ import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { beginsRightToLeft } from '../../formats/textDirection'
+import { beginsRightToLeft, findParts, hasTurns } from '../../formats/textDirection'
+import { blockCut } from '../../ui/partTurningParagraphs'
 
 /** Longer than any line. Chinese and Japanese need no blank to end one. */
 const LONG_WORD = /[^\s\u2e80-\uffff]{1000}/
 /** The editor copies the rest of a text at each mark, so that a long run has fewer of them. */
 const TABS = /\t{1000}|\t{100}/g
-const MANY_LINE_BREAKS = 2000
+const MANY_PIECES = 2000
 
 interface Found {
   /** Of the block itself. */
   attributes: { class?: string; dir?: string }
   /** Where in the block a hundred or a thousand tabs stand. */
   tabs: [start: number, end: number][]
+  /** Where a text that changes its direction thousands of times goes on below. */
+  cuts: number[]
 }
 
 const known = new WeakMap<Node, Found>()
@@ -27,14 +30,23 @@ function search(block: Node): Found {
     }
   })
   const text = block.textContent
+  const cuts: number[] = []
+  if (hasTurns(text)) {
+    const partsIn = findParts()
+    block.forEach(({ text, type }, offset) => {
+      const places = partsIn(text ?? (type.name === 'hardBreak' ? '\n' : ''))
+      cuts.push(...places.map((place) => offset + place))
+    })
+  }
   return {
     attributes: {
       ...(LONG_WORD.test(text) && { class: 'longWord' }),
-      ...(block.content.size - text.length > MANY_LINE_BREAKS && {
+      ...(block.childCount > MANY_PIECES && {
         dir: beginsRightToLeft(text) ? 'rtl' : 'ltr',
       }),
     },
     tabs,
+    cuts,
   }
 }
 
@@ -50,6 +62,9 @@ function markLongWords(doc: Node): DecorationSet {
       for (const [start, end] of found.tabs) {
         marks.push(Decoration.inline(position + 1 + start, position + 1 + end, { class: 'tabs' }))
       }
+      for (const place of found.cuts) {
+        marks.push(Decoration.widget(position + 1 + place, blockCut, { key: 'cut', marks: [] }))
+      }
     }
     return !node.isTextblock
   })
@@ -58,8 +73,9 @@ function markLongWords(doc: Node): DecorationSet {
 
 /**
  * The browser shapes the rest of a kerned word anew for each line: minutes for 100 KB, at every key. So it
- * does with a run of tabs, unless elements part it. And where it is to find a block's direction itself, it looks
- * for the first letter at each line break that is drawn.
+ * does with a run of tabs, unless elements part it, and with a text of thousands of turns, unless blocks do. And
+ * where it is to find a block's direction itself, it looks for the first letter at each line break that is drawn,
+ * and tells all pieces of a right-to-left one with each that is added.
  */
 export const longWords = Extension.create({
   name: 'longWords',
