@@ -33,6 +33,10 @@ export function entriesTable(journal: string): Table<Entry, EntryId> {
   return db.table(isSecondGeneration(journal) ? 'entriesV2' : 'entriesV1')
 }
 
+export function mediaTable(journal: string): Table<MediaFile, EntryId> {
+  return db.table(isSecondGeneration(journal) ? 'mediaFilesV2' : 'mediaFilesV1')
+}
+
 /** What an entry is read from. A reader waits for the writers of every table that it names. */
 export function tablesAround(id: EntryId | undefined): Table[] {
   return typeof id === 'number'

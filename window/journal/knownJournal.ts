@@ -3,6 +3,8 @@ import type { EntryId } from './entries'
 import { withTouched, type TouchedEntries } from './touchedEntries'
 
 interface Readers<T> {
+  /** Those whose rows are read; the entries' by default. */
+  tables?: string[]
   whole(journal: string): Promise<T>
   /** Undefined when the whole has to be read. */
   changes(journal: string, before: T, changed: readonly EntryId[]): Promise<T | undefined>
@@ -24,7 +26,8 @@ export function knownJournal<T>(read: Readers<T>) {
 
   // Dexie tells of every write, also of the sync worker's.
   Dexie.on.storagemutated.subscribe((changed) => {
-    for (const journal of known.values()) journal.touched = withTouched(journal.touched, changed)
+    for (const journal of known.values())
+      journal.touched = withTouched(journal.touched, changed, read.tables)
   })
 
   async function follow(journal: string): Promise<T> {

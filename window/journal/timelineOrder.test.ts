@@ -4,7 +4,7 @@ import { deleteEntryV1, saveEntryV1 } from '@shared/journal/v1/entries'
 import { db } from '@window/services/database'
 import { beforeEach, expect, test } from 'vitest'
 import { dayOf } from './dateLabels'
-import { entryDays } from './entryDays'
+import { entryDays, entryMonths } from './entryDays'
 import { placeAgain, timelineIds } from './queries'
 import { timelineOrder } from './timelineOrder'
 
@@ -48,6 +48,14 @@ test('the order and the days follow every write as if all had been read again', 
     const rows = await db.entriesV1.bulkGet(order as string[])
     expect(await entryDays.ask('')).toEqual(rows.map((row) => ({ id: row?.jId, ...dayOf(row!) })))
   }
+})
+
+test('the months of all entries are known before their days', async () => {
+  for (const day of [5, 9, -400, 40, 45, 0, -30]) await save(day, null, 'drive-2')
+  const months = await entryMonths('drive-2')
+  const days = await entryDays.ask('drive-2')
+  expect(days).toHaveLength(7)
+  expect(months).toEqual(days.map((day) => ({ ...day, day: expect.any(Number) })))
 })
 
 test('an entry is put in its place among the others without reading them', async () => {

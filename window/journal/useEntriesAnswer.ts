@@ -1,5 +1,6 @@
 import { promiseTimeout } from '@vueuse/core'
 import { useMainStore } from '@window/services/mainStore'
+import type { Table } from 'dexie'
 import { onScopeDispose, shallowRef, watch, type ShallowRef, type WatchSource } from 'vue'
 import { useEntryChanges } from './useEntryChanges'
 
@@ -12,11 +13,12 @@ const LONGEST_PAUSE_MS = 1000
 
 /**
  * The latest answer of the selected journal, undefined until there is one. It is asked again after each
- * change of an entry. For long answers, of which a live query would remember every row.
+ * change of an entry, or of the tables given. For long answers, of which a live query would remember every row.
  */
 export function useEntriesAnswer<T>(
   ask: (journal: string) => Promise<T>,
   sources: WatchSource[] = [],
+  tablesOf?: (journal: string) => Table[],
 ): Readonly<ShallowRef<T | undefined>> {
   const store = useMainStore()
   const latest = shallowRef<T>()
@@ -58,7 +60,7 @@ export function useEntriesAnswer<T>(
     () => (latest.value = undefined),
   )
   watch([() => store.selectedLinkedAccountId, ...sources], follow, { immediate: true })
-  useEntryChanges(() => void followChange())
+  useEntryChanges(() => void followChange(), tablesOf)
   onScopeDispose(() => (isOver = true))
   return latest
 }

@@ -4,11 +4,10 @@ import { saveEntryV1 } from '@shared/journal/v1/entries'
 import { saveEntryV2 } from '@shared/journal/v2/entries'
 import { dayKey, dayOf, parseDayKey } from '@window/journal/dateLabels'
 import { entriesTable, entryIdOf } from '@window/journal/entries'
-import { entryDays } from '@window/journal/entryDays'
 import { entriesOfMonth, idsOfDay, newestEntries, timelineIds } from '@window/journal/queries'
 import { db } from '@window/services/database'
 import { expect, test } from 'vitest'
-import { galleryFiles, mediaByEntry, newestFiles } from './media/galleryFiles'
+import { galleryFiles, newestFiles } from './media/galleryFiles'
 import { parseCriteria, searchEntries } from './search/searchEntries'
 
 const files = createMediaStore(async () => true)
@@ -39,8 +38,9 @@ test.each([
   expect((await Promise.all(ofDays)).flat()).toEqual(ids)
   expect((await entriesOfMonth(journal, 2024, 5)).map(entryIdOf)).toEqual(ids)
   expect((await newestEntries(journal, 100)).map(entryIdOf)).toEqual(ids)
-  const gallery = galleryFiles(await entryDays.ask(journal), await mediaByEntry(journal))
+  const gallery = await galleryFiles(journal)
   expect(gallery.map(({ file }) => file.jId)).toEqual(ids)
-  expect(gallery.slice(0, 20)).toMatchObject(await newestFiles(journal, 20))
+  const newest = await newestFiles(journal, 20)
+  expect(gallery.slice(0, 20).map(({ file }) => file)).toEqual(newest.map(({ file }) => file))
   expect(await searchEntries(journal, parseCriteria({ query: 'tea' }))).toEqual(ids)
 })

@@ -1,11 +1,13 @@
 import { dayOf, type Day } from '@window/journal/dateLabels'
-import { mediaIdOf, mediaOfEntry, mediaOfJournal, type EntryId } from '@window/journal/entries'
-import type { EntryDay } from '@window/journal/entryDays'
+import { mediaIdOf, mediaOfEntry } from '@window/journal/entries'
+import { entryMonths } from '@window/journal/entryDays'
+import { entryMedia } from '@window/journal/entryMedia'
 import { newestEntries } from '@window/journal/queries'
 import type { MediaFile } from '@window/journal/tiles/mediaSources'
 
 export interface GalleryFile {
   file: MediaFile
+  /** Perhaps another one of its month. */
   day: Day
 }
 
@@ -16,19 +18,9 @@ export interface GalleryRow {
   month?: Day
 }
 
-export async function mediaByEntry(journal: string): Promise<Map<EntryId, MediaFile[]>> {
-  const byEntry = new Map<EntryId, MediaFile[]>()
-  for (const file of await mediaOfJournal(journal)) {
-    byEntry.set(file.jId, [...(byEntry.get(file.jId) ?? []), file])
-  }
-  return byEntry
-}
-
 /** By their entries' days, newest first: a file's own date is only when it was attached. */
-export function galleryFiles(
-  days: readonly EntryDay[],
-  byEntry: Map<EntryId, MediaFile[]>,
-): GalleryFile[] {
+export async function galleryFiles(journal: string): Promise<GalleryFile[]> {
+  const [days, byEntry] = await Promise.all([entryMonths(journal), entryMedia.ask(journal)])
   return days.flatMap((day) => (byEntry.get(day.id) ?? []).map((file) => ({ file, day })))
 }
 

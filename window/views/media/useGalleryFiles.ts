@@ -1,38 +1,12 @@
-import { entryDays } from '@window/journal/entryDays'
+import { entriesTable, mediaTable } from '@window/journal/entries'
 import { useEntriesAnswer } from '@window/journal/useEntriesAnswer'
-import { useJournalQuery } from '@window/journal/useJournalQuery'
-import { computed } from 'vue'
-import { galleryFiles, mediaByEntry, type GalleryFile } from './galleryFiles'
+import { galleryFiles } from './galleryFiles'
 
-interface MediaOfJournal {
-  journal: string
-  byEntry: Awaited<ReturnType<typeof mediaByEntry>>
-}
-
-let lastRead: MediaOfJournal | undefined
-
-async function readMedia(journal: string): Promise<MediaOfJournal> {
-  lastRead = { journal, byEntry: await mediaByEntry(journal) }
-  return lastRead
-}
-
-/**
- * All files of the selected journal, once they are wanted and have been read. Whoever returns to a place
- * among them sees at first those that were read last.
- */
-export function useGalleryFiles(areWanted: () => boolean = () => true, isReturning = false) {
-  const latest = useJournalQuery(
-    async (journal) => (areWanted() ? readMedia(journal) : undefined),
+/** All files of the selected journal, once they are wanted and have been read. */
+export function useGalleryFiles(areWanted: () => boolean = () => true) {
+  return useEntriesAnswer(
+    async (journal) => (areWanted() ? galleryFiles(journal) : undefined),
     [areWanted],
+    (journal) => [entriesTable(journal), mediaTable(journal)],
   )
-  const entries = useEntriesAnswer(
-    async (journal) => (areWanted() ? { journal, days: await entryDays.ask(journal) } : undefined),
-    [areWanted],
-  )
-  return computed<GalleryFile[] | undefined>(() => {
-    const media = latest.value ?? (isReturning ? lastRead : undefined)
-    return media && media.journal === entries.value?.journal
-      ? galleryFiles(entries.value.days, media.byEntry)
-      : undefined
-  })
 }
