@@ -122,6 +122,10 @@ test.each([
   ],
   ['<b>a<ul><li>b</li></ul></b>', '<p><b>a</b></p><ul><li><b>b</b></li></ul>'],
   ['<div>a<br></div><div><br></div><dt>b</dt><dt>c</dt>', '<p>a</p><p></p><p>b</p><p>c</p>'],
+  [
+    '<div>a</div><en-media></en-media><div><en-media>b</en-media></div>',
+    '<p>a</p><p><en-media>b</en-media></p>',
+  ],
   ['<blockquote><hr>a</blockquote>', '<hr><blockquote><p>a</p></blockquote>'],
   [
     '<pre style="white-space: break-spaces"><code style="white-space: pre">a\n  b\tc</code></pre>',

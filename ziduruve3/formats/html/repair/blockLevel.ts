@@ -30,6 +30,8 @@ export function isUnseen(node: ElementContent): boolean {
   if (node.type !== 'element') return isBlank(node) || node.type === 'comment'
   if (isTag(node, 'input')) return !isTickBox(node)
   if (isTag(node, 'img')) return !node.properties.src
+  // Where a note had an attachment. Left open, it holds the words that follow.
+  if (isTag(node, 'en-media')) return node.children.length === 0
   return UNSEEN.has(node.tagName) || endsCopy(node)
 }
 
