@@ -44,6 +44,14 @@ test.each([
     '\\begin{description}\n\\item[{a]}] b\n\\\\c\n\\end{description}',
   ],
   [
+    '<dl><li attribute="up 5%"><p>a</p></li><li attribute="$3 {"><p>b</p></li></dl>',
+    '\\begin{description}\n\\item[up 5\\%] a\n\\item[\\$3 \\{] b\n\\end{description}',
+  ],
+  [
+    '<p><span data-type="command" command="\\x{5%}"></span><span data-type="command" command="\\url{a%20}"></span></p>',
+    tex`\x{5\%}\url{a%20}`,
+  ],
+  [
     `<div data-type="text-align-env">${centred('a')}</div>`,
     '\\begin{FlushLeft}\n\n{\\Centering a\\par}\n\\end{FlushLeft}',
   ],

@@ -2,6 +2,7 @@ import type { Element, Parents } from 'hast'
 import { attribute, element, isTag, parseHtml, rewriteElements } from '../html/tree'
 import { handleFragileInFrame, hasShorthands } from './sourceText'
 import { LIST_TAGS, needsLineBreak, SECTION_NAMES, typeOf, withLigatures } from './vocabulary'
+import { endSources } from './writer/endSources'
 import { childElements, environment } from './writer/environment'
 import { formatInlines, formatLine, formatOption } from './writer/inlines'
 import { formatBlockTex, formatLstlisting, formatMinted, formatPre } from './writer/mathAndCode'
@@ -82,6 +83,7 @@ export class LatexFormatter {
   format(html: string, preamble: string, givenFormulas = new Set<string>()): string {
     this.preamble = new Preamble(preamble, givenFormulas)
     const tree = withoutVerb(parseHtml(html))
+    endSources(tree, this.preamble.tokenizer)
     typeset(tree, hasShorthands(preamble))
     const body = this.formatChildren(tree).trimStart()
     return `${this.preamble.text}\n${environment('document', '', body)}`

@@ -147,6 +147,11 @@ test.each([
   expect(saved(expected)).toBe(expected)
 })
 
+test('the address of a picture is read as it was before its signs were escaped', () => {
+  const picture = '<p><img src="a%20{b.png" attribute=""> c</p>'
+  expect(toHtml(new LatexFormatter().format(picture, '')).html).toBe(picture)
+})
+
 test('blank lines beside a section go, and what is modelled becomes rich text', () => {
   const { html } = toHtml(inEnvironment('document', "a\n\n\\section{B}\n\n``c'' \\cite[d]{e}"))
   expect(html).toBe(

@@ -140,7 +140,8 @@ function convertCommand(
   if (name === 'textsubscript') return element('sub', {}, argument())
   if (name === 'LaTeX' || name === 'TeX') return span('symbol', { symbol: name })
   if (name === 'includegraphics' && groups[0]?.inner) {
-    return element('img', { src: groups[0].inner, attribute: sourceOf(options) })
+    const src = groups[0].inner.replace(/\\([%${}])/g, '$1')
+    return element('img', { src, attribute: sourceOf(options) })
   }
 }
 
