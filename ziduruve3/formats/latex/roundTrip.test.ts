@@ -147,6 +147,12 @@ test.each([
   expect(saved(expected)).toBe(expected)
 })
 
+test('a line keeps its own alignment in an environment with another', () => {
+  const line = '<p style="text-align: right">a <strong>b</strong></p>'
+  const html = `<div data-type="text-align-env" data-text-align="center">${line}<p>c</p></div>`
+  expect(toHtml(new LatexFormatter().format(html, '')).html).toBe(html)
+})
+
 test('the address of a picture is read as it was before its signs were escaped', () => {
   const picture = '<p><img src="a%20{b.png" attribute=""> c</p>'
   expect(toHtml(new LatexFormatter().format(picture, '')).html).toBe(picture)

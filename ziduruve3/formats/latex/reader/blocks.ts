@@ -35,8 +35,19 @@ const isAlignment = (node?: SyntaxNode) =>
 const carriesAlignment = (block?: Element) =>
   Boolean(block?.properties.style) || block?.tagName === 'table'
 
+/** A line whose own alignment the formatter has confined to a group. */
+function readAlignedLine(run: SyntaxNode[]): { align: string; line: SyntaxNode[] } | undefined {
+  const [group, ...others] = run
+  if (group?.kind !== 'group' || others.length > 0) return undefined
+  const [command, ...line] = group.content
+  const end = line.pop()
+  if (command?.kind !== 'command' || end?.source !== '\\par' || line.some(isBlock)) return undefined
+  const align = ALIGNMENT_COMMANDS.get(command.name)
+  return align ? { align, line: withoutOuterBlanks(line) } : undefined
+}
+
 /** A container's nodes as blocks: each line is a paragraph, and each blank line an empty one. */
-export function convertContent(nodes: SyntaxNode[], document: DocumentScope) {
+export function convertContent(nodes: SyntaxNode[], document: DocumentScope, isAligned = false) {
   const { colorOf, hasShorthands, paragraphEnds } = document
   const scope: Scope = { level: { align: '' }, colorOf, hasShorthands, paragraphEnds }
   const blocks: Element[] = []
@@ -44,10 +55,12 @@ export function convertContent(nodes: SyntaxNode[], document: DocumentScope) {
   let run: SyntaxNode[] = []
 
   function endRun(end?: NodeOf<'linebreak'>) {
-    const content = convertInline(withoutOuterBlanks(run), scope)
+    const nodes = withoutOuterBlanks(run)
+    const aligned = isAligned ? readAlignedLine(nodes) : undefined
+    const content = convertInline(aligned?.line ?? nodes, scope)
     const isRestorable = !end?.option && leavesLineOpen(content)
     if (end && !isRestorable) content.push(lineBreak('\\', end.option))
-    const line = paragraph(content, scope)
+    const line = paragraph(content, aligned ? { ...scope, level: aligned } : scope)
     if (end && isRestorable) ended.add(line)
     if (content.length > 0) addBlocks([line])
     run = []
@@ -113,8 +126,8 @@ function convertBlock(node: SyntaxNode, outer: Scope): Element[] | undefined {
 }
 
 /** The editor's containers are never empty. */
-function containerBody(nodes: SyntaxNode[], scope: Scope): Element[] {
-  const blocks = convertContent(nodes, scope)
+function containerBody(nodes: SyntaxNode[], scope: Scope, isAligned = false): Element[] {
+  const blocks = convertContent(nodes, scope, isAligned)
   return blocks.length > 0 ? blocks : [element('p')]
 }
 
@@ -174,7 +187,7 @@ function convertEnvironment(
 
   const dataTextAlign = ALIGNMENT_ENVIRONMENTS.get(name)
   if (dataTextAlign) {
-    return div('text-align-env', { dataTextAlign }, containerBody(content, scope))
+    return div('text-align-env', { dataTextAlign }, containerBody(content, scope, true))
   }
   // After an overlay such as `<2>`, the parser takes a slide's arguments for its text.
   if (/^\\begin\{\w+\}</.test(node.source)) return undefined
