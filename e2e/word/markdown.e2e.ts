@@ -70,8 +70,12 @@ test('Enter ends a line after an "@" that begins no citation', async ({ openWord
   expect((await stored(word, 'md')).trim()).toBe('Meet me @home\nTomorrow')
 })
 
-test('a footnote takes line breaks, and goes when it is empty', async ({ openWord, page }) => {
-  const word = await openWord('Text', 'md')
+test('a footnote is written below its sentence, takes line breaks, and goes when it is empty', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('Text and more', 'md')
+  await caretAfter(word, 'Text')
   await word.call('insert', 'reference', '[(1)]')
   await word.call('insert', 'footnote', '1')
   await page.keyboard.type('a\nb')
@@ -79,10 +83,10 @@ test('a footnote takes line breaks, and goes when it is empty', async ({ openWor
   expect(await footnote.locator('p').innerText()).toBe('a\nb')
 
   await word.call('update', 'footnote', '[2]')
-  expect(await stored(word, 'md')).toMatch(/^Text\[\^1\]\s+\[\^2\]: a/)
+  expect(await stored(word, 'md')).toMatch(/^Text\[\^1\] and more\s+\[\^2\]: a/)
   for (let presses = 0; presses < 4; presses++) await page.keyboard.press('Backspace')
   await expect(footnote).toHaveCount(0)
-  expect((await stored(word, 'md')).trim()).toBe('Text[^1]')
+  expect((await stored(word, 'md')).trim()).toBe('Text[^1] and more')
 })
 
 test('lines that are pasted into a footnote are lines of it', async ({ openWord, page }) => {

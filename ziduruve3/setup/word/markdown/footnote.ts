@@ -1,4 +1,5 @@
 import { type Editor, Node } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
 import { componentView } from '../../shared/componentView'
 import { textAttribute, updateInnermost } from '../../shared/attributes'
 import FootnoteView from '../views/FootnoteView.vue'
@@ -34,14 +35,18 @@ export const footnote = Node.create({
 
   addCommands() {
     return {
+      /** Below what holds the caret, which often stands in a sentence, right after the reference. */
       insertFootnote:
         (name) =>
-        ({ commands }) =>
-          commands.insertContent({
-            type: this.name,
-            attrs: { name },
-            content: [{ type: 'paragraph' }],
-          }),
+        ({ tr }) => {
+          const { $to } = tr.selection
+          const end = $to.depth > 0 ? $to.after(1) : $to.pos
+          const isFree = $to.depth === 1 && $to.parent.content.size === 0
+          const start = isFree ? $to.before(1) : end
+          tr.replaceWith(start, end, this.type.createAndFill({ name })!)
+          tr.setSelection(Selection.near(tr.doc.resolve(start + 1))).scrollIntoView()
+          return true
+        },
       updateFootnote: (attributes) => updateInnermost(this.name, attributes),
     }
   },
