@@ -124,11 +124,14 @@ test('a term stays before its words when they leave the description list', async
   for (const key of ['Shift+End', 'Control+X', 'Control+V']) await keyboard.press(key)
   expect(await editor.body()).toBe(body)
 
-  await editor.load(lines('ab', list(tex`\item[B] b`)))
+  const above = lines('ab', list(tex`\item[B] b`))
+  await editor.load(above)
   await editor.frame.call('requestFocusAt', 2)
-  for (const key of ['Shift+ArrowRight', 'Shift+ArrowRight', 'Control+X', 'Control+V'])
-    await keyboard.press(key)
-  expect(await editor.body()).toBe(lines(tex`ab\\`, tex`\textbf{B} b`))
+  const keys = ['Shift+ArrowRight', 'Shift+ArrowRight', 'Control+X']
+  for (const key of keys) await keyboard.press(key)
+  expect(await editor.body()).toBe(tex`a\textbf{B} b`)
+  await keyboard.press('Control+V')
+  expect(await editor.body()).toBe(above)
 })
 
 test('each insertion gives its source', async ({ editor }) => {

@@ -263,6 +263,22 @@ test('lines that are moved whole go above another line', async ({ editor, page }
   }
 })
 
+test('what is cut from a speech on into the next scene is pasted back as it was', async ({
+  editor,
+  page,
+}) => {
+  const script = 'TOM\nOne.\n\nINT. CAR #4#\n\nMore.\n\n===\n\nMARY ^\nTwo.\n\nEnd.'
+  await editor.load(script)
+  for (const [from, to] of ['One. More.', 'One. Two.', 'TOM MARY', 'More. End.'].map((lines) =>
+    lines.split(' '),
+  )) {
+    await page.getByText(from!, { exact: true }).click()
+    await page.getByText(to!, { exact: true }).click({ modifiers: ['Shift'] })
+    await editor.type('{ControlOrMeta+x}{ControlOrMeta+v}')
+    expect.soft(await editor.saved(), `${from} to ${to}`).toBe(script)
+  }
+})
+
 test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   const script =
     '# Act\n\nINT. KITCHEN - DAY #1#\n\nIt is **late**. \\*Very\\*, C:\\new.\n\n\nMARY ^\n(softly)\nHello.\n\nCUT TO:\n\nTitle: none\n\n\nMore.'

@@ -20,6 +20,7 @@ import { mixedLines } from './mixedLines'
 import { nearestCell } from './nearestCell'
 import { pastNodes } from './pastNodes'
 import { pastTables } from './pastTables'
+import { pastedBack } from './pastedBack'
 import { placeholder } from './placeholder'
 import { pulledSelection } from './pulledSelection'
 import { search } from './search'
@@ -56,6 +57,7 @@ export const baseExtensions: AnyExtension[] = [
   nearestCell,
   pastNodes,
   pastTables,
+  pastedBack,
   pulledSelection,
   search,
   ...tabKeys,
