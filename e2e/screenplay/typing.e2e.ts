@@ -279,6 +279,28 @@ test('what is cut from a speech on into the next scene is pasted back as it was'
   }
 })
 
+test('scenes and speeches that are pasted at the end of a speech go on below it', async ({
+  editor,
+  page,
+}) => {
+  const [car, mary] = ['INT. CAR #4#\n\nMore.', 'MARY ^\nTwo.']
+  const script = `TOM\nOne.\n\n${car}\n\n${mary}\n\nANN\nThree.`
+  const cases: [from: string, position: object, pasted: string][] = [
+    ['One.', {}, `\n\n${car}\n\n${mary}`],
+    ['More.', {}, `\n\n${mary}`],
+    ['One.', { position: { x: 1, y: 8 } }, `One.\n\n${car}\n\n${mary}`],
+  ]
+  for (const [from, position, pasted] of cases) {
+    await editor.load(script)
+    await page.getByText(from, { exact: true }).click(position)
+    await page.getByText('Two.', { exact: true }).click({ modifiers: ['Shift'] })
+    await editor.type('{ControlOrMeta+c}')
+    await page.getByText('Three.', { exact: true }).click()
+    await editor.type('{ControlOrMeta+v}')
+    expect.soft(await editor.saved(), from).toBe(script + pasted)
+  }
+})
+
 test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   const script =
     '# Act\n\nINT. KITCHEN - DAY #1#\n\nIt is **late**. \\*Very\\*, C:\\new.\n\n\nMARY ^\n(softly)\nHello.\n\nCUT TO:\n\nTitle: none\n\n\nMore.'

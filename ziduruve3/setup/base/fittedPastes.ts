@@ -203,6 +203,20 @@ function withWholeBlocks(slice: Slice): Slice {
   return new Slice(Fragment.from(blocks), openStart, openEnd)
 }
 
+/** Scenes and further speeches that are pasted at the end of a speech go on below it. */
+function belowElement({ content, openStart, openEnd }: Slice, { $to }: Place): Slice | null {
+  const element = $to.node(-1)
+  const { defaultType } = $to.doc.type.contentMatch
+  const [first, ...below] = content.content
+  const isAtEnd = $to.pos === $to.end(-1) - 1
+  const areLines = below.every(({ type }) => type === defaultType)
+  if (!element.type.spec.isolating || !isAtEnd || areLines) return null
+  const isHalf = first!.isTextblock ? openStart > 0 : !first!.type.validContent(first!.content)
+  if (!isHalf) return new Slice(content, 0, openEnd)
+  const lines = linesIn(Fragment.from(first)).map((words) => lineOf($to.parent.type, words))
+  return new Slice(Fragment.from([...lines, ...below]), 1, openEnd)
+}
+
 /**
  * Blocks that a place cannot hold would tear it in two: a list in a quotation, two
  * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
@@ -236,6 +250,8 @@ function fit(piece: Slice, place: Place): Slice {
   const lines = linesIn(slice.content)
   if (lines.length === 0) return slice
   if (holds(parent.type)) {
+    const elements = belowElement(slice, place)
+    if (elements) return elements
     const blocks = lines.map((line) => lineOf(parent.type, line))
     return new Slice(Fragment.from(blocks), 1, 1)
   }
