@@ -5,7 +5,7 @@ import { addEntryV1 } from '@shared/journal/v1/entries'
 import { convertEntriesV1ToV2 } from '@shared/journal/v2/entries'
 import { db } from '@window/services/database'
 import { beforeEach, expect, test } from 'vitest'
-import { findLinkedEntry } from './entryLinks'
+import { entryLink, findLinkedEntry } from './entryLinks'
 
 const entryDate = new Date(2024, 0, 1)
 const linked = newEntryV1Id(entryDate)
@@ -31,4 +31,15 @@ test('a link finds an entry that was moved into a drive, and dated anew there', 
   await db.entriesV1.clear()
   await db.entriesV2.update(id, { dateOfJournal: new Date().toISOString() })
   expect(await findLinkedEntry(link)).toBe(id)
+})
+
+test('a link to an entry that was not sent yet means the same one on another computer', async () => {
+  await restore(linked)
+  const [id = 0] = await convertEntriesV1ToV2(db, 'sync-a', await db.entriesV1.toArray())
+  const entry = (await db.entriesV2.get(id))!
+  const copied = entryLink(entry)
+  expect(await findLinkedEntry(copied)).toBe(id)
+  await db.entriesV2.update(id, { alias: 'other' })
+  await db.entriesV2.add({ ...entry, id: id + 1, externalId: 'sent' })
+  expect(await findLinkedEntry(copied)).toBe(id + 1)
 })

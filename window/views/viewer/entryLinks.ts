@@ -6,9 +6,9 @@ import { db } from '@window/services/database'
 
 const LINK = /^\w+:\/\/view\/([^/]*)\/([^/?#]+)/
 
-/** The server's id is preferred: a local one means nothing on another computer. */
+/** A local id would mean another entry on another computer. Until the server gives one, the alias serves. */
 export function entryLink(entry: Entry): string {
-  const id = isEntryV1(entry) ? entry.jId : entry.externalId || entry.id
+  const id = isEntryV1(entry) ? entry.jId : entry.externalId || entry.alias || entry.id
   return `rideva://view/${accountFolder(entry.linkedAccountId)}/${id}`
 }
 
@@ -32,7 +32,9 @@ export async function findLinkedEntry(link: string): Promise<EntryId | undefined
   if (!isSecondGeneration(linkedAccountId)) {
     return (await db.entriesV1.get({ linkedAccountId, jId: id }))?.jId ?? findSuccessor(id)
   }
-  const known = await db.entriesV2.get({ linkedAccountId, externalId: id })
+  const known =
+    (await db.entriesV2.get({ linkedAccountId, externalId: id })) ??
+    (await db.entriesV2.get({ alias: id }))
   if (known || !/^\d+$/.test(id)) return known?.id
   return (await db.entriesV2.get({ linkedAccountId, id: Number(id) }))?.id
 }
