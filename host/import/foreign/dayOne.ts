@@ -5,10 +5,10 @@ import { entryContent, field, locationOf, orElse, parseEntry } from '../entryCon
 import type { EntryDraft } from '../entryDraft'
 import type { ImportRun } from '../importRun'
 import { folderName, groupMembers, isMedia } from '../members'
+import { inNamedOrder } from '../namedOrder'
 import { readJsonList } from './jsonList'
 import { namedZone } from './namedZone'
 import { readPropertyList } from './propertyList'
-import { inTextOrder } from './textOrder'
 
 const REFERENCES = String.raw`(?:!\[\]\(dayone-moment:[^()\n]*\))+`
 
@@ -94,7 +94,7 @@ function mapDayOneV2Entry(entry: z.output<typeof entryV2>): ImportEntryContent {
 /** The files are named by their digests, and lie in no order. */
 function digestsOf({ text, photos }: z.output<typeof entryV2>): string[] {
   const named = Array.from(text.matchAll(/dayone-moment:\/*([^()\s]+)/g), ([, name]) => name)
-  const ordered = inTextOrder(photos, named, ({ identifier }) => identifier)
+  const ordered = inNamedOrder(photos, named, ({ identifier }) => identifier)
   return [...new Set(ordered.map(({ md5 }) => md5))]
 }
 

@@ -6,9 +6,9 @@ import { readDataPicture } from '../dataPicture'
 import { entryContent, titleHeading } from '../entryContent'
 import type { EntryDraft } from '../entryDraft'
 import type { ImportRun } from '../importRun'
+import { inNamedOrder } from '../namedOrder'
 import { enexContentToHtml } from './enexContent'
 import { readEnexNotes, type EnexNote } from './enexNotes'
-import { inTextOrder } from './textOrder'
 
 /** Some pictures lie in the text itself, where the editor would drop them. */
 async function keepPicture(address: string, draft: EntryDraft): Promise<boolean> {
@@ -53,7 +53,7 @@ export async function importEvernote(file: string, run: ImportRun): Promise<void
     await run.importEntry('Evernote', ++index, async (draft) => {
       if (note.damage) throw note.damage
       const named = Array.from(note.content.matchAll(/\bhash=["'](\w+)/g), ([, hash]) => hash)
-      const resources = inTextOrder(note.resources, named, ({ hash }) => hash)
+      const resources = inNamedOrder(note.resources, named, ({ hash }) => hash)
       for (const { hasData, estimatedSize, path, fileName, mimeType } of resources) {
         const extension = extensionOf(fileName, mimeType)
         if (!hasData) draft.reportMissing('Files')

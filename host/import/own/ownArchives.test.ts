@@ -30,7 +30,7 @@ test('reads a first-generation archive, each entry with the media named after it
       '1-a.json': v1({
         ...common,
         mood: 3,
-        photos: ['1-a-x.jpg'],
+        photos: ['1-a-y.JPG', '1-a-x.jpg'],
         lat: 59,
         lon: 10,
         music_artist: 'A',
@@ -60,7 +60,7 @@ test('reads a first-generation archive, each entry with the media named after it
       activity: 3,
       location: { lat: 59, lng: 10 },
       music: { artist: 'A', title: 'T' },
-      media: ['.jpg first', '.JPG second'],
+      media: ['.JPG second', '.jpg first'],
     },
     {
       type: 'markdown',

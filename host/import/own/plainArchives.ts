@@ -4,6 +4,7 @@ import { z } from 'zod'
 import { orElse } from '../entryContent'
 import type { ImportRun } from '../importRun'
 import { groupMembers, isMedia, jsonMembers, readMemberJson } from '../members'
+import { inNamedOrder } from '../namedOrder'
 import { entriesWithMedia } from './entryFolders'
 import { mapRidevaV1Entry, mapRidevaV2Entry } from './entryMapping'
 
@@ -30,9 +31,11 @@ export async function importRidevaV1(members: ZipMember[], run: ImportRun): Prom
     await run.importEntry('Rideva V1', position + 1, async (draft) => {
       const json = await readMemberJson(entry)
       const content = mapRidevaV1Entry(json, draft)
+      const { photos } = mediaNames.parse(json)
       const media = mediaByStem.get(stemOf(entry)) ?? []
-      if (media.length < mediaNames.parse(json).photos.length) draft.reportMissing('Files')
-      await draft.addMembers(media)
+      if (media.length < photos.length) draft.reportMissing('Files')
+      // Whoever unpacks an archive and packs it again has its members in another order.
+      await draft.addMembers(inNamedOrder(media, photos, ({ fileName }) => fileName))
       return content
     })
   }

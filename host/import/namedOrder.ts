@@ -1,10 +1,10 @@
 /**
- * An entry's attachments in the order in which its text names them, the others last. Only that order
+ * An entry's attachments in the order in which it names them, the others last. Only that order
  * is the writer's: the files that bring them keep none.
  */
-export function inTextOrder<Attachment>(
+export function inNamedOrder<Attachment>(
   attachments: Attachment[],
-  named: (string | undefined)[],
+  named: readonly unknown[],
   nameOf: (attachment: Attachment) => string,
 ): Attachment[] {
   const places = new Map(named.map((name, place) => [name, place]))
