@@ -299,6 +299,13 @@ function shown(node: Nodes): string {
   return isTag(node, 'div') ? `\\[${tex}\\]` : `$${tex}$`
 }
 
+test('a list item may hold a whole book', () => {
+  const lines = Array.from({ length: 150_000 }, () => 'word')
+  for (const book of [lines.join(' '), lines.slice(0, 40_000).join('\n\n')]) {
+    expect(printed(saved(item(book)))).toBe(printed(item(book)))
+  }
+})
+
 test('what was written in the editor is read back, and a second save equals the first', () => {
   for (let seed = 1; seed <= 500; seed++) {
     const { html } = new RandomWriting(seed)

@@ -104,7 +104,8 @@ function effectOnLine(node: ElementContent): 'opens' | 'breaks' | 'endsParagraph
 
 /** Whether `\\` can be added to this inline content. TeX refuses it where no line has begun. */
 export function leavesLineOpen(content: ElementContent[]): boolean {
-  return content.map(effectOnLine).findLast(Boolean) === 'opens'
+  const last = content.findLast(effectOnLine)
+  return last !== undefined && effectOnLine(last) === 'opens'
 }
 
 const isLine = (block?: Element) => isTag(block, 'p') && !typeOf(block)

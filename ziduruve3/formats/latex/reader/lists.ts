@@ -33,7 +33,8 @@ function convertListItem(nodes: SyntaxNode[], scope: Scope, convertBlock: Conver
       if (leavesLineOpen(content)) content.push(lineBreak('\\'))
       else parts.push(element('p', {}, content.splice(0)), element('p'))
     }
-    content.push(...converted)
+    // Too many words for the arguments of a call.
+    for (const node of converted) content.push(node)
     run = []
   }
   function endParagraph() {
