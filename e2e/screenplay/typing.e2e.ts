@@ -279,25 +279,35 @@ test('what is cut from a speech on into the next scene is pasted back as it was'
   }
 })
 
-test('scenes and speeches that are pasted at the end of a speech go on below it', async ({
+test('scenes and speeches that are pasted behind the words of an element go below it', async ({
   editor,
   page,
 }) => {
-  const [car, mary] = ['INT. CAR #4#\n\nMore.', 'MARY ^\nTwo.']
-  const script = `TOM\nOne.\n\n${car}\n\n${mary}\n\nANN\nThree.`
-  const cases: [from: string, position: object, pasted: string][] = [
-    ['One.', {}, `\n\n${car}\n\n${mary}`],
-    ['More.', {}, `\n\n${mary}`],
-    ['One.', { position: { x: 1, y: 8 } }, `One.\n\n${car}\n\n${mary}`],
+  const [tom, car, mary, ann] = ['TOM\nOne.', 'INT. CAR #4#', 'MARY ^\nTwo.', 'ANN\nThree.']
+  const script = [tom, car, 'More.', mary, ann].join('\n\n')
+  const more = [car, 'More.', `${mary}!`]
+  const cases: [from: string, position: object, place: string, then: string[]][] = [
+    ['One.', {}, 'Three.', [tom, car, 'More.', mary, ann, ...more]],
+    ['One.', {}, 'ANN', [tom, car, 'More.', mary, ann, ...more]],
+    ['More.', {}, 'INT. CAR', [tom, car, `${mary}!`, 'More.', mary, ann]],
+    ['More.', {}, 'One.', [tom, `${mary}!`, car, 'More.', mary, ann]],
+    ['MARY', { position: { x: 1, y: 8 } }, 'Three.', [tom, car, 'More.', mary, ann, `${mary}!`]],
+    [
+      'One.',
+      { position: { x: 1, y: 8 } },
+      'Three.',
+      [tom, car, 'More.', mary, `${ann}One.`, ...more],
+    ],
   ]
-  for (const [from, position, pasted] of cases) {
+  for (const [from, position, place, then] of cases) {
     await editor.load(script)
     await page.getByText(from, { exact: true }).click(position)
     await page.getByText('Two.', { exact: true }).click({ modifiers: ['Shift'] })
     await editor.type('{ControlOrMeta+c}')
-    await page.getByText('Three.', { exact: true }).click()
-    await editor.type('{ControlOrMeta+v}')
-    expect.soft(await editor.saved(), from).toBe(script + pasted)
+    await page.getByText(place, { exact: true }).click()
+    // What is typed next belongs to what was pasted, and not to the next name.
+    await editor.type('{ControlOrMeta+v}!')
+    expect.soft(await editor.saved(), `${from} behind ${place}`).toBe(then.join('\n\n'))
   }
 })
 

@@ -205,13 +205,12 @@ function withWholeBlocks(slice: Slice): Slice {
 
 /** Scenes and further speeches that are pasted at the end of a speech go on below it. */
 function belowElement({ content, openStart, openEnd }: Slice, { $to }: Place): Slice | null {
-  const element = $to.node(-1)
   const { defaultType } = $to.doc.type.contentMatch
   const [first, ...below] = content.content
   const isAtEnd = $to.pos === $to.end(-1) - 1
-  const areLines = below.every(({ type }) => type === defaultType)
-  if (!element.type.spec.isolating || !isAtEnd || areLines) return null
   const isHalf = first!.isTextblock ? openStart > 0 : !first!.type.validContent(first!.content)
+  const areLines = (isHalf ? below : content.content).every(({ type }) => type === defaultType)
+  if (!$to.node(-1).type.spec.isolating || !isAtEnd || areLines) return null
   if (!isHalf) return new Slice(content, 0, openEnd)
   const lines = linesIn(Fragment.from(first)).map((words) => lineOf($to.parent.type, words))
   return new Slice(Fragment.from([...lines, ...below]), 1, openEnd)

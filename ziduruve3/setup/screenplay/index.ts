@@ -12,6 +12,7 @@ import { heading, pageBreak, synopsis, transition } from './blocks'
 import { boneyard } from './boneyard'
 import { marks } from './marks'
 import { note } from './note'
+import { pastedElements } from './pastedElements'
 import { plainText } from './plainText'
 import { sceneHeading, sceneHeadingNumber, sceneHeadingTitle } from './sceneHeading'
 import { character, characterDialogueBlock, dialogue } from './speech'
@@ -66,6 +67,7 @@ class ScreenplaySetup implements EditorSetup {
       titlePageStorage,
       plainText,
       apart,
+      pastedElements,
       autocomplete,
       ...baseExtensions,
     ]

@@ -1,0 +1,57 @@
+import { Extension } from '@tiptap/core'
+import { Fragment, Slice } from '@tiptap/pm/model'
+import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { isOneLine } from '../base/wholeLines'
+
+/**
+ * Further lines that are pasted behind a name or the title of a scene go below its element. The core would tear that
+ * in two: a speech would lose its name, and a scene its number.
+ */
+function pasteBelow(
+  { state, dispatch }: EditorView,
+  _event: ClipboardEvent,
+  { content, openStart, openEnd }: Slice,
+): boolean {
+  const { $from, empty } = state.selection
+  const [first, ...below] = content.content
+  const isFirstLine = $from.depth === 2 && $from.index(1) === 0
+  const endsLine = empty && $from.parentOffset === $from.parent.content.size
+  const isTorn = isFirstLine && Boolean($from.node(1).type.spec.isolating)
+  if (!isTorn || !endsLine || !first?.isBlock) return false
+  const isHalf = openStart > 0 && first.isTextblock
+  const lines = isHalf || !first.textContent ? below : content.content
+  if (lines.length === 0) return false
+
+  const { tr } = state
+  const after = $from.after(1)
+  tr.replace(after, after, new Slice(Fragment.from(lines), 0, openEnd))
+  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(after)), -1))
+  if (isHalf) tr.replace($from.pos, $from.pos, new Slice(Fragment.from(first), 1, 1))
+  dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+  return true
+}
+
+/** The core leads on from a pasted speech into the next name, and what is typed then would change that. */
+function stayInPasted(
+  transactions: readonly Transaction[],
+  { selection: { $to } }: EditorState,
+  { doc, selection: { $from, empty }, tr }: EditorState,
+): Transaction | null {
+  const isPaste = transactions.some((given) => given.getMeta('uiEvent') === 'paste')
+  const isBeforeWords = $to.parentOffset < $to.parent.content.size
+  if (!isPaste || !empty || isBeforeWords || $from.depth === 0) return null
+  const start = $from.before(1)
+  const pasted = doc.resolve(start).nodeBefore
+  if ($from.pos !== start + $from.depth || !pasted?.type.spec.isolating) return null
+  const end = isOneLine(pasted) ? start - 1 - pasted.lastChild!.nodeSize : start
+  return tr.setSelection(Selection.near(doc.resolve(end), -1))
+}
+
+export const pastedElements = Extension.create({
+  name: 'pastedElements',
+
+  addProseMirrorPlugins: () => [
+    new Plugin({ props: { handlePaste: pasteBelow }, appendTransaction: stayInPasted }),
+  ],
+})
