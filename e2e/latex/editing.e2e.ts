@@ -132,6 +132,12 @@ test('a term stays before its words when they leave the description list', async
   expect(await editor.body()).toBe(tex`a\textbf{B} b`)
   await keyboard.press('Control+V')
   expect(await editor.body()).toBe(above)
+
+  await editor.load(lines(list(tex`\item[A] a`, tex`\item[B] b`), 'cd'))
+  await editor.frame.call('requestFocusAt', START)
+  const moveIntoLine = 'Shift+ArrowDown Shift+End Control+X Control+End ArrowLeft Control+V'
+  for (const key of moveIntoLine.split(' ')) await keyboard.press(key)
+  expect(await editor.body()).toBe(lines(list(tex`\item[A] `), tex`ca\\`, tex`\textbf{B} bd`))
 })
 
 test('each insertion gives its source', async ({ editor }) => {

@@ -13,6 +13,7 @@ import { commandFragment, commandFragmentArg, fragment, textAlignEnv } from './f
 import { image } from './image'
 import { bulletList, descriptionList, orderedList } from './lists'
 import { colorTextStyle, fontFamilyTextStyle, highlight, underline, verb } from './marks'
+import { pastedTerms } from './pastedTerms'
 import { pasting } from './pasting'
 import { tableExtensions } from './table'
 import { chapter, figcaption, paragraph, part, section, textAlign, verbatim } from './textBlocks'
@@ -121,6 +122,7 @@ function getLatexExtensions(): AnyExtension[] {
     colorTextStyle,
     highlight,
     typography,
+    pastedTerms,
     pasting,
     plainText,
     ...tableExtensions,

@@ -27,7 +27,7 @@ function standsBefore($place: ResolvedPos, term: string): boolean {
 }
 
 /** A term is source: what is more than words keeps its meaning in a group. Code shows it as it is. */
-function written(term: string, { type }: Node): Node[] {
+export function writtenTerm(term: string, { type }: Node): Node[] {
   const { schema } = type
   const isWords = type.spec.code || !/[\\{}$&#^_~%]/.test(term)
   const node = isWords
@@ -59,7 +59,7 @@ function keepTerms(
     const { empty, from } = tr.selection
     // What went was in front of the term.
     const isBehindCaret = empty && from === $words.pos && before.selection.from < position
-    tr.insert($words.pos, written(term, $words.parent))
+    tr.insert($words.pos, writtenTerm(term, $words.parent))
     if (isBehindCaret) tr.setSelection(TextSelection.create(tr.doc, from))
   }
   return tr.docChanged ? tr : null
