@@ -47,15 +47,19 @@ const isArgument = (node: Element) =>
   Boolean(attribute(node, 'dataMulticolumn')) ||
   [...ARGUMENTS, 'command-fragment-arg'].includes(typeOf(node))
 
-/** TeX refuses `\verb` in the argument of a command. */
-function withoutVerb(tree: Parents): Parents {
+/** Slides and some tables are read as an argument as well. */
+const mayBeArgument = (node: Element) =>
+  isArgument(node) || node.tagName === 'table' || typeOf(node) === 'fragment'
+
+/** In the argument of a command, TeX refuses `\verb`, and a link's address needs its escapes. */
+function adaptArguments(tree: Parents): Parents {
   rewriteElements(tree, (node) => {
-    if (!isArgument(node)) return
-    rewriteElements(node, (child, parent) =>
-      child.tagName === 'code' && !isTag(parent, 'pre')
-        ? element('span', { dataType: 'texttt' }, child.children)
-        : undefined,
-    )
+    if (!mayBeArgument(node)) return
+    rewriteElements(node, (child, parent) => {
+      if (child.tagName === 'a') child.properties.inArgument = true
+      if (isArgument(node) && child.tagName === 'code' && !isTag(parent, 'pre'))
+        return element('span', { dataType: 'texttt' }, child.children)
+    })
   })
   return tree
 }
@@ -82,7 +86,7 @@ export class LatexFormatter {
   /** `givenFormulas` came with the preamble, so they need no package that it lacks. */
   format(html: string, preamble: string, givenFormulas = new Set<string>()): string {
     this.preamble = new Preamble(preamble, givenFormulas)
-    const tree = withoutVerb(parseHtml(html))
+    const tree = adaptArguments(parseHtml(html))
     endSources(tree, this.preamble.tokenizer)
     typeset(tree, hasShorthands(preamble))
     const body = this.formatChildren(tree).trimStart()

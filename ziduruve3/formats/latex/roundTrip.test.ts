@@ -153,6 +153,14 @@ test('a line keeps its own alignment in an environment with another', () => {
   expect(toHtml(new LatexFormatter().format(html, '')).html).toBe(html)
 })
 
+test.each([
+  tex`\section{\href{https://a.example/b\%20c\#d}{e}}`,
+  inEnvironment('frame', tex`\href{https://a.example/b\%20c\#d}{e}`),
+])('the link in %j has escapes in the source, and none in its address', (source) => {
+  expect(toHtml(source).html).toContain('href="https://a.example/b%20c#d"')
+  expect(saved(source)).toBe(source)
+})
+
 test('the address of a picture is read as it was before its signs were escaped', () => {
   const picture = '<p><img src="a%20{b.png" attribute=""> c</p>'
   expect(toHtml(new LatexFormatter().format(picture, '')).html).toBe(picture)

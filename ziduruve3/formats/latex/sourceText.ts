@@ -6,6 +6,11 @@ export function withoutComments(source: string): string {
   return source.replace(ESCAPE_OR_COMMENT, (match) => (match.startsWith('%') ? '' : match))
 }
 
+/** Puts a backslash before the signs that have none. The pattern also matches whole escapes. */
+export function escapeSigns(source: string, signs: RegExp): string {
+  return source.replace(signs, (sign) => (sign.length > 1 ? sign : `\\${sign}`))
+}
+
 /** Ends a comment on the last line, which would swallow whatever is written next. */
 export function closeComment(source: string): string {
   const lastLine = source.slice(source.lastIndexOf('\n') + 1)

@@ -230,7 +230,8 @@ class TreeReader {
       return { kind: 'verb', source, starred: name.includes('*'), escape, text }
     }
     const open = source.indexOf('{')
-    const url = source.slice(open + 1, -1).replace(LINE_END_IN_ADDRESS, '')
+    const address = source.slice(open + 1, -1).replace(LINE_END_IN_ADDRESS, '')
+    const url = address.replace(/\\([%#&_~])/g, '$1')
     if (name === 'url') return { kind: 'link', source, url, options: '', content: null }
     const text = name === 'href' && this.arguments('m')?.[0]
     if (!text) return rawNode(source, name)

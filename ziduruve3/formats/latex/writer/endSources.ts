@@ -2,13 +2,10 @@
 import type { Parents } from 'hast'
 import { attribute, rewriteElements } from '../../html/tree'
 import type { Tokenizer } from '../reader/tokens'
-import { isWholeArgument } from '../sourceText'
+import { escapeSigns, isWholeArgument } from '../sourceText'
 
 const ARGUMENTS = ['attribute', 'src', 'raw', 'rawlabel', 'id', 'prefix', 'suffix']
 const PIECES = [...ARGUMENTS, 'group', 'command', 'environment']
-
-const escapeSigns = (source: string, signs: RegExp) =>
-  source.replace(signs, (sign) => (sign.length > 1 ? sign : `\\${sign}`))
 
 /** As in `Coffee $3`: no formula ends there. */
 const holdsLooseSign = (words: string) =>

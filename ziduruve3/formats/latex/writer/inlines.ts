@@ -1,6 +1,6 @@
 import type { Element, ElementContent } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
-import { bracketed, isWholeArgument, trimSource } from '../sourceText'
+import { bracketed, escapeSigns, isWholeArgument, trimSource } from '../sourceText'
 import { FONT_FAMILIES, typeOf } from '../vocabulary'
 import { escapeText, keepIndentation, shieldStart } from './escapeText'
 import { formatInlineTex } from './mathAndCode'
@@ -90,10 +90,11 @@ function wholeAddress(address: string): string {
 function formatLink(node: Element, preamble: Preamble): string {
   preamble.checkAndAddPackage('hyperref')
   const address = wholeAddress(attribute(node, 'href').trim())
+  const source = node.properties.inArgument ? escapeSigns(address, /\\[^]|[%#]/g) : address
   const isPlain = node.children.every(({ type }) => type === 'text')
-  if (isPlain && textOf(node) === address) return `\\url{${address}}`
+  if (isPlain && textOf(node) === address) return `\\url{${source}}`
   const text = formatInlines(node.children, preamble)
-  return `\\href${attribute(node, 'attribute')}{${address}}{${text}}`
+  return `\\href${attribute(node, 'attribute')}{${source}}{${text}}`
 }
 
 function formatVerb(node: Element, text: string): string {
