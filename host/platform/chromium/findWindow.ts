@@ -19,7 +19,7 @@ export async function findWindow(browser: Browser, root: CDPSession): Promise<Ta
       const answer = await page?.send('Page.navigate', { url })
       if (answer?.errorText !== 'net::ERR_ABORTED') break
     }
-    await page?.detach()
+    await root.send('Target.detachFromTarget', { sessionId })
   }
 
   async function follow({ targetInfo }: { targetInfo: Protocol.Target.TargetInfo }) {
