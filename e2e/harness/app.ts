@@ -44,7 +44,11 @@ export class App {
     this.page = context.pages()[0] ?? (await context.waitForEvent('page'))
     await this.watch(this.page)
     await this.page.waitForFunction(
-      () => 'ridevaBridge' in window && document.readyState === 'complete',
+      () => {
+        const [loading] = performance.getEntriesByType('navigation')
+        // A page that was stopped is complete, too, but will be loaded anew.
+        return 'ridevaBridge' in window && (loading as PerformanceNavigationTiming).loadEventEnd > 0
+      },
       null,
       { timeout: 120_000 },
     )

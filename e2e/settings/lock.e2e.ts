@@ -173,6 +173,27 @@ test('whoever works in a print preview for longer than the time of the auto-lock
   }
 })
 
+test('the passcode can be typed at once, also after Escape was pressed while the window loaded', async ({
+  launch,
+}) => {
+  test.skip(!canOpenDisplay(), 'Real keys need Xvfb and xdotool')
+  const display = await openDisplay()
+  try {
+    const launched = launch({
+      env: { DISPLAY: display.name, RIDEVA_HEADLESS: '0' },
+      settings: { passcode: DIGEST, timeout: 1 },
+    })
+    const window = await display.findWindow('[Rr]ideva.*')
+    for (let presses = 0; presses < 30; presses++) await display.press(window, 'Escape')
+    const { page } = await launched
+    await expect(passcodeField(page)).toBeFocused()
+    await display.press(window, '1')
+    await expect(passcodeField(page)).toHaveValue('1')
+  } finally {
+    display.close()
+  }
+})
+
 for (const isExporting of [false, true]) {
   const title = 'what was selected before the lock cannot be pasted into it'
   test(isExporting ? `${title}, while an export goes on` : title, async ({ launch }) => {

@@ -11,7 +11,10 @@ export async function keepLoading(page: CDPSession, topFrameId: string, url: str
   })
   page.on('Page.loadEventFired', () => void (loaded = true))
   page.on('Page.frameStoppedLoading', ({ frameId }) => {
-    if (frameId === topFrameId && !loaded) page.send('Page.reload').catch(() => {})
+    if (frameId !== topFrameId || loaded) return
+    // A page that is stopped early may never get the keys, nor do those that follow it.
+    page.send('Page.bringToFront').catch(() => {})
+    page.send('Page.reload').catch(() => {})
   })
   // Until the first page is there, a reload would not lead to it.
   while ((await page.send('Page.navigate', { url })).errorText === 'net::ERR_ABORTED');
