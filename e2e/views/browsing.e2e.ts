@@ -203,6 +203,9 @@ test('a search combines its text with the chosen filters, and stays live', async
   await drawer.getByRole('button', { name: 'Filters' }).press('Enter')
   for (const key of ['Tab', 'Tab']) await page.keyboard.press(key)
   await expect(drawer.getByRole('button', { name: 'Filters' })).toBeFocused()
+  await page.keyboard.press('ArrowDown')
+  await expect(page.getByRole('menuitem', { name: 'food' })).toBeFocused()
+  await page.keyboard.press('Escape')
 
   const settings = drawer.getByRole('button', { name: 'Settings' })
   await settings.press('Enter')
