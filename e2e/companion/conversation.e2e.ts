@@ -529,8 +529,10 @@ test('a reaction is answered, and reporting the answer resets the conversation',
 }) => {
   const { conversation } = await openCompanion(app, standIns)
   await button(page, 'React to Zuzo').click()
-  await button(page, 'Hug').click()
-  await expect(messageList(page).locator('img[src$="hug.png"]')).toBeVisible()
+  for (const key of ['ArrowDown', 'ArrowRight']) await page.keyboard.press(key)
+  await expect(button(page, 'Pat')).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(messageList(page).locator('img[src$="pat.png"]')).toBeVisible()
   conversation.answer('Too tight!')
 
   await button(page, 'Chat options').click()
