@@ -39,6 +39,7 @@ test('the calendar leads to a day, by the keyboard too, and back to its month', 
   await expect(page).toHaveURL(`${ORIGIN}/calendar/2024-03-01`)
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByRole('button', { name: 'Select Date' }).click()
+  await expect(page.getByRole('button', { pressed: true })).toHaveText('Mar')
   await page.getByRole('button', { name: /^Jul/ }).click()
   await expect(page.getByRole('heading', { name: 'July 2024' })).toBeVisible()
 
