@@ -74,6 +74,17 @@ test('a file whose name cannot be an id here is left alone', async () => {
   expect(await here.entries()).toMatchObject([{ jId: '1-sound' }])
 })
 
+test('a photo whose name the host cannot keep is left alone', async () => {
+  const { here, folder, addFile } = await googleDrive()
+  addFile('1-first.json', '{"date_journal":1,"text":"words"}')
+  const odd = ['b/c.jpg', 'b\\c.jpg', 'b\0.jpg', `${'x'.repeat(300)}.jpg`, `b.${'é'.repeat(150)}`]
+  for (const name of ['a.jpg', ...odd]) {
+    folder.create(`1-first-${name}`, 'image/jpeg', Buffer.from(name))
+  }
+  expect(await here.sync()).toBe('')
+  expect(await here.db.mediaFilesV1.toArray()).toMatchObject([{ name: '1-first-a.jpg' }])
+})
+
 test('a damaged file holds up neither a change nor a deletion of its entry', async () => {
   const { here, there, folder, stored } = await googleDrive()
   await here.write('first')

@@ -53,14 +53,18 @@ export function asQueued({
   return { googleFId: id, name, mimeType, hasThumbnail, version: Number(version) }
 }
 
-/** Names become ids here, by which entries are opened and the host keeps its copy of them. */
+/** An entry's name becomes its id here, by which it is opened and the host keeps its copy. */
 const canBeId = (name: string) => /^[^.].{0,500}$/s.test(name)
+
+/** A photo that never arrives would bring its entry back after each deletion. */
+const canBeStored = (name: string) =>
+  /^[^./\\\0][^/\\\0]*$/.test(name) && new Blob([name]).size <= 200
 
 export async function enqueue(
   { db, linkedAccountId }: JournalRun,
   file: QueuedFile,
 ): Promise<void> {
-  if (!canBeId(file.name)) return
+  if (!(isEntryFile(file) ? canBeId(file.name) : canBeStored(file.name))) return
   const queued = await db.filesToDownloadV1.get({ linkedAccountId, googleFId: file.googleFId })
   await db.filesToDownloadV1.put({ ...queued, ...file, linkedAccountId })
 }
