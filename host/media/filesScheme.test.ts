@@ -203,6 +203,27 @@ test('paper gets an upright photo no larger than a page, of which nothing is kep
   expect(host.files()).toEqual(before)
 })
 
+test('the photos that are scrolled to are reduced before those that were scrolled past', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const host = await startMediaHost()
+  const photo = await samplePicture(400, 800).jpeg().toBuffer()
+  const names = Array.from({ length: 12 }, (_, index) => `${index}.jpg`)
+  for (const name of names) await host.attach(name, photo)
+  const shown: string[] = []
+  const show = async (name: string) => {
+    await bytesOf(await host.get(`${INCOMING}/${name}?size=small`))
+    shown.push(name)
+  }
+  const passed = names.slice(0, -1).map(show)
+  vi.advanceTimersByTime(1000)
+  // The second had been scrolled past, and is scrolled back to.
+  const reached = ['11.jpg', '10.jpg'].map(show)
+  await Promise.all(reached)
+  expect(shown.length).toBeLessThan(8)
+  await Promise.all(passed)
+})
+
 test('a tile gets an upright, reduced photo, of which nothing outlasts the photo', async () => {
   const host = await startMediaHost()
   const turned = samplePicture(1600, 800).withMetadata({ orientation: 6 })
