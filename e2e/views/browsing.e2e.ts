@@ -141,6 +141,20 @@ test('the gallery is one stop for Tab, and the arrows lead to every photo', asyn
   await expect(tiles.last()).toBeInViewport({ ratio: 1 })
   await page.keyboard.press('Tab')
   await expect(page.locator('.tiles :focus')).toHaveCount(0)
+
+  const viewport = page.locator('.scrollViewport').filter({ has: tiles })
+  await viewport.evaluate((element) => element.scrollTo(0, 0))
+  await page.getByRole('link', { name: 'Media Categories' }).focus()
+  const middle = await viewport.evaluate((element) => {
+    element.scrollTo(0, element.scrollHeight / 2)
+    return element.scrollTop
+  })
+  await expect(tiles.first()).not.toHaveAccessibleName('December 5, 2025')
+  await page.keyboard.press('Tab')
+  await expect(page.locator('.tiles :focus')).toBeInViewport({ ratio: 1 })
+  await expect(viewport).toHaveJSProperty('scrollTop', middle)
+  await page.keyboard.press('Shift+Tab')
+  await expect(page.getByRole('link', { name: 'Media Categories' })).toBeFocused()
 })
 
 test('a tile shows a reduced photo, also after it has been scrolled out of sight', async ({
