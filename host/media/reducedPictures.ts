@@ -2,10 +2,10 @@ import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { PAGE_SIDE, REDUCED_SIDES, type ReducedSize } from '@shared/fileAddresses'
 import { isEndlessPicture } from '@shared/html/endlessPicture'
-import PQueue from 'p-queue'
 import type { EncryptedTree } from './folders'
 import { reducedSegments, type MediaStore } from './mediaStore'
 import { drawPicture } from './pictures/drawPicture'
+import { TileQueue } from './tileQueue'
 
 /** The library reads no BMP. */
 const REDUCIBLE = /\.(jpe?g|png|gif|webp)$/i
@@ -15,16 +15,12 @@ const MAY_MOVE = /^(?:GIF8|RIFF[^]{4}WEBP)/
 /** A photo with more takes the window seconds, and each tile draws it anew. */
 const MAX_TILE_PIXELS = 100_000_000
 
-/** The window asks for a row of photos, or a page that has just opened, within this time. */
-const SCREEN_MS = 100
-
 /** The window is not to try what even the library cannot draw, if it moves or is huge. */
 export class UndrawablePicture extends Error {}
 
 /** Reduced copies of photos for the window. Each is made once and kept in the store until its photo goes. */
 export class ReducedPictures {
-  private readonly queue = new PQueue({ concurrency: 2 })
-  private readonly making = new Map<string, Promise<string | null>>()
+  private readonly making = new TileQueue(2)
   /** Not tried again before the next start: one may have kept all others waiting for a minute. */
   private readonly unreduced = new Map<string, 'shown' | 'hidden'>()
 
@@ -33,8 +29,6 @@ export class ReducedPictures {
   /** The path of the plain copy; null for a file that cannot be reduced. */
   async find(tree: EncryptedTree, segments: string[], size: ReducedSize): Promise<string | null> {
     if (!REDUCIBLE.test(segments.at(-1) ?? '')) return null
-    // The latest screen first: its reader would otherwise wait for all that they have scrolled past.
-    const priority = Math.floor(performance.now() / SCREEN_MS)
     const photo = segments.join('/')
     const target = reducedSegments(segments, size)
     const stored = () => this.store.plainCopy('thumbnailFiles', target)
@@ -66,17 +60,7 @@ export class ReducedPictures {
       if (!(await this.store.has(tree, segments))) await this.store.delete('thumbnailFiles', target)
       return stored()
     }
-    const makeOnce = async () => (await stored()) ?? this.share(target.join('/'), make)
-    return (await stored()) ?? this.queue.add(makeOnce, { priority })
-  }
-
-  /** A photo that is scrolled back to is asked for anew, maybe while it is being made. */
-  private share(target: string, make: () => Promise<string | null>): Promise<string | null> {
-    const known = this.making.get(target)
-    if (known) return known
-    const made = make().finally(() => this.making.delete(target))
-    this.making.set(target, made)
-    return made
+    return this.making.findOrMake(target.join('/'), stored, make)
   }
 
   /** For an export, which reads a year of photos once: nothing is kept of them. */

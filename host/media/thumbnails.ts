@@ -5,8 +5,8 @@ import { Readable } from 'node:stream'
 import type { HostContext } from '@host/app/context'
 import { withScratchFolder } from '@host/disk/scratchFolder'
 import { convert } from './ffmpeg'
-import { KeyedQueue } from './keyedQueue'
 import { thumbnailSegments, type MediaStore } from './mediaStore'
+import { TileQueue } from './tileQueue'
 
 /** A damaged file can keep the reader of its tags busy for hours. */
 const TAGS_LIMIT_MS = 10_000
@@ -29,7 +29,7 @@ async function jpegCover(mp3: string): Promise<Uint8Array | undefined> {
 
 /** The pictures that stand for sounds and videos. Each is made once and goes with its file. */
 export class Thumbnails {
-  private readonly making = new KeyedQueue(1)
+  private readonly making = new TileQueue(1)
 
   constructor(
     private readonly context: Pick<HostContext, 'userDataFolder' | 'settings'>,
@@ -50,9 +50,7 @@ export class Thumbnails {
       await this.store.write('thumbnailFiles', segments, Readable.from([picture]))
       return stored()
     }
-    // The second look finds what an earlier request made while this one waited for its turn.
-    const makeOnce = async () => (await stored()) ?? make()
-    return (await stored()) ?? this.making.addQueue(segments.join('/'), makeOnce)
+    return this.making.findOrMake(segments.join('/'), stored, make)
   }
 
   private frame(video: string): Promise<Uint8Array> {
