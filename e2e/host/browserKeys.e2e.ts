@@ -154,6 +154,7 @@ test("Shift gives a text the browser's menu in place of the page's, which goes w
   await expect(text).toHaveText('Speling and more')
   await page.keyboard.press('ControlOrMeta+a')
   expect(await text.evaluate(askWithShift)).toEqual({ heard: true, fromBrowser: false })
+  await expect(page.getByRole('menu')).toBeVisible()
 
   await text.click({ button: 'right' })
   await expect(page.getByRole('menu')).toBeVisible()

@@ -55,7 +55,7 @@ test('the window stays on its pages, and only web links reach the system', async
   // As from the browser's own controls, which the page's guard never sees.
   await expect(page.goto('https://elsewhere.invalid/')).rejects.toThrow('ERR_ABORTED')
   expect(await page.evaluate(() => location.origin)).toBe(ORIGIN)
-  expect(page.context().pages()).toHaveLength(1)
+  await expect.poll(() => page.context().pages()).toHaveLength(1)
 })
 
 test('a link in a frame cannot put another own page in the place of the application', async ({

@@ -28,6 +28,16 @@ export async function refuseOtherPages(
   const close = (targetId: string) =>
     browser.send('Target.closeTarget', { targetId }).catch(console.error)
 
+  /** A page waits for the driver at first. If it were closed by then, the one that opened it would stand still for good. */
+  async function closeOpened(targetId: string): Promise<void> {
+    try {
+      const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+      await browser.connection()?.session(sessionId)?.send('Runtime.runIfWaitingForDebugger')
+    } finally {
+      await close(targetId)
+    }
+  }
+
   /** Without the journal's storage and cookie, since this window has an address bar. */
   async function showApart(url: string): Promise<void> {
     const { browserContextId } = await browser.send('Target.createBrowserContext', {
@@ -38,14 +48,15 @@ export async function refuseOtherPages(
   }
 
   browser.on('Target.targetCreated', async ({ targetInfo }) => {
-    const { targetId, type, url, browserContextId } = targetInfo
+    const { targetId, type, url, browserContextId, openerId } = targetInfo
     if (isDevTools(targetInfo)) {
       if (!isDevelopment && (await hostsDevTools) !== targetId) void close(targetId)
       return
     }
     if (type !== 'page' || targetId === windowTargetId) return
     if (readingContexts.has(browserContextId)) return
-    void close(targetId)
+    if (openerId) closeOpened(targetId).catch(console.error)
+    else void close(targetId)
     if (!/^https?:/.test(url) || url.startsWith(ORIGIN)) return
     if (hasComeBack(url)) showApart(url).catch(console.error)
     else openLink(url)
