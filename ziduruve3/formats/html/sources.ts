@@ -106,15 +106,25 @@ export function restoreAtoms(tree: Root): void {
 }
 
 function restoreBlock(paragraph: Element): Element | undefined {
-  const [first, next] = paragraph.children
+  let line = paragraph
+  let isAlone = line.children.length === 1
+  // Formatting stands around a source.
+  for (let [child] = line.children; isFormatting(child); [child] = line.children) {
+    line = child
+    isAlone &&= line.children.length === 1
+  }
+  const [first, next] = line.children
   const atom = isTag(first, 'span') ? atomOf(first) : undefined
-  if (atom?.properties.dataType === 'block-tex') return next ? undefined : atom
+  if (atom?.properties.dataType === 'block-tex') return isAlone ? atom : undefined
   if (atom?.properties.dataType !== 'footnote') return
-  paragraph.children.shift()
+  line.children.shift()
   if (next?.type === 'text') next.value = next.value.trimStart()
   atom.children = [paragraph]
   return atom
 }
+
+const isFormatting = (node?: Nodes): node is Element =>
+  node?.type === 'element' && !node.properties.dataSource
 
 function atomOf(shown: Element): Element | undefined {
   const dataType = attribute(shown, 'dataSource')
