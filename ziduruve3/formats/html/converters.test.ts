@@ -302,12 +302,12 @@ test('lists every heading under an id of its own', async () => {
   expect([...new Set(ids)]).toEqual(metadata.tocs.map(({ id }) => id))
 })
 
-test('a displayed formula or a footnote stays one when all of it is formatted', async () => {
+test('a displayed formula outlasts formatting and words beside it, and a footnote formatting', async () => {
   const formula = '<span data-source="block-tex" tex="x">$$<br>x<br>$$</span>'
   const label = '<span data-source="footnote" name="1">[^1]:</span>'
   for (const [written, stored] of [
     [`<em><b>${formula}</b></em>`, '<div data-type="block-tex" tex="x">x</div>'],
-    [`<b>${formula}</b>a`, '<p><b><span>$$<br>x<br>$$</span></b>a</p>'],
+    [`<b>${formula}</b>a`, '<p><b><span data-type="inline-tex" tex="x">x</span></b>a</p>'],
     [`<b>${label} a</b>`, '<div data-type="footnote" name="1"><p><b>a</b></p></div>'],
   ]) {
     expect.soft((await store(`<p>${written}</p><p>end</p>`)).value).toBe(`${stored}<p>end</p>`)

@@ -100,8 +100,10 @@ export function restoreAtoms(tree: Root): void {
     if (isTag(node, 'p')) return restoreBlock(node)
     if (!isTag(node, 'span') || !node.properties.dataSource) return
     const atom = atomOf(node)
-    // What belongs to a whole paragraph is only words beside others.
-    return atom?.tagName === 'span' ? atom : element('span', {}, node.children)
+    // Beside other words a displayed formula is one of their line, and a note's label only words.
+    if (!atom || atom.properties.dataType === 'footnote') return element('span', {}, node.children)
+    if (atom.tagName === 'span') return atom
+    return element('span', { ...atom.properties, dataType: 'inline-tex' }, atom.children)
   })
 }
 
