@@ -30,6 +30,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['@AL [[who?]]^\nHi', 'AL [[who?]] ^\nHi'],
     ['MARY (V.O.)\nHi', 'MARY (V.O.)\nHi'],
     ['MARY\nHi\n\nAL ^\nOh\n\nGo', 'MARY\nHi\n\nAL ^\nOh\n\nGo'],
+    ['One{Shift+Enter}MARY{Shift+Enter}Hi', 'One\n\nMARY\nHi'],
     ['AL ^\n\nGo', 'AL ^\n  \n\nGo'],
     ['MARY\n{Backspace} RUNS\n{Backspace}!', 'MARY RUNS!'],
     ['MARY\nHi{Control+Alt+0}!', 'MARY\n  \n\nHi!'],

@@ -10,6 +10,7 @@ import { apart } from './apart'
 import { autocomplete } from './autocomplete'
 import { heading, pageBreak, synopsis, transition } from './blocks'
 import { boneyard } from './boneyard'
+import { lineBreak } from './lineBreak'
 import { marks } from './marks'
 import { note } from './note'
 import { pastedElements } from './pastedElements'
@@ -63,6 +64,7 @@ class ScreenplaySetup implements EditorSetup {
       boneyard,
       note,
       textAlign,
+      lineBreak,
       ...table,
       titlePageStorage,
       plainText,
