@@ -74,7 +74,7 @@ test.each([
     'edit',
     '<video src="https://a/b"></video><p>c<audio><source src="http://d">e</audio></p>',
     '<p><span><a href="https://a/b">https://a/b</a></span></p>' +
-      '<p>c<span><a href="http://d">http://d</a><source src="http://d">e</span></p>',
+      '<p>c<span><a href="http://d">http://d</a> <source src="http://d">e</span></p>',
   ],
   [
     'edit',

@@ -1,5 +1,5 @@
-import type { Element, Root } from 'hast'
-import { attribute, element, isTag, rewriteElements, text } from './tree'
+import type { Element, ElementContent, Root } from 'hast'
+import { attribute, element, isTag, rewriteElements, text, textOf } from './tree'
 
 /** Each costs the browser milliseconds, seen or not. */
 const MOST_PLAYERS = 200
@@ -16,11 +16,14 @@ export function linkPlayers(tree: Root, played = MOST_PLAYERS): void {
   })
 }
 
-function linkTo(player: Element): Element[] {
+function linkTo(player: Element): ElementContent[] {
   const addresses = [player, ...player.children].map((node) =>
     isTag(node, 'video', 'audio', 'source') ? attribute(node, 'src') : '',
   )
   const href = addresses.find((address) => /^https?:/i.test(address))
   const isLinked = player.children.some((node) => isTag(node, 'a') && node.properties.href === href)
-  return href && !isLinked ? [element('a', { href }, [text(href)])] : []
+  if (!href || isLinked) return []
+  const link = element('a', { href }, [text(href)])
+  // What it says to browsers without players would become part of the address.
+  return textOf(player).trim() ? [link, text(' ')] : [link]
 }
