@@ -4,7 +4,16 @@ import { linkPlayers } from '../players'
 import { showHeldFormulas } from '../sources'
 import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
 import { presentTaskItem, presentTaskList } from '../taskLists'
-import { attribute, classesOf, element, isBlank, isTag, rewriteElements, text } from '../tree'
+import {
+  attribute,
+  classesOf,
+  element,
+  isBlank,
+  isTag,
+  rewriteElements,
+  text,
+  textOf,
+} from '../tree'
 import { pictureStyle } from '../vocabulary'
 import { endsCopy, holdsBlock, isPageBreak, isUnseen, standsAlone } from './blockLevel'
 import { codeParts } from './codeBlocks'
@@ -61,6 +70,11 @@ export function addReachedLine(tree: Root): void {
   else tree.children.push(element('p'))
 }
 
+function quoted(quote: Element): ElementContent[] {
+  const hasMarks = /^\s*["“„«»「『]/.test(textOf(quote))
+  return hasMarks ? quote.children : [text('“'), ...quote.children, text('”')]
+}
+
 function cleanAttributes(node: Element): void {
   const { properties } = node
   properties.id = undefined
@@ -72,6 +86,8 @@ function cleanAttributes(node: Element): void {
   if (emoji) Object.assign(node, element('span', {}, [text(emoji)]))
   // The editor skips it with all that it holds: left open, that is the rest of the text.
   if (isTag(node, 'object')) Object.assign(node, element('span', {}, node.children))
+  // Browsers draw its quotation marks, unless the page has its own.
+  if (isTag(node, 'q')) Object.assign(node, element('span', properties, quoted(node)))
   // Mozilla's plain mails are no code, although their lines are kept as there.
   if (isTag(node, 'pre') && classesOf(node).some((name) => name.startsWith('moz-'))) {
     Object.assign(node, element('div', { style: 'white-space: pre-wrap' }, node.children))
