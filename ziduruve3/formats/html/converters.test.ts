@@ -74,6 +74,11 @@ test.each([
     '<q dir="rtl">a</q><q><b>«b»</b></q>',
     '<span dir="rtl">“a”</span><span><b>«b»</b></span>',
   ],
+  [
+    'edit',
+    '<ruby>a<rt>b</rt></ruby><ruby>c<rp>[</rp><rt>d</rt><rp>]</rp></ruby>',
+    '<ruby>a<rt>(b)</rt></ruby><ruby>c<rp>[</rp><rt>d</rt><rp>]</rp></ruby>',
+  ],
   ['edit', '<noscript><p>a</noscript>b', '<p><span>ab</span></p>'],
   [
     'edit',

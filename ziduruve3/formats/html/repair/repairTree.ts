@@ -75,6 +75,14 @@ function quoted(quote: Element): ElementContent[] {
   return hasMarks ? quote.children : [text('“'), ...quote.children, text('”')]
 }
 
+/** Readings stand above their words, but in the editor behind them. */
+function bracketReadings({ children }: Element): void {
+  if (children.some((child) => isTag(child, 'rp'))) return
+  for (const child of children) {
+    if (isTag(child, 'rt')) child.children = [text('('), ...child.children, text(')')]
+  }
+}
+
 function cleanAttributes(node: Element): void {
   const { properties } = node
   properties.id = undefined
@@ -88,6 +96,7 @@ function cleanAttributes(node: Element): void {
   if (isTag(node, 'object')) Object.assign(node, element('span', {}, node.children))
   // Browsers draw its quotation marks, unless the page has its own.
   if (isTag(node, 'q')) Object.assign(node, element('span', properties, quoted(node)))
+  if (isTag(node, 'ruby')) bracketReadings(node)
   // Mozilla's plain mails are no code, although their lines are kept as there.
   if (isTag(node, 'pre') && classesOf(node).some((name) => name.startsWith('moz-'))) {
     Object.assign(node, element('div', { style: 'white-space: pre-wrap' }, node.children))
