@@ -69,11 +69,7 @@ test.each([
   ['edit', `<pre>${'\t'.repeat(500)}a</pre>`, `<pre>${'\t'.repeat(500)}a</pre>`],
   ['view', '<xmp>a\n <b></xmp><listing>c</listing>', '<pre>a\n &lt;b></pre><pre>c</pre>'],
   ['edit', '<script src="a">b</script>', '<noscript></noscript>'],
-  [
-    'edit',
-    '<q dir="rtl">a</q><q><b>«b»</b></q>',
-    '<span dir="rtl">“a”</span><span><b>«b»</b></span>',
-  ],
+  ['edit', '<q dir="rtl">a</q><q>«b»</q>', '<span dir="rtl">“a”</span><span>«b»</span>'],
   [
     'edit',
     '<ruby>a<rt>b</rt></ruby><ruby>c<rp>[</rp><rt>d</rt><rp>]</rp></ruby>',

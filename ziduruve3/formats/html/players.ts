@@ -1,5 +1,6 @@
 import type { Element, ElementContent, Root } from 'hast'
-import { attribute, element, isTag, rewriteElements, text, textOf } from './tree'
+import { showsSomething } from './repair/lines'
+import { attribute, element, isTag, rewriteElements, text } from './tree'
 
 /** Each costs the browser milliseconds, seen or not. */
 const MOST_PLAYERS = 200
@@ -25,5 +26,5 @@ function linkTo(player: Element): ElementContent[] {
   if (!href || isLinked) return []
   const link = element('a', { href }, [text(href)])
   // What it says to browsers without players would become part of the address.
-  return textOf(player).trim() ? [link, text(' ')] : [link]
+  return player.children.some(showsSomething) ? [link, text(' ')] : [link]
 }

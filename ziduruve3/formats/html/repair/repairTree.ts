@@ -4,16 +4,7 @@ import { linkPlayers } from '../players'
 import { showHeldFormulas } from '../sources'
 import { adoptTaskLists, dropLeadingBlank, isTickBox } from '../taskLists'
 import { presentTaskItem, presentTaskList } from '../taskLists'
-import {
-  attribute,
-  classesOf,
-  element,
-  isBlank,
-  isTag,
-  rewriteElements,
-  text,
-  textOf,
-} from '../tree'
+import { attribute, classesOf, element, isBlank, isTag, rewriteElements, text } from '../tree'
 import { pictureStyle } from '../vocabulary'
 import { endsCopy, holdsBlock, isPageBreak, isUnseen, standsAlone } from './blockLevel'
 import { codeParts } from './codeBlocks'
@@ -71,7 +62,8 @@ export function addReachedLine(tree: Root): void {
 }
 
 function quoted(quote: Element): ElementContent[] {
-  const hasMarks = /^\s*["“„«»「『]/.test(textOf(quote))
+  const [start] = quote.children
+  const hasMarks = start?.type === 'text' && /^\s*["“„«»「『]/.test(start.value)
   return hasMarks ? quote.children : [text('“'), ...quote.children, text('”')]
 }
 
