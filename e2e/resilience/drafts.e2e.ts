@@ -228,6 +228,40 @@ test('keys that come faster than a busy computer takes them do not hold the draf
   expect(kept.length).toBeLessThan(letters.length)
 })
 
+test('a crash just after the editor took the words that were typed before it was there doubles none', async ({
+  app,
+  page,
+}) => {
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route('**/ziduruve3/word/*', (route) => released.then(() => route.continue()))
+  await page.getByRole('button', { name: 'New Entry' }).first().click()
+  const field = page.getByRole('textbox', { name: 'Editor' })
+  await expect(field).toBeFocused()
+  await page.keyboard.type('Dear diar')
+  // The last letter comes just before, and then the computer is busy for longer than the draft may wait.
+  await field.evaluate((early: HTMLTextAreaElement) =>
+    window.addEventListener(
+      'blur',
+      ({ target }) => {
+        if (target !== early) return
+        early.value += 'y'
+        early.dispatchEvent(new InputEvent('input'))
+        const end = performance.now() + 700
+        while (performance.now() < end);
+      },
+      { capture: true },
+    ),
+  )
+  release()
+  await expect(new EntryEditor(app).text).toHaveText('Dear diary')
+  await app.quit('SIGKILL')
+
+  await app.start()
+  const editor = await new EntryEditor(app).ready()
+  await expect(editor.text).toHaveText('Dear diary')
+})
+
 test('a draft that cannot be read is reported, and holds nothing up', async ({ app }) => {
   await (await startEntry(app)).type('Dear diary')
   await delay(SECOND)

@@ -69,6 +69,8 @@ export function useEditorFrame(
   /** Counts those since the last save. */
   const edits = ref(text === null && saved.text === content.text ? 0 : 1)
   const early = typedAhead
+  /** Meanwhile, the text already has some of the early words. */
+  let inserting = false
   early.value = (unsaved?.early ?? '') + early.value
   const dirty = computed(() => edits.value > 0 || early.value !== '')
   const page = shallowRef<Document>()
@@ -139,7 +141,7 @@ export function useEditorFrame(
    * read while someone types.
    */
   function readUnsaved(isLeaving: boolean) {
-    if (loaded.value && commands.value) {
+    if (loaded.value && commands.value && !inserting) {
       if (edits.value > 0) {
         text = commands.value.draft()
         history = isLeaving ? commands.value.editHistory() : null
@@ -202,7 +204,7 @@ export function useEditorFrame(
     })
   })
 
-  function insertEarly(): void {
+  function typeEarly(): void {
     for (const key of takeKeys()) commands.value?.pressKey(key)
     const end = early.value.length - behindCaret.value
     for (const part of splitAtPastes(early.value.slice(0, end))) {
@@ -213,6 +215,15 @@ export function useEditorFrame(
       const place = commands.value?.caret()
       commands.value?.typeText(early.value.slice(end))
       commands.value?.requestFocusAt(place ?? 'end')
+    }
+  }
+
+  function insertEarly(): void {
+    inserting = true
+    try {
+      typeEarly()
+    } finally {
+      inserting = false
     }
     early.value = ''
     if (leavingText.value) commands.value?.pressKey('F6')
