@@ -214,6 +214,8 @@ test('a search combines its text with the chosen filters, and stays live', async
   await page.keyboard.type('soup')
   await expect(field).toHaveValue('soup')
   await expect(items(page)).toHaveText([/Soup/])
+  await page.keyboard.press('ArrowDown')
+  await expect(page.getByRole('menuitem', { name: 'food' })).toBeFocused()
   await field.press('Escape')
   await drawer.getByRole('button', { name: 'Filters' }).press('Enter')
   for (const key of ['Tab', 'Tab']) await page.keyboard.press(key)
