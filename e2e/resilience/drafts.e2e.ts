@@ -192,6 +192,7 @@ test('a photo that was removed just before a crash stays removed', async ({ app 
   await app.start()
   const reopened = await new EntryEditor(app).ready()
   await expect(reopened.tiles).toHaveCount(0)
+  await expect(reopened.button('Yes'), 'to take over its date').toHaveCount(0)
   await reopened.done()
 })
 

@@ -187,6 +187,8 @@ export function useMediaPicker(draft: Draft, showProblem: (message: string) => v
 
   async function removeNewFile(filePath: string): Promise<void> {
     draft.forgetNewFile(filePath)
+    // Its date and place are no longer offered.
+    if (draft.newFiles.value.length === 0) draft.offer.value = {}
     // After a crash, a draft that still had it would open without its picture, and could not be saved.
     await keepOpenDrafts()
     await bridge.invoke('renderer->main:removePickedFile', { filePath }).catch(console.error)
