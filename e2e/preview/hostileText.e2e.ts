@@ -173,8 +173,8 @@ test('only a very long paragraph has one direction for all its lines', async ({
   const [hebrew, english] = ['<b>שלום</b> '.repeat(12_000), 'some words '.repeat(6000)]
   const lines = `${'some words '.repeat(2000)}<br>`.repeat(5)
   const text = [hebrew, english, lines].map((words) => `<p>${words}</p>`).join('')
-  await preview.call('setupText', text, 'html')
-  const looks = page.locator('p').evaluateAll((paragraphs) =>
+  await preview.call('setupText', text + english, 'html')
+  const looks = page.locator('p, p + div').evaluateAll((paragraphs) =>
     paragraphs.map((paragraph) => {
       const { direction, unicodeBidi } = getComputedStyle(paragraph)
       return [direction, unicodeBidi]
@@ -184,6 +184,8 @@ test('only a very long paragraph has one direction for all its lines', async ({
     ['rtl', 'isolate'],
     ['ltr', 'isolate'],
     ['ltr', 'plaintext'],
+    // What stands beside the paragraphs.
+    ['ltr', 'isolate'],
   ])
 })
 
