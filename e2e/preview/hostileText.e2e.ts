@@ -189,7 +189,7 @@ test('only a very long paragraph has one direction for all its lines', async ({
   ])
 })
 
-// The browser takes time by the square of their number.
+// The browser takes time by the square of their number, and of the length of right-to-left words.
 test('a paragraph that changes its direction thousands of times is laid out in parts', async ({
   openFrame,
   page,
@@ -199,6 +199,7 @@ test('a paragraph that changes its direction thousands of times is laid out in p
     '<strong>א a</strong> bcd '.repeat(2500),
     `${'א a '.repeat(600)}<br>`.repeat(4),
     'בשנת 2024 עבדתי ב-IBM. '.repeat(400),
+    'שלום עולם '.repeat(10_000),
   ]
   const text = given.map((words) => `<p dir="auto">${words}</p>`).join('')
   const partsOf = () =>
@@ -207,7 +208,7 @@ test('a paragraph that changes its direction thousands of times is laid out in p
       .evaluateAll((paragraphs) =>
         paragraphs.map((paragraph) => paragraph.querySelectorAll(':scope > span').length + 1),
       )
-  const expected = [8, 2, 3, 1]
+  const expected = [8, 2, 3, 1, 2]
 
   const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
   const others = `<p>${'<bdi>ab</bdi>cdefgh'.repeat(3000)}</p><p dir="rtl">${'1 2 '.repeat(1500)}</p>`

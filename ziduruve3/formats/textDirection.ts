@@ -42,10 +42,13 @@ export function stretchesOf(text: string, rightToLeft: boolean): Stretch[] {
 /** They cannot be seen, and direct the text around or between them. */
 const MARKS = '\\u200E\\u200F\\u202A-\\u202E\\u2066-\\u2069'
 const HAS_TURNS = new RegExp(`[${RIGHT_TO_LEFT}${MARKS}]`, 'u')
-/** A browser turns at each mark, each number and each stretch of right-to-left words. */
+/**
+ * A browser turns at each mark, each number and each stretch of right-to-left words. It reads a long stretch
+ * anew for every line, so that each few words of it count.
+ */
 const TURN_OR_LINE_END = new RegExp(
   `\\n|[${MARKS}]|\\p{Nd}+(?:[.,:/]\\p{Nd}+)*|` +
-    `[${RIGHT_TO_LEFT}](?:(?![\\n\\p{Nd}])[${RIGHT_TO_LEFT}\\s\\p{P}])*`,
+    `[${RIGHT_TO_LEFT}](?:(?![\\n\\p{Nd}])[${RIGHT_TO_LEFT}\\s\\p{P}]){0,24}[${RIGHT_TO_LEFT}]*`,
   'gu',
 )
 const MOST_TURNS = 2000
