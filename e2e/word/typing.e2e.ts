@@ -183,6 +183,33 @@ test('Enter over lines that are selected up to the next one leaves an empty line
   }
 })
 
+test('Enter over a whole list or the whole text leaves an empty line', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const list = '<ul><li>one</li><li>two<ul><li>three</li></ul></li></ul>'
+  const cases: [text: string, keys: string[], then: string][] = [
+    [p('one') + p('two'), ['ControlOrMeta+a'], p('!')],
+    [list, ['ControlOrMeta+a'], p('!')],
+    [
+      p('a') + list + p('end'),
+      ['Home', 'Shift+ArrowDown', 'Shift+ArrowDown', 'Shift+End'],
+      p('a') + '<ul><li>!</li></ul>' + p('end'),
+    ],
+  ]
+  for (const [text, keys, then] of cases) {
+    await word.call('setupText', text, 'html')
+    await caretAfter(word, 'one')
+    for (const key of [...keys, 'Enter']) await page.keyboard.press(key)
+    expect.soft(await stored(word), text).not.toContain('two')
+    await page.keyboard.press('!')
+    expect.soft(await stored(word), text).toBe(then)
+    for (let step = 0; step < 2; step++) await page.keyboard.press('ControlOrMeta+z')
+    expect.soft(await stored(word)).toBe(text)
+  }
+})
+
 test('a new line of code stays in the code', async ({ openWord, page }) => {
   const word = await openWord()
   const cases: [selected: number, key: string, html: string][] = [

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { TextSelection } from '@tiptap/pm/state'
+import { AllSelection, TextSelection } from '@tiptap/pm/state'
 
 /**
  * Shift+Down selects a line with its end, up to the start of the next one. Enter in its place leaves an empty line
@@ -20,6 +20,26 @@ export const enterOverLines = Extension.create({
         while (depth > $from.sharedDepth($to.pos) + 1 && $to.index(depth - 1) === 0) depth--
         tr.delete($from.pos, $to.before(depth))
         tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map($to.pos))).scrollIntoView()
+        return true
+      }),
+  }),
+})
+
+/**
+ * Where a whole list or the whole text is selected, the core finds no line to divide and does nothing. An empty line
+ * takes its place.
+ */
+export const enterOverAll = Extension.create({
+  name: 'enterOverAll',
+  // After every other meaning of the key.
+  priority: 1,
+
+  addKeyboardShortcuts: () => ({
+    Enter: ({ editor }) =>
+      editor.commands.command(({ state: { selection }, tr }) => {
+        const isText = selection instanceof TextSelection || selection instanceof AllSelection
+        if (!isText || selection.empty) return false
+        tr.deleteSelection().scrollIntoView()
         return true
       }),
   }),

@@ -6,7 +6,7 @@ import { clickedLine } from './clickedLine'
 import { deleteBeforeList } from './deleteBeforeList'
 import { deletedBlocks } from './deletedBlocks'
 import { drops } from './drops'
-import { enterOverLines } from './enterOverLines'
+import { enterOverAll, enterOverLines } from './enterOverLines'
 import { fittedPastes } from './fittedPastes'
 import { joinedLists } from './joinedLists'
 import { keyboardShortcuts } from './keyboardShortcuts'
@@ -46,6 +46,7 @@ export const baseExtensions: AnyExtension[] = [
   deleteBeforeList,
   deletedBlocks,
   drops,
+  enterOverAll,
   enterOverLines,
   joinedLists,
   keyedCaret,
