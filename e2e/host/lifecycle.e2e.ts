@@ -1,7 +1,10 @@
+import { once } from 'node:events'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { delimiter, dirname, join } from 'node:path'
 import { startEntry, writeEntry } from '../editor/entryEditor'
-import { expect, ORIGIN, test } from '../harness'
+import { expect, ORIGIN, test, type App } from '../harness'
 import { HostProcess } from '../harness/hostProcess'
 import { browserPid } from '../resilience/killing'
 import { recordMessages } from './messages'
@@ -26,20 +29,40 @@ test('settings, browser storage and the window size outlast a restart', async ({
   expect(readFileSync(join(app.userData, 'settings.bin'), 'latin1')).not.toContain('marigold')
 })
 
+/** The browser's files in which a word stands. */
+function browserFilesWith(word: string, { userData }: App): string[] {
+  return readdirSync(join(userData, 'browser'), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name))
+    .filter((path) => existsSync(path) && readFileSync(path, 'latin1').includes(word))
+}
+
 test('what was searched for stays nowhere in the browser after the next start', async ({ app }) => {
-  const profile = join(app.userData, 'browser')
-  const filesWithWord = () =>
-    readdirSync(profile, { recursive: true, withFileTypes: true })
-      .filter((entry) => entry.isFile())
-      .map(({ parentPath, name }) => join(parentPath, name))
-      .filter((path) => readFileSync(path, 'latin1').includes('marigold'))
   await app.page.goto(`${ORIGIN}/search/results?query=marigold`)
   await app.quit()
-  expect(filesWithWord()).not.toEqual([])
+  expect(browserFilesWith('marigold', app)).not.toEqual([])
 
   await app.start()
   await app.quit()
-  expect(filesWithWord()).toEqual([])
+  expect(browserFilesWith('marigold', app)).toEqual([])
+})
+
+test('a reset deletes the pictures that entries took from the web', async ({ app, page }) => {
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg"/>'
+  const remote = createServer((_request, response) => {
+    response.setHeader('cache-control', 'max-age=3600')
+    response.setHeader('content-type', 'image/svg+xml').end(picture)
+  })
+  await once(remote.listen(0, '127.0.0.1'), 'listening')
+  const { port } = remote.address() as AddressInfo
+  await page.evaluate((src) => {
+    document.body.append(Object.assign(new Image(), { src }))
+  }, `http://127.0.0.1:${port}/marigold.svg`)
+  await expect.poll(() => browserFilesWith('marigold.svg', app)).not.toEqual([])
+
+  expect(await app.invoke('renderer->main:handle', { key: 'reset' })).toBe(true)
+  expect(browserFilesWith('marigold.svg', app)).toEqual([])
+  remote.close()
 })
 
 test('going back never leads out of the application', async ({ app }) => {

@@ -100,6 +100,7 @@ export async function startHost({ platform, config, settings, features }: HostOp
     onReset: (hook) => void resetHooks.push(hook),
   }
   context.onQuit(() => store.settled())
+  context.onReset(() => platform.web.clearCache())
   app.beforeQuit(async (hasFailed) => {
     await runHooks(quitHooks, 'error when quitting', hasFailed)
   })

@@ -28,4 +28,6 @@ export interface Web {
   handleScheme(scheme: PrivateScheme, handler: SchemeHandler): void
   connectBridge(host: BridgeHost): void
   rewriteHeaders(rewriter: HeaderRewriter): void
+  /** Deletes the kept copies of what was loaded, among them the pictures that entries take from the web. */
+  clearCache(): Promise<void>
 }

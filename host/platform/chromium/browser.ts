@@ -67,6 +67,8 @@ function switchesFor(profile: string, { serverPort, size, settings }: BrowserOpt
     ...QUIET_SWITCHES,
     `--app=${ORIGIN}${LAUNCH_PATH}`,
     `--user-data-dir=${profile}`,
+    // Otherwise pictures of the journal may lie in the system's cache folder, which outlasts this one.
+    `--disk-cache-dir=${profile}`,
     `--window-size=${size.width},${size.height}`,
     `--host-resolver-rules=${hostRules.join()}`,
     '--autoplay-policy=no-user-gesture-required',

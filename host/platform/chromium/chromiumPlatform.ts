@@ -96,6 +96,7 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
       handleScheme: (scheme, handler) => void schemes.set(scheme, handler),
       connectBridge: (host) => void (bridge = host),
       rewriteHeaders: (given) => void (rewriter = given),
+      clearCache: async () => window?.clearCache(),
     },
     menus: {
       setApplicationMenu() {},

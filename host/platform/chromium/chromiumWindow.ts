@@ -69,6 +69,10 @@ export class ChromiumWindow implements AppWindow {
     if (this.options.devTools) this.toggleDevTools()
   }
 
+  async clearCache(): Promise<void> {
+    await this.session?.page.send('Network.clearBrowserCache')
+  }
+
   /** A page may be told to close before it has received the last keys, so it is asked again. */
   private guardUnloads(page: CDPSession, topFrameId: string): void {
     page.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {

@@ -87,5 +87,6 @@ export function createWeb(): Web {
       )
       webRequest.onErrorOccurred(SERVICE_TRAFFIC, ({ id }) => void rewritten.delete(id))
     },
+    clearCache: () => session.defaultSession.clearCache(),
   }
 }

@@ -73,6 +73,7 @@ export class MemoryPlatform implements Platform.DesktopPlatform {
     handleScheme: (scheme, handler) => void this.schemes.set(scheme, handler),
     connectBridge: (host) => void (this.bridge = host),
     rewriteHeaders: (rewriter) => void (this.rewriter = rewriter),
+    clearCache: async () => {},
   }
 
   readonly menus: Menus = {
