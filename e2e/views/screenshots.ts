@@ -39,6 +39,8 @@ await capture('timeline', ThemeMode.LIGHT, async (page) => {
 
 await capture('calendar', ThemeMode.DARK, async (page) => {
   await openView(page, 'Calendar')
-  await page.getByText('First light on the lake').waitFor()
+  // Early in a month, most of the sample's entries lie in the last one.
+  if (new Date().getDate() < 7) await page.getByRole('button', { name: 'Previous' }).click()
+  await page.getByText('Counting meteors').waitFor()
   await page.getByRole('heading', { level: 1 }).click()
 })
