@@ -1,18 +1,18 @@
 import { existsSync } from 'node:fs'
-import { rm, writeFile } from 'node:fs/promises'
+import { readdir, rm, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { contentsOf } from '@host/files/testing/zips'
 import { readMemberText, withZipMembers } from '@host/files/zipArchive'
-import type { EntryV1 } from '@shared/journal/records'
-import type { Locator } from '@playwright/test'
+import { sampleRecording } from '@host/media/testing/samples'
+import type { Locator, Page } from '@playwright/test'
 import { expect, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { walkTo } from '../harness/keys'
 import { seedEntries } from '../views/seed'
 import { paintLandscape } from '../views/seed/landscapes'
 import { chooseAction, item } from '../views/viewsPage'
-import { openItem, rowsOf, watchNotices } from './dataTab'
+import { openItem, watchNotices } from './dataTab'
 
 const FAILED = "There's an error."
 const DONE = 'The task was completed successfully.'
@@ -207,44 +207,68 @@ test('printing waits for pictures, colours only what is highlighted, and neither
   })
 })
 
-test('an archive without all photos says which entries lack them', async ({ app, page }) => {
-  const notices = await watchNotices(page)
-  const media = [await paintLandscape(app.files, 'dawn')]
-  await seedEntries(page, [
-    { date: Date.now() - 1000, text: 'Whole' },
-    { date: Date.now(), text: 'Lake', media },
-  ])
-  await rm(join(app.userData, 'incomingFiles'), { recursive: true })
-  const target = join(app.files, 'journal.zip')
-  await app.answerDialog(target)
-  const dialog = await openItem(page, 'Export to ZIP')
-  await next(dialog).click()
-  const today = new Date().toLocaleDateString('en-US', { dateStyle: 'medium' })
-  await notices.expectShown(`journal.zip is not complete.`)
-  expect(await notices.shown()).toMatch(new RegExp(`these entries: ${today}$`, 'm'))
-  await expect(dialog).toBeHidden()
-  expect(await notices.shown()).not.toContain(DONE)
-  expect(Object.keys(await contentsOf(target))).toHaveLength(2)
-})
-
-test('a Word file made before the sync has fetched all photos says so', async ({ app, page }) => {
-  const notices = await watchNotices(page)
-  await seedEntries(page, [{ date: Date.now(), text: 'Lake' }])
-  const [entry] = await rowsOf<EntryV1>(page, 'entriesV1')
-  await page.evaluate(async (name) => {
+/** Has the sync still to fetch a photo of the entry. */
+function queuePhoto(page: Page, jId: string) {
+  return page.evaluate(async (name) => {
     const opening = indexedDB.open('main')
     await new Promise((resolve) => (opening.onsuccess = resolve))
     const writing = opening.result.transaction('filesToDownloadV1', 'readwrite')
     writing.objectStore('filesToDownloadV1').add({ linkedAccountId: '', googleFId: 'a', name })
     await new Promise((resolve) => (writing.oncomplete = resolve))
     opening.result.close()
-  }, `${entry?.jId}-abcdefghijklmnop.jpg`)
-  await app.answerDialog(join(app.files, 'journal.docx'))
-  const dialog = await openItem(page, 'Export to DOCX')
-  await next(dialog).click()
-  await notices.expectShown('DOCX is not complete.')
-  await expect(dialog).toBeHidden()
+  }, `${jId}-abcdefghijklmnop.jpg`)
+}
+
+test('every export says which entries lack photos or other files, and holds the rest', async ({
+  app,
+  page,
+}) => {
+  const [photo, sound] = [await paintLandscape(app.files, 'dawn'), join(app.files, 'note.mp3')]
+  await writeFile(sound, sampleRecording('sine=duration=1', '-f', 'mp3'))
+  const ids = await seedEntries(
+    page,
+    [[photo, sound], [photo], [sound], []].map((media, index) => ({
+      date: Date.UTC(2024, 2, 1 + index, 12),
+      text: `Day ${index + 1}`,
+      media,
+    })),
+  )
+  const [, damaged, deleted, awaited] = ids.map(String)
+  const store = join(app.userData, 'incomingFiles/mediaFilesV1/default')
+  const files = await readdir(store)
+  const fileOf = (id?: string) =>
+    join(
+      store,
+      files.find((name) => name.startsWith(id!))!,
+    )
+  await truncate(fileOf(damaged), 1000)
+  await rm(fileOf(deleted))
+  await queuePhoto(page, awaited!)
+
+  await page.addInitScript(() => (window.print = () => {}))
+  const notices = await watchNotices(page)
+  const exportAs = async (item: string, name: string) => {
+    const dialog = await openItem(page, item)
+    const dates = dialog.getByRole('textbox', { name: 'Journal Entry Dates' })
+    await dates.fill('03/01/2024 - 03/04/2024')
+    await next(dialog).click()
+    const days = 'Mar 2, 2024 · Mar 3, 2024 · Mar 4, 2024'
+    await notices.expectShown(
+      `${name} is not complete. Photos or other files are missing from these entries: ${days}`,
+    )
+    await expect(dialog).toBeHidden()
+  }
+  await exportAs('Export to PDF', 'PDF')
+  const [docx, zip] = [join(app.files, 'journal.docx'), join(app.files, 'journal.zip')]
+  await app.answerDialog(docx)
+  await exportAs('Export to DOCX', 'DOCX')
+  await app.answerDialog(zip)
+  await exportAs('Export to ZIP', 'journal.zip')
   expect(await notices.shown()).not.toContain(DONE)
+  const { texts, pictures } = await readDocx(docx)
+  expect(texts.filter((text) => text.startsWith('Day'))).toHaveLength(4)
+  expect(pictures).toContain('.jpg')
+  expect(Object.keys(await contentsOf(zip))).toHaveLength(6)
 })
 
 test('a range of more than a leap year is refused, and so is one without entries', async ({

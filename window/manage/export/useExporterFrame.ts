@@ -1,3 +1,4 @@
+import { storedMediaPath } from '@shared/fileAddresses'
 import type { PreviewFrameCommands, PreviewMessage } from '@shared/frames/preview'
 import { until } from '@vueuse/core'
 import { useFrame } from '@window/kit/useFrame'
@@ -21,13 +22,30 @@ ${OWN_DIRECTION}
   }
 }`
 
+export interface ExportedDocx {
+  /** The file as base64. */
+  parts: string[]
+  /** The names of media that could not be had. */
+  missing: string[]
+}
+
+/** The names of the stored media among these pictures. An entry's text may bring others, from the web. */
+const mediaNames = (addresses: string[]) =>
+  addresses.flatMap(
+    (address) => storedMediaPath(address.replace(/\?.*/s, ''))?.segments.at(-1) ?? [],
+  )
+
 /** Turns a document into print or a Word file in the preview page that `frame` shows, or soon will. */
 export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>) {
   let receivePart: ((base64: string) => void) | undefined
+  const unread: string[] = []
 
   const { commands } = useFrame<PreviewFrameCommands, PreviewMessage>(frame, {
     docx: ({ base64 }) => receivePart?.(base64),
-    resFetcher: ({ requestId }, page) => page.resFetched(requestId, '', -1, -1),
+    resFetcher({ requestId, url }, page) {
+      unread.push(url)
+      page.resFetched(requestId, '', -1, -1)
+    },
   })
 
   async function configuredPage(): Promise<PreviewFrameCommands> {
@@ -39,15 +57,21 @@ export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>)
     return page
   }
 
-  /** Of the JSON text of a list of `PreviewPage`. Gives the function that opens the system's print dialog. */
-  async function preparePrint(pages: string): Promise<() => void> {
+  /**
+   * Of the JSON text of a list of `PreviewPage`. Gives the function that opens the system's print dialog, and
+   * the names of the media that are missing.
+   */
+  async function preparePrint(pages: string) {
     await (await configuredPage()).setupText(pages, 'pages', {})
-    if (frame.value?.contentDocument) await untilPrintable(frame.value.contentDocument)
-    return () => frame.value?.contentWindow?.print()
+    const document = frame.value?.contentDocument
+    if (document) await untilPrintable(document)
+    const undrawn = [...(document?.images ?? [])].filter((picture) => !picture.naturalWidth)
+    const missing = mediaNames(undrawn.map(({ src }) => src))
+    return { print: () => frame.value?.contentWindow?.print(), missing }
   }
 
-  /** Gives the file as base64, in parts. */
-  async function makeDocx(pages: string): Promise<string[]> {
+  async function makeDocx(pages: string): Promise<ExportedDocx> {
+    unread.length = 0
     const page = await configuredPage()
     await page.setupTextForExport(pages, 'pages', {
       firstPageOnly: true,
@@ -62,7 +86,7 @@ export function useExporterFrame(frame: Readonly<Ref<HTMLIFrameElement | null>>)
     })
     await page.exportFile('docx')
     await isWhole
-    return parts
+    return { parts, missing: mediaNames(unread) }
   }
 
   return { preparePrint, makeDocx }

@@ -15,9 +15,10 @@ import { defaultDateRange, wholeDays } from '../selection/dateRange'
 import { exportPages } from './exportDocument'
 import { entriesToExport } from './exportEntries'
 import type { ExportKind } from './exportKinds'
+import { reportOutcomeV1, unfetchedMedia } from './missingMedia'
 import { readInParts } from './readInParts'
-import { useExporterFrame } from './useExporterFrame'
-import { exportEntriesToZip, incompleteEntries, reportIncomplete } from './zipExport'
+import { useExporterFrame, type ExportedDocx } from './useExporterFrame'
+import { exportEntriesToZip } from './zipExport'
 
 /** A leap year passes, although the message speaks of a year of 365 days. */
 const MAX_DAYS = 366
@@ -55,40 +56,41 @@ export function useLocalExport(
     return undefined
   }
 
-  async function saveDocx(parts: string[]): Promise<SaveOutcome> {
+  async function saveDocx({ parts, missing }: ExportedDocx, jIds: string[]): Promise<SaveOutcome> {
     const last = parts.length - 1
     for (const [position, base64] of parts.slice(0, last).entries()) {
       await bridge.invoke('renderer->main:addBase64Part', { base64, position })
     }
-    return bridge.invoke('renderer->main:exportBase64', {
+    const saved = await bridge.invoke('renderer->main:exportBase64', {
       base64: parts[last] ?? '',
       position: last,
       name: 'file',
       ...saveDialogTexts('docx'),
     })
+    return saved && reportOutcomeV1({ name: 'DOCX', missing }, jIds)
   }
 
   async function runFrameOutput(jIds: string[]): Promise<SaveOutcome> {
     job.showsFrame = isInFrame = true
-    const incomplete = await incompleteEntries(job.linkedAccountId, jIds)
+    const unfetched = await unfetchedMedia(job.linkedAccountId)
     const texts: string[] = []
     for await (const entries of readInParts(jIds, withDetails)) {
-      const pages = await exportPages(entries, store.temperatureUnit)
+      const pages = await exportPages(entries, unfetched, store.temperatureUnit)
       // A year of them at once would hold up the window.
       texts.push(...pages.map((page) => JSON.stringify(page)))
     }
     const pages = `[${texts.join()}]`
     if (job.kind === 'docx') {
-      const parts = await makeDocx(pages)
+      const docx = await makeDocx(pages)
       isInFrame = false
-      const saved = shown.value && (await finishWhenLocked(saveDocx(parts)))
-      return saved && incomplete.length > 0 ? reportIncomplete('DOCX', incomplete) : saved
+      return shown.value && finishWhenLocked(saveDocx(docx, jIds))
     }
-    const print = await preparePrint(pages)
+    const { print, missing } = await preparePrint(pages)
     isInFrame = false
     if (!shown.value) return null
     print()
-    return incomplete.length > 0 ? reportIncomplete('PDF', incomplete) : null
+    await reportOutcomeV1({ name: 'PDF', missing }, jIds)
+    return null
   }
 
   /** Null when there is neither a success nor a failure to tell of, as after a cancelled dialog. */

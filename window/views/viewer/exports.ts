@@ -9,7 +9,8 @@ import { entryV2ToPayload } from '@shared/journal/v2/payload'
 import { entryExportMedia, originalDownload } from '@window/accounts/remote/remoteMedia'
 import type { Entry } from '@window/journal/entries'
 import { isMediaFileV1, storedMedia, type MediaFile } from '@window/journal/tiles/mediaSources'
-import { exportEntriesToZip, reportArchive } from '@window/manage/export/zipExport'
+import { reportOutcome } from '@window/manage/export/missingMedia'
+import { exportEntriesToZip } from '@window/manage/export/zipExport'
 import { saveDialogTexts } from '@window/manage/saveDialogTexts'
 import { db } from '@window/services/database'
 import { bridge } from '@window/services/host/bridge'
@@ -50,7 +51,7 @@ async function exportEntryZipV2(entry: EntryV2): Promise<SaveOutcome> {
     externalEntryId: id,
     json: JSON.stringify({ ...payload, id, schemaVersion: 2, encrypted: false }, null, 2),
   })
-  return reportArchive(outcome, [entry])
+  return reportOutcome(outcome, [entry])
 }
 
 export function exportEntryZip(entry: Entry): Promise<SaveOutcome> {
