@@ -13,6 +13,16 @@ const MAX_UNSAVED_ENTRIES = 64
 /** Many times what anybody writes. A few hundred bytes of a ZIP can unpack to far more. */
 const MAX_TEXT_LENGTH = 16 * 1024 * 1024
 
+/** Many times what anybody gives an entry. Each one costs when the entry is shown, saved or deleted. */
+const MAX_TAGS = 1000
+
+function cutToBounds(content: ImportEntryContent, draft: EntryDraft): ImportEntryContent {
+  const { text, tags } = content
+  if (text.length <= MAX_TEXT_LENGTH && tags.length <= MAX_TAGS) return content
+  draft.reportMissing('Parts')
+  return { ...content, text: text.slice(0, MAX_TEXT_LENGTH), tags: tags.slice(0, MAX_TAGS) }
+}
+
 let lastTicket = 0
 
 interface Destination {
@@ -48,11 +58,7 @@ export class ImportRun {
     )
     let entryContent: ImportEntryContent
     try {
-      entryContent = await read(draft)
-      if (entryContent.text.length > MAX_TEXT_LENGTH) {
-        entryContent.text = entryContent.text.slice(0, MAX_TEXT_LENGTH)
-        draft.reportMissing('Parts')
-      }
+      entryContent = cutToBounds(await read(draft), draft)
     } catch (error) {
       console.error(`Import of ${name} entry ${index} failed: `, error)
       this.report({ errorCode: 'error.errorMessageImportFailed', name, index })

@@ -68,7 +68,7 @@ test('reads and empties nothing outside its work folder', async () => {
   expect([host.received, host.files().length]).toEqual([[], 1])
 })
 
-const entry = (text: string) => JSON.stringify({ text, date_journal: 1 })
+const entry = (text: string, more = {}) => JSON.stringify({ text, date_journal: 1, ...more })
 const journal = () =>
   zipOf({ 'a.json': entry('A'), 'a-1.jpg': 'photo', 'b.json': entry('B') }, { compress: false })
 const bomb = () =>
@@ -121,11 +121,17 @@ test.each([
   expect(errors).toEqual(expectedErrors)
 })
 
-test('cuts a text that is far longer than anybody writes, and says so', async () => {
-  const archive = await zipOf({ 'a.json': entry('word '.repeat(5e6)), 'b.json': entry('B') })
+test('cuts a text and tags that are far more than anybody writes, and says so', async () => {
+  const tags = Array.from({ length: 20_000 }, (_, number) => `tag ${number}`)
+  const archive = await zipOf({
+    'a.json': entry('word '.repeat(5e6)),
+    'b.json': entry('B'),
+    'c.json': entry('C', { tags }),
+  })
   const { errors, entries } = await imported('a.zip', archive)
-  expect(errors).toEqual([lacking('Parts', 'Rideva V1', 1)])
-  expect(entries.map(({ text }) => text.length)).toEqual([16 * 1024 * 1024, 1])
+  expect(errors).toEqual([lacking('Parts', 'Rideva V1', 1), lacking('Parts', 'Rideva V1', 3)])
+  expect(entries.map(({ text }) => text.length)).toEqual([16 * 1024 * 1024, 1, 1])
+  expect(entries.at(-1)?.tags).toEqual(tags.slice(0, 1000))
 })
 
 test('refuses a text file that is not the mood tracker’s', async () => {
