@@ -20,7 +20,7 @@ const TAG = tagNamed('[a-z][a-z0-9]*')
 const FENCE = new RegExp(`^[ \\t]*(?:\`{3}|${TILDE_FENCE}).*$`, 'gm')
 const LINK = /!?\[([^[\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)?\)/g
 const LINE_MARKS = /^(?:[ \t]*(?:>|#{1,6} |[-*+] (?:\[[ xX]\] )?))+/gm
-const INLINE_MARKS = /\\([!-/:-@[-`{-~])|\*+(?=\S)|(?<=\S)\*+|~~|`+|\b_+|_+\b/g
+const INLINE_MARKS = /\\([!-/:-@[-`{-~])|\*+(?=\S)|(?<=\S)\*+|~~|`+|\b_+|(?<!_)_+\b/g
 
 function withoutMarkdown(text: string): string {
   return text

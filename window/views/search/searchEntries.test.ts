@@ -58,10 +58,15 @@ test.each([
   expect(phraseFinder(phrase)(text, type)).toBe(found)
 })
 
-test('a letter under hundreds of thousands of marks does not hold a search up', () => {
-  const text = `<p>one${'\u0301\u20e8'.repeat(300_000)} two</p>`
-  expect(phraseFinder('two')(text, 'html')).toBe(true)
-})
+test.each([
+  ['html', `<p>one${'\u0301\u20e8'.repeat(300_000)} two</p>`],
+  ['markdown', `one${'_'.repeat(200_000)}one two`],
+] as const)(
+  'hundreds of thousands of marks in a word do not hold a search up: %s',
+  (type, text) => {
+    expect(phraseFinder('two')(text, type)).toBe(true)
+  },
+)
 
 test('every kind of filter must hold, and any value within a kind', async () => {
   const save = (input: EntryInput) => saveEntryV1(db, '', null, input, files)
