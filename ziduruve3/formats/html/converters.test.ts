@@ -339,6 +339,12 @@ test('of a copy that begins in a nested list, no empty item is pasted', () => {
   expect(paste(emptied)).toBe(emptied)
 })
 
+test('the level of a copied list item is found at once in a style of any length', () => {
+  const style = `${'mso-list:'.repeat(30_000)}; mso-list: l0 level2 lfo1`
+  const pasted = repairPastedHtml(`<p style="${style}">a</p>`, 'html', () => [])
+  expect(pasted).toBe('<ul><li><p>a</p></li></ul>')
+})
+
 test('listings and names of TeX are copied from a LaTeX document', () => {
   const copied =
     '<p data-pm-slice="0 0 []">In <span data-type="symbol" symbol="LaTeX"></span>:</p>' +

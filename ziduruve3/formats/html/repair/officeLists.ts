@@ -1,7 +1,7 @@
 import type { Element, ElementContent, Parents, Root } from 'hast'
 import { attribute, classesOf, element, isBlank, isTag, rewriteElements, textOf } from '../tree'
 
-const LEVEL = /mso-list:[^;]* level(\d+)/i
+const LEVEL = /(?:^|;)\s*mso-list:[^;]* level(\d+)/i
 const IS_MARKER = /mso-list:\s*ignore/i
 const LEVEL_ATTRIBUTES = ['ariaLevel', 'dataAriaLevel', 'dataIndent', 'dataStringifyIndent']
 const LEVEL_CLASS = /(?:indent|level)-?(\d+)$/i
