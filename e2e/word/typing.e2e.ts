@@ -43,6 +43,8 @@ test('typing rules and shortcuts shape the text', async ({ openWord, page }) => 
   const keys = { key: 's', keyCode: 83, shiftKey: true, [command]: true }
   await page.locator('.ProseMirror').dispatchEvent('keydown', keys)
   await page.keyboard.type('y')
+  // A redo too many undoes nothing.
+  await page.keyboard.press('ControlOrMeta+Shift+z')
   expect(await stored(word)).toBe(p('<u><strong>x<s>y</s></strong></u>'))
   expect(await word.sent('key')).toEqual([{ val: 'mod-s' }, { val: 'mod-f' }, { val: 'mod-p' }])
 })

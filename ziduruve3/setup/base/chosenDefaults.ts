@@ -1,4 +1,4 @@
-import type { AnyExtension, InputRule } from '@tiptap/core'
+import type { AnyExtension, InputRule, KeyboardShortcutCommand } from '@tiptap/core'
 import type { Plugin } from '@tiptap/pm/state'
 import { leavingWords } from './leavingWords'
 import { type Condition, enclosesWords, onlyWhere } from './typedRules'
@@ -97,6 +97,12 @@ const CHOSEN: Record<string, Chosen> = {
   dropCursor: { plugins: true },
 }
 
+/**
+ * With Caps Lock, Shift gives the small letter. A key that has nothing to do would then be taken for the
+ * one without Shift: a redo too many would undo.
+ */
+const isShiftedLetter = (key: string) => /Shift.*-\p{L}$/u.test(key)
+
 /** A library's extension with its part of the schema, its commands, and of all else what is chosen. */
 export function chosen<Extension extends AnyExtension>(extension: Extension): Extension {
   const { keys = '', typing, find, plugins } = CHOSEN[extension.name] ?? {}
@@ -107,8 +113,14 @@ export function chosen<Extension extends AnyExtension>(extension: Extension): Ex
       return inner.map(chosen)
     },
     addKeyboardShortcuts() {
-      const all = Object.entries(this.parent?.() ?? {})
-      return Object.fromEntries(all.filter(([key]) => keys.split(' ').includes(key)))
+      const all: [string, KeyboardShortcutCommand][] = Object.entries(this.parent?.() ?? {})
+      const bound = all.filter(([key]) => keys.split(' ').includes(key))
+      return Object.fromEntries(
+        bound.map(([key, act]) => [
+          key,
+          isShiftedLetter(key) ? (props) => act(props) || true : act,
+        ]),
+      )
     },
     addInputRules() {
       const rules: InputRule[] = typing ? (this.parent?.() ?? []) : []
