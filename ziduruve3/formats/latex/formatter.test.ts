@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { LatexFormatter } from './formatter'
+import { DEFAULT_PREAMBLE } from './writer/preamble'
 
 const tex = String.raw
 
@@ -110,6 +111,15 @@ test.each([
   ],
 ])('in %j, packages are added before those that must come last', (preamble, expected) => {
   expect(format(formulaAndLink, preamble).head.trimEnd()).toBe(expected.trimEnd())
+})
+
+test('a document without a class of its own becomes a report when it gets chapters', () => {
+  const html = '<div data-type="chapter">a</div>'
+  expect(format(html, `${DEFAULT_PREAMBLE}\n${use('url')}`).head).toContain('{report}')
+  expect(format('<p>a</p>', DEFAULT_PREAMBLE).head).toContain('{article}')
+  expect(format(html, tex`\documentclass{article}\newcommand\chapter{}`).head).toContain(
+    '{article}',
+  )
 })
 
 test('a formula that came with the preamble adds no package', () => {

@@ -157,8 +157,10 @@ export class LatexFormatter {
       case 'new-page':
         return `\\newpage${attribute(node, 'attribute')}`
       case 'chapter':
+        this.preamble.checkAndAddChapters()
+        return this.formatHeading('chapter', node)
       case 'part':
-        return this.formatHeading(typeOf(node), node)
+        return this.formatHeading('part', node)
       case 'block-tex':
         return formatBlockTex(node, this.preamble)
       case 'lstlisting':

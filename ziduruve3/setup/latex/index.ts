@@ -2,6 +2,7 @@ import { type AnyExtension, Extension } from '@tiptap/core'
 import { Subscript } from '@tiptap/extension-subscript'
 import { Superscript } from '@tiptap/extension-superscript'
 import { StarterKit } from '@tiptap/starter-kit'
+import { DEFAULT_PREAMBLE } from '../../formats/latex/writer/preamble'
 import { baseExtensions, type EditorSetup } from '../base'
 import { chosen } from '../base/chosenDefaults'
 import { inlineTex } from '../shared/inlineTex'
@@ -24,12 +25,6 @@ declare module '@tiptap/core' {
     preambleStorage: { preamble: string }
   }
 }
-
-const DEFAULT_PREAMBLE = String.raw`\documentclass{article}
-\title{Title Page}
-\author{Author Name}
-\date{2022-Jan-01}
-`
 
 const preambleStorage = Extension.create({
   name: 'preambleStorage',

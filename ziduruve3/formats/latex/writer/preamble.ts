@@ -1,6 +1,13 @@
 import { Tokenizer } from '../reader/tokens'
 import { ESCAPE_OR_COMMENT, withoutComments } from '../sourceText'
 
+/** The preamble of a document for which nobody has chosen one. */
+export const DEFAULT_PREAMBLE = String.raw`\documentclass{article}
+\title{Title Page}
+\author{Author Name}
+\date{2022-Jan-01}
+`
+
 const HIGHLIGHT_COMMANDS = String.raw`
 \newcommand{\qkcolorboxrgb}[2]{{\fboxsep0pt\colorbox[RGB]{#1}{\strut #2}}}
 \newcommand{\qkcolorboxhtml}[2]{{\fboxsep0pt\colorbox[HTML]{#1}{\strut #2}}}
@@ -54,6 +61,12 @@ export class Preamble {
       ? `\\usepackage[${options}]{xcolor}`
       : `\\PassOptionsToPackage{${options}}{xcolor}\n\\usepackage{xcolor}`
     this.load('xcolor', line)
+  }
+
+  /** An article has none. Whoever chose that class may have given it some. */
+  checkAndAddChapters(): void {
+    if (!this.text.startsWith(DEFAULT_PREAMBLE)) return
+    this.text = this.text.replace('{article}', '{report}')
   }
 
   checkAndAddHighlightCommand(): void {
