@@ -6,11 +6,13 @@ import { goTo, messageList, openCompanion, say } from '../companion/companionPag
 import { chooseImport, openItem } from '../data/dataTab'
 import { editEntry } from '../editor/entryEditor'
 import { ORIGIN, type App } from '../harness'
+import { closeDialog, openDataTab, openDialog } from '../linked/journalMenu'
 import { expect, test } from '../standins'
 import { seedEntries } from '../views/seed'
 import { chooseAction, item, items, viewerText } from '../views/viewsPage'
 import {
   ENDLESS_ENTRIES,
+  ENDLESS_USER,
   HOSTILE_DETAILS,
   HOSTILE_HTML,
   HOSTILE_MARKDOWN,
@@ -198,6 +200,32 @@ test('imported entries without end can be read, edited, found and deleted', asyn
   await confirm.click()
   await expect(dialog).toBeHidden({ timeout: 60_000 })
   await outlastAll(app)
+})
+
+test('members, jobs and programs with names and pictures without end are shown', async ({
+  page,
+  standIns,
+}) => {
+  test.slow()
+  const { displayName: title, photoURL: image } = ENDLESS_USER
+  const user = standIns.users.add(ENDLESS_USER)
+  const drive = standIns.sync.addDrive(user)
+  drive.members.push(standIns.users.add(ENDLESS_USER).uid)
+  const job = { id: 'export1', title, status: 'done', createdAt: new Date().toISOString() }
+  standIns.jobs.all.push({ kind: 'export', drive, job })
+  await openDataTab(page, user)
+  for (const name of ['Shared Journal', 'Export to Document']) {
+    const dialog = await openDialog(page, name)
+    await expect(dialog.getByText(title.slice(0, 9)).first()).toBeVisible()
+    await closeDialog(dialog)
+  }
+
+  standIns.faults.answerOddly('/quiet-mornings.json', async (served) => {
+    return { ...((await served()) as object), description: title, image }
+  })
+  await page.goto(`${ORIGIN}/coach/programs/quiet-mornings`)
+  await expect(page.getByRole('button', { name: 'Enroll' })).toBeVisible()
+  await expect(page.getByText(title.slice(0, 9)).first()).toBeVisible()
 })
 
 test('hundreds of tags are drawn in parts', async ({ app, page }) => {

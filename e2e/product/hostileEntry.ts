@@ -43,6 +43,11 @@ const repeatedDrawing = `<svg xmlns="http://www.w3.org/2000/svg"><rect id="l0" w
   (_, level) => `<g id="l${level + 1}">${`<use href="#l${level}"/>`.repeat(10)}</g>`,
 ).join('')}</svg>`
 
+const drawingAddress = `data:image/svg+xml;base64,${btoa(repeatedDrawing)}`
+
+/** What a member may call themselves. */
+export const ENDLESS_USER = { displayName: 'א a '.repeat(150_000), photoURL: drawingAddress }
+
 /** By their first word, entries that the window would never be done with if it drew them as they are. */
 export const ENDLESS_ENTRIES = {
   Numbers: { type: 'markdown', text: `Numbers\n\n${'1. '.repeat(3000)}x` },
@@ -51,7 +56,7 @@ export const ENDLESS_ENTRIES = {
   Colour: { type: 'html', text: `<p style="color:${'a'.repeat(400_000)}">Colour</p>` },
   Drawing: {
     type: 'html',
-    text: `<p>Drawing <img src="data:image/svg+xml;base64,${btoa(repeatedDrawing)}"></p>`,
+    text: `<p>Drawing <img src="${drawingAddress}"></p>`,
   },
   Details: {
     type: 'html',

@@ -1,8 +1,8 @@
 // The print, document-export and backup jobs that the sync service runs for a drive.
 import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/remote/http'
-import { confirmed, listOf, optional, replyData } from '@window/services/remote/replySchemas'
-import { replyWith, text } from '@window/services/remote/replySchemas'
+import { confirmed, line, listOf, optional, picture } from '@window/services/remote/replySchemas'
+import { replyData, replyWith, text } from '@window/services/remote/replySchemas'
 import { SYNC_PATHS } from './paths'
 import { callSync } from './requests'
 
@@ -49,13 +49,13 @@ export interface DocumentExportRequest extends JobRequest {
 }
 
 const themes: z.ZodType<JobTheme[]> = listOf(
-  z.object({ id: text, name: text.catch(''), url: text.catch('') }),
+  z.object({ id: text, name: line.catch(''), url: picture.catch('') }),
 )
 
 const jobs: z.ZodType<SyncDriveJob[]> = listOf(
   z.object({
     id: text,
-    title: optional(text),
+    title: optional(line),
     status: text.catch(''),
     createdAt: text.catch(''),
     paths: optional(listOf(z.string())),

@@ -6,6 +6,7 @@ import {
   listOf,
   number,
   optional,
+  picture,
   readable,
   text,
 } from '@window/services/remote/replySchemas'
@@ -17,7 +18,7 @@ export const driveKeys = z.object({ publicKey: z.string(), encryptedPrivateKey: 
 const member = z.object({
   uid: text,
   displayName: optional(line),
-  photoURL: optional(text),
+  photoURL: optional(picture),
   primary: optional(flag),
 })
 

@@ -1,7 +1,7 @@
 // The sync service's calls on single entries, files and tags, for the screens that show them.
 import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/remote/http'
-import { confirmed, listOf, number, optional } from '@window/services/remote/replySchemas'
+import { confirmed, line, listOf, number, optional } from '@window/services/remote/replySchemas'
 import { replyWith, text } from '@window/services/remote/replySchemas'
 import { SYNC_PATHS } from './paths'
 import { remoteEntry, remoteFile } from './records'
@@ -43,7 +43,7 @@ export async function listSyncDriveTags(
   fields: string[],
   lastId = '',
 ): Promise<{ lastId: string; tags: DriveTag[] }> {
-  const tag = z.object({ id: text, name: text, entriesCount: number.catch(0) })
+  const tag = z.object({ id: text, name: line, entriesCount: number.catch(0) })
   const page = replyWith({ data: listOf(tag), lastId: optional(text) })
   const body = { syncDriveId, fields, lastId }
   const reply = await callSync(client, SYNC_PATHS.listTags, page, body)

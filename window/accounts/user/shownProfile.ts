@@ -1,3 +1,4 @@
+import { isDrawingBomb } from '@shared/html/drawingBomb'
 import type { SignedInUser } from '@window/services/sessionState'
 
 /** The account's own value, else that of the last sign-in provider that has one. */
@@ -6,4 +7,8 @@ function shown(user: SignedInUser | null, field: 'displayName' | 'photoURL'): st
 }
 
 export const shownName = (user: SignedInUser | null) => shown(user, 'displayName')
-export const shownPhoto = (user: SignedInUser | null) => shown(user, 'photoURL')
+
+export function shownPhoto(user: SignedInUser | null): string {
+  const address = shown(user, 'photoURL')
+  return isDrawingBomb(address) ? '' : address
+}

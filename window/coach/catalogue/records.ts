@@ -1,18 +1,26 @@
 // Lists keep the keys that the content host serves; only the two detail records are rebuilt.
 import { z } from '@shared/zodWithoutEval'
-import { line, listOf, number, optional, text } from '@window/services/remote/replySchemas'
+import {
+  line,
+  listOf,
+  number,
+  optional,
+  passage,
+  picture,
+  text,
+} from '@window/services/remote/replySchemas'
 
 const author = z.object({
   name: optional(line),
-  image: optional(text),
-  description: optional(text),
+  image: optional(picture),
+  description: optional(passage),
   link: optional(text),
 })
 
 const images = {
-  image: optional(text),
-  'image@2x': optional(text),
-  'image@3x': optional(text),
+  image: optional(picture),
+  'image@2x': optional(picture),
+  'image@3x': optional(picture),
 }
 
 const summary = {
@@ -24,14 +32,14 @@ const summary = {
 }
 
 export const programSummary = z.object({ ...summary, ...images, bg_color: optional(text) })
-export const templateSummary = z.object({ ...summary, thumbnails: optional(listOf(text)) })
+export const templateSummary = z.object({ ...summary, thumbnails: optional(listOf(picture)) })
 
 const featuredEntry = <Value>(value: z.ZodType<Value>) =>
   z.object({
     value: optional(value),
-    banner: optional(text),
+    banner: optional(picture),
     title: optional(line),
-    description: optional(text),
+    description: optional(passage),
   })
 
 const profile = author.extend({ programs: optional(listOf(programSummary)) })
@@ -52,7 +60,7 @@ export const homePage = z.object({
   ),
 })
 
-const category = z.object({ id: text, title: line.catch(''), description: optional(text) })
+const category = z.object({ id: text, title: line.catch(''), description: optional(passage) })
 
 export const listingPage = <Value>(value: z.ZodType<Value>) =>
   z.object({
@@ -62,7 +70,7 @@ export const listingPage = <Value>(value: z.ZodType<Value>) =>
 
 export const categoryPage = z.object({
   title: optional(line),
-  description: optional(text),
+  description: optional(passage),
   programs: optional(listOf(programSummary)),
   templates: optional(listOf(templateSummary)),
 })
@@ -71,7 +79,7 @@ const article = z.object({ type: optional(text), title: line, link: optional(tex
 
 const detail = {
   name: line,
-  description: optional(text),
+  description: optional(passage),
   shortDescription: optional(line),
   tag: optional(line),
   /** A program's archive, or a template's text. */
@@ -92,7 +100,7 @@ export const program = z.object({
   hourOfDay: optional(number),
 })
 
-export const template = z.object({ ...detail, thumbnails: optional(listOf(text)) })
+export const template = z.object({ ...detail, thumbnails: optional(listOf(picture)) })
 
 export type CoachAuthor = z.infer<typeof author>
 export type CoachProgramSummary = z.infer<typeof programSummary>

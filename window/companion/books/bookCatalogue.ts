@@ -1,3 +1,4 @@
+import { boundedLine } from '@shared/journal/boundedLine'
 import { z } from '@shared/zodWithoutEval'
 import { callCatalogue } from '../core/functionsClient'
 
@@ -5,8 +6,8 @@ const text = z.string().trim()
 
 export const bookSchema = z.object({
   id: text.regex(/^[a-z0-9-]{1,128}$/),
-  title: text.min(1),
-  author: text.min(1),
+  title: text.min(1).transform(boundedLine),
+  author: text.min(1).transform(boundedLine),
   cover: text.regex(/^https?:\/\//),
 })
 

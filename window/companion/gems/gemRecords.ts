@@ -1,3 +1,4 @@
+import { boundedLine } from '@shared/journal/boundedLine'
 import { z } from '@shared/zodWithoutEval'
 import { t } from '@window/services/i18n'
 import { ID_PATTERN, listOf } from '../core/checks'
@@ -28,7 +29,7 @@ const pendingRewardSchema = z.object({ id: z.string().regex(/^[\w-]{1,160}$/), a
 
 const transactionSchema = z.object({
   delta: z.number(),
-  message: z.string().catch(''),
+  message: z.string().transform(boundedLine).catch(''),
   rewardId: textOrNone,
   createdAt: z.union([z.string(), z.number()]).catch(''),
 })

@@ -1,8 +1,10 @@
+import { boundedLine } from '@shared/journal/boundedLine'
 import { z } from '@shared/zodWithoutEval'
-import { fieldsOf, ID_PATTERN, textOf } from '../core/checks'
+import { fieldsOf, ID_PATTERN } from '../core/checks'
 
 const identifier = z.string().regex(ID_PATTERN)
 const words = z.string().trim().min(1)
+const label = words.transform(boundedLine)
 const withoutRepeats = (clips: string[]) => [...new Set(clips)]
 
 const reactionMessage = words.max(512)
@@ -37,7 +39,7 @@ function playbackSchema(animations: Record<string, string>) {
     still: z.array(clip).min(1).transform(withoutRepeats),
     idle: z.array(clip).transform(withoutRepeats),
     reactions: z.object({ hug: clip, pat: clip, like: clip, food: clip }),
-    action: z.array(z.object({ id: clip, name: words, description: words })),
+    action: z.array(z.object({ id: clip, name: label, description: label })),
     talk: z.array(z.object({ mode: clip, seconds: z.number().positive().max(300) })).min(1),
   })
 }
@@ -62,7 +64,7 @@ export function validateMascot(raw: unknown, id: string, rawMessages: unknown) {
     checked(sentimentRuleSchema, fieldsOf(fields.idleSentimentRules)[clip], 'idle_sentiment')
   return {
     id,
-    name: textOf(fields.name)?.trim() || id,
+    name: label.safeParse(fields.name).data ?? id,
     assetBase,
     floor,
     animations,

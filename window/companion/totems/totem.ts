@@ -1,3 +1,4 @@
+import { boundedLine } from '@shared/journal/boundedLine'
 import { z } from '@shared/zodWithoutEval'
 import { number } from '@window/services/remote/replySchemas'
 import { ID_PATTERN, listOf, type Fields } from '../core/checks'
@@ -32,11 +33,11 @@ const aperture = z
 
 const totemFields = z.object({
   id: z.string().regex(ID_PATTERN),
-  name: z.string().trim().catch(''),
+  name: z.string().trim().transform(boundedLine).catch(''),
   type: slug,
   kind: z.enum(['wallpaper', 'furniture']),
   image: pictureAddress,
-  imageMin: z.string().optional().catch(undefined),
+  imageMin: pictureAddress.optional().catch(undefined),
   backgroundColor: z
     .string()
     .regex(/^#[0-9a-f]{6}$/i)
@@ -133,7 +134,7 @@ const stageSchema = z.object({
 const categorySchema = z.object({ id: slug, name: label(256) })
 const noWallpaperSchema = z.object({
   id: z.literal(NO_WALLPAPER_ID),
-  name: z.string().trim().min(1),
+  name: z.string().trim().min(1).transform(boundedLine),
 })
 
 export type TotemStage = z.infer<typeof stageSchema>

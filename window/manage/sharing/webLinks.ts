@@ -5,9 +5,11 @@ import { callSync } from '@window/accounts/clients/requests'
 import { http } from '@window/services/remote/http'
 import {
   flag,
+  line,
   listOf,
   notRefused,
   optional,
+  passage,
   replyWith,
   text,
 } from '@window/services/remote/replySchemas'
@@ -23,8 +25,8 @@ export interface WebLink {
 
 const webLink: z.ZodType<WebLink> = z.object({
   id: text,
-  title: text.catch(''),
-  description: text.catch(''),
+  title: line.catch(''),
+  description: passage.catch(''),
   url: optional(text),
   hasPassphrase: flag.catch(false),
 })

@@ -1,12 +1,19 @@
 // How replies are read. Peers differ: numbers come as texts and the other way round, null stands for
 // an absent field, and fields that are unknown here are passed over.
-import { boundedLine } from '@shared/journal/boundedLine'
+import { isDrawingBomb } from '@shared/html/drawingBomb'
+import { boundedLine, boundedText } from '@shared/journal/boundedLine'
 import { z } from '@shared/zodWithoutEval'
 
 export const text = z.union([z.string(), z.number().transform(String)])
 
 /** A name, a heading or a label. */
 export const line = text.transform(boundedLine)
+
+/** A description, which is drawn in full. */
+export const passage = text.transform((words) => boundedText(words, 10_000))
+
+/** The address of a picture that the window shows. */
+export const picture = text.refine((address) => !isDrawingBomb(address))
 
 export const number = z.union([
   z.number(),
