@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import { verifyDrivePassphrase } from '@window/accounts/keys/driveKeys'
-import { signInWithDrive, unlock } from '../accounts/signedIn'
+import { signIn, signInWithDrive, unlock } from '../accounts/signedIn'
 import { writeEntry } from '../editor/entryEditor'
 import { accessibilityFaults } from '../harness/accessibility'
 import { fillForm } from '../harness/fillForm'
@@ -230,6 +230,20 @@ test('a locked drive with entries keeps its key under a new passphrase', async (
   const { publicKey = '', encryptedPrivateKey = '' } = drive.encryption ?? {}
   expect(publicKey).toBe(keys.publicKey)
   expect(await verifyDrivePassphrase(publicKey, encryptedPrivateKey, 'second secret')).toBe(true)
+})
+
+test('a drive can be managed that is opened before its user is known again', async ({
+  page,
+  standIns,
+}) => {
+  await signIn(page, userWithDrive(standIns).user)
+  const token = standIns.faults.stall('/v1/token')
+  await page.reload()
+  await token.reached
+  await openSettings(page, 'Data')
+  await expect(item(page, 'Backups')).toBeDisabled()
+  token.release()
+  await expect(item(page, 'Backups')).toBeEnabled()
 })
 
 test('offline, what needs a service is disabled', async ({ page, standIns }) => {

@@ -1,3 +1,4 @@
+import { accountService } from '@window/accounts/accountService'
 import { getSyncDrive, listSyncDrives } from '@window/accounts/clients/syncDrives'
 import type { SyncDriveProfile } from '@window/accounts/clients/wire'
 import { http } from '@window/services/remote/http'
@@ -25,6 +26,8 @@ export function useDriveInformation(
     loading.value = !!id
     if (!id) return undefined
 
+    // Until then, the service does not know who asks.
+    await accountService.waitForInit
     const [freshProfile, freshDrives] = await Promise.all([
       getSyncDrive(http, id, ALL_FIELDS),
       listSyncDrives(http, ALL_FIELDS),
