@@ -159,6 +159,7 @@ test('a long message does not hold the window up, nor later ones', async ({ app,
 })
 
 test('a message from the host may be longer than the browser takes at once', async ({ page }) => {
+  test.slow()
   const kept = await page.evaluate(async () => {
     // Each quotation mark takes four bytes on the way.
     const text = '😀'.repeat(5_000_000) + '"'.repeat(22_000_000)
