@@ -53,6 +53,10 @@ test.each([
     tex`\x{5\%}\url{a%20}`,
   ],
   [
+    '<p><span data-type="def" token="\\a"></span><span data-type="def" token="\\b" raw="#1{c}"></span> d</p>',
+    tex`\def\a{}\def\b#1{c} d`,
+  ],
+  [
     `<div data-type="text-align-env">${centred('a')}</div>`,
     '\\begin{FlushLeft}\n\n{\\Centering a\\par}\n\\end{FlushLeft}',
   ],
@@ -90,6 +94,11 @@ test.each([
     `\n\\PassOptionsToPackage{dvipsnames,svgnames}{xcolor}\n\\usepackage{xcolor}${RAGGED}`,
   ],
   ['<p></p>', tex`\usepackage{ragged2e}`, ''],
+  [
+    '<p><span data-type="label" name="autoref" raw="a"></span></p>',
+    '',
+    `${RAGGED}\n\\usepackage{hyperref}`,
+  ],
   ['<p></p>', tex`\relax % \usepackage{ragged2e}`, RAGGED],
 ])('for %s, the preamble %j gains %j', (html, preamble, added) => {
   expect(format(html, preamble).added).toBe(added)

@@ -166,11 +166,15 @@ function formatAtom(node: Element, preamble: Preamble): string | undefined {
     case 'group':
       return value('group')
     case 'label':
+      if (value('name') === 'autoref') preamble.checkAndAddPackage('hyperref')
       return value('raw') && `\\${value('name', 'label')}{${value('raw')}}`
     case 'symbol':
       return `\\${value('symbol')}{}`
-    case 'def':
-      return `\\def${value('token')}${value('raw')}`
+    case 'def': {
+      // Without braces, it would take all up to the next one, or to the end of the document.
+      const raw = value('raw')
+      return `\\def${value('token')}${raw.includes('{') ? raw : `{${raw}}`}`
+    }
     case 'vskip':
       return formatVskip(value('name', 'vskip'), `${value('sizing')} ${value('unit')}`.trim())
     case 'citation': {
