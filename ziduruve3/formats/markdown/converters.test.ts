@@ -299,8 +299,14 @@ test.each(hostile)('%j many times over is read, and saved the same twice', async
   expect(await save(first)).toBe(first)
 })
 
-test('blanks below a line do not hold up the reader', async () => {
+test('blanks below a line and a long word between dollar signs do not hold up the reader', async () => {
   expect(await editorForm(`a\n${' '.repeat(300_000)}b`)).toContain('<p>a</p>')
+  expect(await editorForm(`a $5${'b'.repeat(200_000)}$ c`)).toContain('5b')
+})
+
+test('empty lines in a script do not hold up the save', async () => {
+  const lines = `a${'\n'.repeat(200_000)}b`
+  expect((await write(`<pre><code>${lines}\n</code></pre>`)).value).toBe(`\`\`\`\n${lines}\n\`\`\``)
 })
 
 test('a table that would be mostly empty cells shows its source', async () => {

@@ -19,7 +19,8 @@ export function isProse(inside: string, before: string, after: string): boolean 
   const followsAmount = /\d ?$/.test(before)
   const precedesAmount = /^ ?\d/.test(after)
   if (followsAmount && (precedesAmount || /\d$/.test(inside))) return !/^\p{L}$/u.test(inside)
-  if (/^\d/.test(inside) && (precedesAmount || /\p{L}{2}.*\d$/u.test(inside))) return true
+  const hasWord = /\p{L}{2}/u.test(inside)
+  if (/^\d/.test(inside) && (precedesAmount || (hasWord && /\d$/.test(inside)))) return true
 
   if (/[+*=<>]/.test(inside)) return false
   const letters = inside.match(/\p{L}/gu) ?? []

@@ -114,5 +114,10 @@ function pre(_state: State, node: Element): Code {
     .find((name) => name.startsWith('language-'))
     ?.slice('language-'.length)
   const meta = attribute(node, 'meta') || attribute(node, 'dataMeta') || attribute(code, 'meta')
-  return { type: 'code', lang, meta: meta.trim(), value: textOf(node).replace(/[\r\n]+$/, '') }
+  return {
+    type: 'code',
+    lang,
+    meta: meta.trim(),
+    value: textOf(node).replace(/(?<![\r\n])[\r\n]+$/, ''),
+  }
 }
