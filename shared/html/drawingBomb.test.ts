@@ -44,6 +44,11 @@ const circles = (count: number, attributes: string) =>
   `<circle cx="500" cy="500" r="400" stroke="red" ${attributes}/>`.repeat(count)
 const zigzag = `<path d="M0 0${'L500 300L501 0'.repeat(500)}" style="stroke:#1e9000;stroke-dasharray:3.7,1.6"/>`
 
+const points = '1 1 '.repeat(500)
+const markers = (second: string, line: string) =>
+  `<marker id="m1"><path d="M${points}"/></marker><marker id="m2"><path d="M${points}" ${second}/></marker>
+  <path d="M${points}" ${line}/>`
+
 test.each([
   ['a circle in dots', circles(20, 'stroke-dasharray=".01"'), true],
   ['dots for a group', `<g stroke-dasharray="1e-2 .01">${circles(20, '')}</g>`, true],
@@ -55,6 +60,11 @@ test.each([
   ],
   ['far steps', `<path stroke-dasharray="1" d="M0 0${'h9e4h-9e4'.repeat(9)}"/>`.repeat(9), true],
   ['spread', '<filter id="a"><feMorphology radius="300"/></filter>'.repeat(20), true],
+  ['marked markers', markers('marker-mid="url(#m1)"', 'marker-mid="url(#m2)"'), true],
+  ['marked groups', markers('style="marker:url(#m1)"', 'style="marker: url( #m2 )"'), true],
+  ['markers for all', `<style>*{marker-mid:url(#m1)}</style>${markers('', '').repeat(2)}`, true],
+  ['a marked line', markers('', 'marker-mid="url(#m1)"'), false],
+  ['arrows', markers('', '') + '<path d="M0 0H9" marker-end="url(#m1)"/>'.repeat(200), false],
   ['a dashed chart', zigzag.repeat(10) + circles(500, 'stroke-dasharray="4"'), false],
   ['a dashed grid', `<g stroke-dasharray="2">${'<path d="M0 9H800"/>'.repeat(3000)}</g>`, false],
   ['dots beside', `${circles(20, '')}<g stroke-dasharray=".01"/>${circles(20, '')}`, false],

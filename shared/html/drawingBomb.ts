@@ -12,9 +12,13 @@ const ID = /\sid\s*=\s*["']([^"']*)/
 /** An element with an id, and all within it that has none of its own. */
 interface Part {
   length: number
-  /** The ids of what it shows or encloses. */
-  shown: string[]
+  /** By their ids, what it shows or encloses. */
+  shown: { id: string; times: number }[]
 }
+
+/** These are drawn at every point of a line, or of all lines of a group. A point takes four characters. */
+const MARKER = /marker(?:-mid)?[\s=:"']*url\([\s"']*#([^\s"')]+)/gi
+const POINT_LENGTH = 4
 
 const DASHES = /stroke-dasharray\s*[=:]\s*["']?([^;"'}]*)/gi
 const SHAPE = /^(?:[\w-]+:)?(?:path|line|rect|circle|ellipse|polyline|polygon|text)[\s/>]/i
@@ -87,11 +91,16 @@ function partsOf(svg: string): Map<string, Part> {
     const own = id ? (parts.get(id) ?? { length: 0, shown: [] }) : part
     if (id) {
       parts.set(id, own)
-      part.shown.push(id)
+      part.shown.push({ id, times: 1 })
     }
     const dash = dashIn(tag) ?? dashes.at(-1) ?? Infinity
     own.length += piece.length + hiddenLength(tag, dash)
-    for (const [, shown = ''] of tag.matchAll(REFERENCE)) own.shown.push(shown)
+    for (const [, shown = ''] of tag.matchAll(REFERENCE)) own.shown.push({ id: shown, times: 1 })
+    const marked = STYLE.test(piece) ? piece : tag
+    const points = (SHAPE.test(tag) ? tag : svg).length / POINT_LENGTH
+    for (const [, marker = ''] of marked.matchAll(MARKER)) {
+      own.shown.push({ id: marker, times: points })
+    }
     if (!tag.endsWith('/') && !/^[!?]/.test(tag)) {
       open.push(own)
       dashes.push(dash)
@@ -109,7 +118,10 @@ function drawnLength(parts: Map<string, Part>): number {
     // What shows itself is not drawn.
     lengths.set(id, 0)
     const { length, shown } = parts.get(id) ?? { length: 0, shown: [] }
-    const whole = shown.reduce((sum, each) => sum + lengthOf(each, depth + 1), length)
+    const whole = shown.reduce(
+      (sum, { id, times }) => sum + times * lengthOf(id, depth + 1),
+      length,
+    )
     lengths.set(id, whole)
     return whole
   }
