@@ -17,6 +17,7 @@ const MEANINGFUL = new Set<Code>(
   [...SINGLE_MARKS, ...REPEATED_MARKS].map((mark) => mark.charCodeAt(0)).concat(BACKSLASH),
 )
 const UNDERLINES = '=-'
+const UNDERLINE = 'setextUnderline'
 const MOST_UNDERLINES = 1000
 const QUOTATION = '>'
 const BULLETS = '-*+'
@@ -85,6 +86,12 @@ const markedLine: Construct = {
 /** The rest of the line as a paragraph of its own. */
 export function lineParagraph(effects: Effects, ok: State): State {
   return effects.attempt([plainLine, markedLine], ok, ok)
+}
+
+/** The parser would fail on an underline below it, and the rules know of no headings there. */
+function followsLineParagraph({ events }: TokenizeContext): boolean {
+  const last = events.findLast(([, { type }]) => type !== 'lineEnding' && type !== 'linePrefix')
+  return last?.[1].type === 'paragraph'
 }
 
 /** Joined at once: a paragraph's end would take each such piece out of the whole list by itself. */
@@ -174,7 +181,11 @@ export function limitMarks(): Extension {
   const underline: Construct = {
     name: 'countedUnderline',
     tokenize(effects, ok, nok) {
-      return hasManyUnderlines(this.parser) ? lineParagraph(effects, ok) : nok
+      if (hasManyUnderlines(this.parser)) return lineParagraph(effects, ok)
+      const { disable } = this.parser.constructs
+      const others = disable.null?.filter((name) => name !== UNDERLINE) ?? []
+      disable.null = followsLineParagraph(this) ? [...others, UNDERLINE] : others
+      return nok
     },
   }
   const hasManyContainers = counter(MOST_CONTAINERS)

@@ -129,6 +129,8 @@ test.each([
 
 test('a "<br>" on a line of its own is an empty line, and leaves the marks below it', async () => {
   expect(await editorForm('a\n<br>\n**b**')).toBe(p('a') + p() + p('<strong>b</strong>'))
+  expect(await editorForm('a\n<br>\n---\nb')).toBe(p('a') + p() + '<hr>' + p('b'))
+  expect(await editorForm('<br>\n===\na\u2028b\n---')).toBe(p() + p('===') + '<h2>a\u2028b</h2>')
 })
 
 test.each([
@@ -299,12 +301,17 @@ test.each(hostile)('%j many times over is read, and saved the same twice', async
   expect(await save(first)).toBe(first)
 })
 
-test('blanks below a line and a long word between dollar signs do not hold up the reader', async () => {
-  expect(await editorForm(`a\n${' '.repeat(300_000)}b`)).toContain('<p>a</p>')
-  expect(await editorForm(`a $5${'b'.repeat(200_000)}$ c`)).toContain('5b')
+test.each([
+  ['blanks below a line', `a\n${' '.repeat(300_000)}b`, '<p>a</p>'],
+  ['a long word between dollar signs', `a $5${'b'.repeat(200_000)}$ c`, '5b'],
+  ['a citation of many works', `[${'@a;'.repeat(100_000)}]`, '@a;'],
+  ['line separators above a rule', `---\n${'a\u2028'.repeat(100_000)}\n---\nb`, '<p>b</p>'],
+])('%s: the reader is not held up', async (_, markdown, expected) => {
+  expect(await editorForm(markdown)).toContain(expected)
 })
 
-test('empty lines in a script do not hold up the save', async () => {
+test('empty lines in a script and addresses behind a bracket do not hold up the save', async () => {
+  expect((await write(p(`[${'@a '.repeat(100_000)}`))).value).toContain('@a @a')
   const lines = `a${'\n'.repeat(200_000)}b`
   expect((await write(`<pre><code>${lines}\n</code></pre>`)).value).toBe(`\`\`\`\n${lines}\n\`\`\``)
 })

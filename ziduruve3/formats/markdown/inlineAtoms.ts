@@ -17,7 +17,7 @@ const wrappedCitation = /\[\( ([^[\]()\n]+) \)\](?!\()/y
 // Only an id that begins with "@" tells a citation from an aside, and an id holds no blanks.
 // In front of an address or of its label, "[@anna]" is the text of a link.
 const citation =
-  /\[((?:[^[\]()\s;]+;)*@[^[\]()\s;]+(?:;[^[\]()\s;]+|; +@[^[\]()\s;]+)*)\](?!\(|\[[^[\]^@(][^[\]]*\](?!\())/y
+  /\[((?:[^[\]()\s;@][^[\]()\s;]*;)*@[^[\]()\s;]+(?:;[^[\]()\s;]+|; +@[^[\]()\s;]+)*)\](?!\(|\[[^[\]^@(][^[\]]*\](?!\())/y
 
 export function matchAt(pattern: RegExp, source: string, offset: number): RegExpExecArray | null {
   pattern.lastIndex = offset

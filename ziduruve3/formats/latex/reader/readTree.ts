@@ -9,7 +9,8 @@ import { blankOf, type Token, Tokenizer } from './tokens'
 
 /** The slides on which a presentation shows something, as in `\item<2-| alert@1>`. */
 const OVERLAY = /\s*<([^<>{}\\]{1,200})>\*?/y
-const SLIDES = /^(?:[-+.,()\d\s|:*]|all|presentation|article|beamer|handout|trans|second|[a-z]+@)+$/
+const SLIDES =
+  /^(?:[-+.,()\d\s|:*]|(?:all|presentation|article|beamer|handout|trans|second)(?![a-z@])|[a-z]+@)+$/
 /** How the formatter shields a character from the command before it, and marks from each other. */
 const SHIELDED = /\s*\{[[*]\}/y
 const PARENTHESES = /\s*\([^()\n]*\)/y

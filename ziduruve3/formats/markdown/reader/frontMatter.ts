@@ -11,7 +11,7 @@ export interface FrontMatter extends FrontMatterBlock {
   body: string
 }
 
-const KEY = /^[^\s:][^:\n]*:(\s|$)/m
+const KEY = /^[^\s:][^:\n\r\u2028\u2029]*:(\s|$)/m
 
 export function findFrontMatter(text: string): FrontMatterBlock {
   const [source, lines] = /^---[ \t]*\n([^]*?\n)??(?:---|\.{3})[ \t]*(?=\n|$)/.exec(text) ?? []

@@ -22,7 +22,8 @@ const DOLLAR = 36
 const LESS_THAN = 60
 const OPENING_BRACKET = 91
 
-const aboveUnderline = /.*\n[ \t>]*(?:[|:][ :]*)?[-=][-=|: \t]*$/my
+/** A line separator ends no line of Markdown, but would end one for `.` and `$`. */
+const aboveUnderline = /[^\n]*\n[ \t>]*(?:[|:][ :]*)?[-=][-=|: \t]*(?![^\n])/y
 /** Words after a name and a colon are no address, but the name of a file is. */
 const linkDefinition =
   /\[[^\]\n@^(][^\]\n]*\]: *(?:<?(?:[a-z]+:|[./#])\S*|\S+(?<=\.[a-z]\w{0,9}(?:#[\w-]{0,99})?)|<[^<>\n]+>)(?: +["'(].*| *)$/imy

@@ -51,7 +51,8 @@ const escapedAddress =
   /(?<![\p{L}\d/])(?:https?:\/\/|www\.)(?:\\[*_~&]|(?!["<>[\\\]`|])[!-~])*(?<![*_~.,:;!?')])/giu
 
 /** A citation that tells a page is text here, but not to others. */
-const escapedCitation = /\\(\[[^[\]\n]*(?<![^\s[-])@[^[\]\n]*\])(?![([:])/g
+const escapedAside = /\\(\[[^[\]\n]*\])(?![([:])/g
+const citedId = /(?<![^\s[-])@/
 
 /** "[[Page]]", "[!NOTE]", "#tag" and "==mark==" are text here, but more to others. */
 const escapedBrackets = /\\\[\\(?=\[(?!\()[^[\]\n@^]+\]\])|\\(?=\[!\w+\](?!:))/g
@@ -65,7 +66,9 @@ function text(node: Text, parent: Parents | undefined, state: State, info: Info)
   return defaultHandlers
     .text(node, parent, state, info)
     .replace(escapedAddress, (address) => address.replace(/\\([*_~]|&(?!\w+;))/g, '$1'))
-    .replace(escapedCitation, (escaped, cited: string) => (atomAt(cited, 0) ? escaped : cited))
+    .replace(escapedAside, (escaped, aside: string) =>
+      citedId.test(aside) && !atomAt(aside, 0) ? aside : escaped,
+    )
     .replace(escapedBrackets, (escaped) => escaped.replaceAll('\\', ''))
     .replace(escapedLineStart, '')
     .replace(escapedComment, (escaped) => escaped.replace(/\\([!-/:-@[-`{}~])/g, '$1'))
