@@ -307,7 +307,7 @@ test('the text set up last stays, and a failed one leaves it', async ({ preview,
   expect(await preview.sent('textHandled')).toHaveLength(2)
 })
 
-test('fades the cut edges of a wide table', async ({ preview, page }) => {
+test('fades the cut edges of a wide table, but not on paper', async ({ preview, page }) => {
   await preview.call('setupText', `<table><tr>${'<td>a</td>'.repeat(12)}</tr></table>`, 'html')
   const wrapper = page.locator('.tableWrapper')
   for (const [left, mask] of [
@@ -318,6 +318,9 @@ test('fades the cut edges of a wide table', async ({ preview, page }) => {
     await wrapper.evaluate((element, left) => element.scrollTo({ left }), left)
     await expect(wrapper).toHaveClass(mask)
   }
+  await expect(wrapper).not.toHaveCSS('mask-image', 'none')
+  await page.emulateMedia({ media: 'print' })
+  await expect(wrapper).toHaveCSS('mask-image', 'none')
 })
 
 test('scales the paper layout to the frame', async ({ preview, page }) => {
