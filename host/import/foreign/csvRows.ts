@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
+import { setImmediate } from 'node:timers/promises'
 import { parse } from 'csv-parse'
 
 /** Windows-1252 between 0x80 and 0x9F, which Node's own decoder leaves as control characters. */
@@ -20,6 +21,14 @@ function decode(bytes: Buffer): string {
   return western.replace(/[\x80-\x9F]/g, (sign) => WESTERN_SIGNS.charAt(sign.charCodeAt(0) - 0x80))
 }
 
+/** The host answers others between them, also where they hold thousands of empty rows. */
+async function* piecesOf(text: string): AsyncGenerator<string> {
+  for (const piece of text.match(/[^]{1,4096}/gu) ?? []) {
+    await setImmediate()
+    yield piece
+  }
+}
+
 /** The records of a CSV file whose column names are plain words, these first. */
 export async function readCsvRows(
   file: string,
@@ -35,5 +44,5 @@ export async function readCsvRows(
     skip_records_with_error: true,
   })
   parser.on('skip', onSkipped)
-  return Readable.from(text.match(/[^]{1,65536}/gu) ?? []).pipe(parser)
+  return Readable.from(piecesOf(text)).pipe(parser)
 }

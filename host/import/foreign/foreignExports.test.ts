@@ -233,6 +233,14 @@ test('reads the mood tracker as real CSV, up to a quote that never closes', asyn
   ])
 })
 
+test('a file of empty rows leaves the host time for others', async () => {
+  let answers = 0
+  const timer = setInterval(() => answers++, 1)
+  await imported('moods.csv', `year,date,time,mood\n${'\n'.repeat(40_000)}`)
+  clearInterval(timer)
+  expect(answers).toBeGreaterThan(5)
+})
+
 test('reads the dates and titles of newer mood exports', async () => {
   const rows = [
     'full_date,date,weekday,time,mood,activities,note_title,note',
