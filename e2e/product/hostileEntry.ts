@@ -48,6 +48,9 @@ const drawingAddress = `data:image/svg+xml;base64,${btoa(repeatedDrawing)}`
 /** What a member may call themselves. */
 export const ENDLESS_USER = { displayName: 'א a '.repeat(150_000), photoURL: drawingAddress }
 
+const times = (count: number, piece: (number: number) => string) =>
+  Array.from({ length: count }, (_, number) => piece(number)).join('')
+
 /** By their first word, entries that the window would never be done with if it drew them as they are. */
 export const ENDLESS_ENTRIES = {
   Numbers: { type: 'markdown', text: `Numbers\n\n${'1. '.repeat(3000)}x` },
@@ -57,6 +60,14 @@ export const ENDLESS_ENTRIES = {
   Drawing: {
     type: 'html',
     text: `<p>Drawing <img src="${drawingAddress}"></p>`,
+  },
+  Letters: {
+    type: 'html',
+    text: `<p>Letters</p><p>${times(400, (n) => `<b class="a${n}">`)}</p>${'<p>x</p>'.repeat(20_000)}`,
+  },
+  Link: {
+    type: 'html',
+    text: `<p>Link</p><p><a href="https://a.example/${'a'.repeat(50_000)}"></p>${'<p>x</p>'.repeat(5000)}`,
   },
   Details: {
     type: 'html',

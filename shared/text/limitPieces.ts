@@ -8,8 +8,14 @@ const LINE_START = /(?<=\n|\r(?!\n))/
 const FENCE = new RegExp(`^ {0,3}(\`{3,}(?!.*\`)|${TILDE_FENCE})`)
 /** Of a script's tables. Tabs in front of a line only indent it. */
 const CELL_END = /(?<=\S)\t/g
+/** A parser repeats these in every block until they are closed, with all that stands in them. */
+const REPEATED = 'a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u'
+const IS_REPEATED = new RegExp(`^</?(?:${REPEATED})(?=[\\s/>])`, 'i')
 /** The editor's cells each hold a paragraph, which costs no more than the words would without it. */
-const ELEMENT = /<(?:\/?ul\b[^<>]*|(?!p\b)[a-z]|(?<!<t[dh]\b[^<>]*><)p\b)/gi
+const ELEMENT = new RegExp(
+  `<(?:/?(?:ul|${REPEATED})(?=[\\s/>])[^<>]*|(?!p\\b)[a-z]|(?<!<t[dh]\\b[^<>]*><)p\\b)`,
+  'gi',
+)
 const TAG = /<[a-z][^<>]*>?|<[/!?][^<>]*>/gi
 const TAG_INSIDE_LINE =
   /<\/?(?:a|b|code|del|em|font|i|ins|mark|s|small|span|strike|strong|sub|sup|u)(?=[\s>])[^<>]*>/gi
@@ -17,6 +23,8 @@ const TAG_INSIDE_LINE =
 const MOST_PIECES = 10_000
 /** A year of notes may hold more, but has words between them. */
 const CHARACTERS_PER_PIECE = 5
+/** Of a tag that is repeated. */
+const CHARACTERS_PER_ELEMENT = 100
 
 /** After each line, how many pieces there are up to its end. */
 function countPieces(lines: string[]): number[] {
@@ -32,13 +40,21 @@ function countPieces(lines: string[]): number[] {
   })
 }
 
-/** Where each element begins. One of a task list counts twice: a box is drawn with it. */
-function elementsOf(html: string): number[] {
-  const elements: number[] = []
-  let isTask = false
+/** At each element, how many there are up to it. One of a task list counts twice: a box is drawn with it. */
+function countElements(html: string): { index: number; total: number }[] {
+  const elements: { index: number; total: number }[] = []
+  const open: number[] = []
+  let [total, repeated, isTask] = [0, 0, false]
   for (const { 0: tag, index } of html.matchAll(ELEMENT)) {
+    const isClosing = tag.startsWith('</')
     if (/^<\/?ul/i.test(tag)) isTask = /\btask/.test(tag)
-    if (!tag.startsWith('</')) elements.push(...(isTask ? [index, index] : [index]))
+    if (!isClosing) {
+      total += (isTask ? 2 : 1) + Math.floor(repeated / CHARACTERS_PER_ELEMENT)
+      elements.push({ index, total })
+    }
+    if (!IS_REPEATED.test(`${tag}>`)) continue
+    if (!isClosing) open.push(tag.length)
+    repeated += isClosing ? -(open.pop() ?? 0) : tag.length
   }
   return elements
 }
@@ -57,7 +73,7 @@ export function isDense(text: string, format: string, most = MOST_PIECES): boole
     return isTooMuch(pieces, text.length, most)
   }
   if (format !== 'html' || text.length < most) return false
-  const elements = elementsOf(text).length
+  const elements = countElements(text).at(-1)?.total ?? 0
   return elements > most && isTooMuch(elements, text.replace(TAG, '').length, most)
 }
 
@@ -81,7 +97,7 @@ const wordsOf = (html: string) =>
 export function limitPieces(text: string, format: 'html' | 'md', most = MOST_PIECES): Limited {
   if (!isDense(text, format, most)) return { drawn: text, rest: '' }
   if (format === 'html') {
-    const end = elementsOf(text)[most]
+    const end = countElements(text).find(({ total }) => total > most)?.index
     return { drawn: text.slice(0, end), rest: restBlock(wordsOf(text.slice(end))) }
   }
   const lines = text.split(LINE_START)

@@ -1,11 +1,15 @@
 import { boundedPreview, PREVIEW_LENGTH } from '@shared/journal/entryFields'
 import type { EntryType } from '@shared/journal/records'
+import { limitPieces } from '@shared/text/limitPieces'
 import { sanitizeHtml } from '@window/services/sanitizeHtml'
 import { shallowRef } from 'vue'
 
 /** What parts words for their reader. */
 const PARTING = `p, div, br, img, ul, ol, li, dl, dt, dd, h1, h2, h3, h4, h5, h6, blockquote, pre, td, th,
   caption, figcaption, summary, center, section, article, aside, header, footer`
+
+/** Many times what stands in a preview. */
+const MOST_PIECES = 1000
 
 /** In plain text, "10⁶" would be "106". */
 const DIGITS = { sup: '⁰¹²³⁴⁵⁶⁷⁸⁹', sub: '₀₁₂₃₄₅₆₇₈₉' }
@@ -43,7 +47,8 @@ const withEllipsis = (words: string) => `${words.replace(/\s+\S{0,24}$/, '')}…
 export function excerptOf({ previewText, type, text: whole }: Previewed) {
   // A template's content is inert: its pictures are not fetched.
   const template = document.createElement('template')
-  template.innerHTML = sanitizeHtml(toHtml(boundedPreview(previewText ?? '', type), type))
+  const html = toHtml(boundedPreview(previewText ?? '', type), type)
+  template.innerHTML = sanitizeHtml(limitPieces(html, 'html', MOST_PIECES).drawn)
   const { content } = template
   const isCut =
     type === 'html' &&
