@@ -310,6 +310,13 @@ test.each([
   expect(await editorForm(markdown)).toContain(expected)
 })
 
+test('a long address to which thousands refer is not repeated for each', async () => {
+  const markdown = `${'![a] '.repeat(3000)}\n\n[a]: http://a.example/${'b'.repeat(80_000)}`
+  const html = await editorForm(markdown)
+  expect(html.length).toBeLessThan(1_000_000)
+  expect(html).toContain('[a]: http://a.example/')
+})
+
 test('empty lines in a script and addresses behind a bracket do not hold up the save', async () => {
   expect((await write(p(`[${'@a '.repeat(100_000)}`))).value).toContain('@a @a')
   const lines = `a${'\n'.repeat(200_000)}b`

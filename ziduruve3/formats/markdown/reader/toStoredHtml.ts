@@ -47,16 +47,25 @@ function paragraph(children: ElementContent[]): Element {
   return element('p', { dir: 'auto' }, children)
 }
 
+/** In characters. HTML repeats an address, or the picture that it holds, at every reference. */
+const MOST_REPEATED = 20_000_000
+
 function usedDefinitions(tree: Root): Map<string, Definition> {
-  const used = new Set<string>()
+  const uses = new Map<string, number>()
   const definitions: Definition[] = []
   visit(tree, (node) => {
     if (node.type === 'definition') definitions.unshift(node)
-    if (node.type === 'linkReference' || node.type === 'imageReference') used.add(node.identifier)
+    if (node.type === 'linkReference' || node.type === 'imageReference')
+      uses.set(node.identifier, (uses.get(node.identifier) ?? 0) + 1)
   })
-  return new Map(
-    definitions.filter((it) => used.has(it.identifier)).map((it) => [it.identifier, it]),
-  )
+  let repeated = 0
+  const isUsed = ({ identifier, url, title }: Definition) => {
+    const length = (uses.get(identifier) ?? 0) * (url.length + (title?.length ?? 0))
+    if (!uses.has(identifier) || repeated + length > MOST_REPEATED) return false
+    repeated += length
+    return true
+  }
+  return new Map(definitions.filter(isUsed).map((it) => [it.identifier, it]))
 }
 
 function childrenOf(parent: Parents, context: Context): ElementContent[] {
