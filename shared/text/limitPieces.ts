@@ -10,10 +10,9 @@ const FENCE = new RegExp(`^ {0,3}(\`{3,}(?!.*\`)|${TILDE_FENCE})`)
 const CELL_END = /(?<=\S)\t/g
 /** A parser repeats these in every block until they are closed, with all that stands in them. */
 const REPEATED = 'a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u'
-const IS_REPEATED = new RegExp(`^</?(?:${REPEATED})(?=[\\s/>])`, 'i')
 /** The editor's cells each hold a paragraph, which costs no more than the words would without it. */
 const ELEMENT = new RegExp(
-  `<(?:/?(?:ul|${REPEATED})(?=[\\s/>])[^<>]*|(?!p\\b)[a-z]|(?<!<t[dh]\\b[^<>]*><)p\\b)`,
+  `<(?:/?(?:ul|(${REPEATED}))(?=[\\s/>])[^<>]*|(?!p\\b)[a-z]|(?<!<t[dh]\\b[^<>]*><)p\\b)`,
   'gi',
 )
 const TAG = /<[a-z][^<>]*>?|<[/!?][^<>]*>/gi
@@ -45,14 +44,14 @@ function countElements(html: string): { index: number; total: number }[] {
   const elements: { index: number; total: number }[] = []
   const open: number[] = []
   let [total, repeated, isTask] = [0, 0, false]
-  for (const { 0: tag, index } of html.matchAll(ELEMENT)) {
+  for (const { 0: tag, 1: repeatedName, index } of html.matchAll(ELEMENT)) {
     const isClosing = tag.startsWith('</')
     if (/^<\/?ul/i.test(tag)) isTask = /\btask/.test(tag)
     if (!isClosing) {
       total += (isTask ? 2 : 1) + Math.floor(repeated / CHARACTERS_PER_ELEMENT)
       elements.push({ index, total })
     }
-    if (!IS_REPEATED.test(`${tag}>`)) continue
+    if (!repeatedName) continue
     if (!isClosing) open.push(tag.length)
     repeated += isClosing ? -(open.pop() ?? 0) : tag.length
   }

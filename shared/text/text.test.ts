@@ -88,7 +88,7 @@ test.each([
   ['html', '<li>a', '<li dir="auto">some words'],
   ['html', '<td>1', '<tr><td><p>12.03.2024</p></td><td><p>Bread and soap</p></td></tr>'],
   ['html', '<ul class="task"><li>one two three</ul>', '<ul><li>one two three</ul>'],
-  ['html', '<p>a<b>b', '<p>some words, and <b>two</b> more'],
+  ['html', '<p>a<b>b', '<p>some words,<br>and <b>two</b> more'],
   ['html', `<p>a<a href="${'b'.repeat(400)}">b`, `<li>a<a href="${'b'.repeat(400)}">b</a>`],
   ['fountain', 'one\ttwo\n(x)\n', '\t\t\tONE\n\t\ttwo and more words\n\n'],
 ])('of %s, 100 KB of %j are dense, and of %j are not', (format, dense, other) => {
