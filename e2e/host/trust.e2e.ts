@@ -113,11 +113,8 @@ test('pictures of the web are shown, but none that the window would draw without
       response.writeHead(200).end(movingPicture(parseInt(url.slice(1))))
       return
     }
-    const levels = Array.from({ length: Number(url.slice(1)) }, (_, level) => {
-      return `<g id="l${level + 1}">${`<use href="#l${level}"/>`.repeat(10)}</g>`
-    })
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">
-      <rect id="l0" width="9" height="9"/>${levels.join('')}</svg>`
+      <rect width="9" height="9" style="filter:${'blur(2px)'.repeat(Number(url.slice(1)))}"/></svg>`
     response.writeHead(404, { 'content-type': 'image/svg+xml' }).end(svg)
   })
   await once(remote.listen(0, '127.0.0.1'), 'listening')
@@ -128,7 +125,7 @@ test('pictures of the web are shown, but none that the window would draw without
       await new Promise((resolve) => (image.onload = image.onerror = resolve))
       return image.naturalWidth
     }, src)
-  const widths = ['1', '6', '100.gif', '20000.gif'].map((path) =>
+  const widths = ['1', '500', '100.gif', '20000.gif'].map((path) =>
     load(`http://127.0.0.1:${port}/${path}`),
   )
   expect(await Promise.all(widths)).toEqual([9, 0, 1, 0])

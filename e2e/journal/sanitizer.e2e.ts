@@ -27,6 +27,7 @@ const CLEANED = {
   '<a href="x-apple.systempreferences:x">a</a>': '<a>a</a>',
   '<a href="//a.test/b">a</a><img src="//a.test/c">':
     '<a href="https://a.test/b">a</a><img src="https://a.test/c">',
+  '<img srcset="https://a.test/b 1x,data:image/svg+xml,c 2x">': '<img>',
   '<iframe srcdoc="x"></iframe><object data="x"></object><svg onload="x()"></svg>': '',
   '<form action="https://a.test"><input type="password"></form>': '<input type="checkbox">',
   '<p style="position:fixed;color:red;background:url(//a.test)">a</p>':

@@ -1,5 +1,5 @@
-import { isDrawingBomb } from './drawingBomb'
 import { limitAttributes } from './limitAttributes'
+import { addressesIn, isEndlessAddress, isQuicklyDrawn } from './pictureData'
 
 const words = (text: string) => text.trim().split(/\s+/)
 
@@ -60,11 +60,11 @@ export function allowedAttributeValue(name: string, value: string): string | nul
       return LINK_ADDRESS.test(address) ? address : null
     }
     case 'srcset':
-      return value.split(/\s+/).some(isDrawingBomb) || !MEDIA_ADDRESS.test(value) ? null : value
+      return MEDIA_ADDRESS.test(value) && addressesIn(value).every(isQuicklyDrawn) ? value : null
     case 'src':
     case 'poster': {
       const address = withScheme(value)
-      return MEDIA_ADDRESS.test(address) && !isDrawingBomb(address) ? address : null
+      return MEDIA_ADDRESS.test(address) && !isEndlessAddress(address) ? address : null
     }
     case 'id':
     case 'name':

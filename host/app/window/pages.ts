@@ -20,8 +20,8 @@ const CONTENT_SECURITY_POLICY = [
   "form-action 'none'",
 ].join('; ')
 
-/** These pages exist to run remote script, so they get a sandbox in place of the policy. */
-const SANDBOXED_PATHS = ['/captcha.html', '/recipes.html']
+/** These pages exist to run what is not ours, so they get a sandbox in place of the policy. */
+const SANDBOXED_PATHS = ['/captcha.html', '/drawing.html', '/recipes.html']
 
 const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',

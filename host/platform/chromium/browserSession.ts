@@ -1,7 +1,7 @@
 import type { Browser, CDPSession } from 'puppeteer-core'
 import type { HeaderRewriter } from '../web'
 import { findWindow } from './findWindow'
-import { rewriteHeaders, routePageRequests } from './interception'
+import { rewriteHeaders, routePageRequests, type DrawingTest } from './interception'
 import { COOKIE_NAME, ORIGIN } from './loopbackServer'
 import { refuseOtherPages } from './otherPages'
 import { guardForeignFrame } from './pageLink'
@@ -44,6 +44,7 @@ interface SessionOptions {
   openLink(url: string): void
   /** False when there is no such file. */
   prepareFile(url: string): Promise<boolean>
+  isDrawnInTime: DrawingTest
   onFocusChanged(focused: boolean): void
   onClosed(): void
   onCrashed(): void
@@ -52,7 +53,15 @@ interface SessionOptions {
 /** Takes over the browser's one window, and sees to it that there is never another. */
 export async function takeOverWindow(
   browser: Browser,
-  { token, rewriter, isDevelopment, openLink, prepareFile, ...events }: SessionOptions,
+  {
+    token,
+    rewriter,
+    isDevelopment,
+    openLink,
+    prepareFile,
+    isDrawnInTime,
+    ...events
+  }: SessionOptions,
 ): Promise<BrowserSession> {
   const { onFocusChanged, onClosed, onCrashed } = events
   const root = await browser.target().createCDPSession()
@@ -88,7 +97,7 @@ export async function takeOverWindow(
     // The host writes all files. The browser would save the page as it stands, by a dialog above the lock.
     root.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     followFrames(page, openLink),
-    routePageRequests(page, topFrameId, prepareFile),
+    routePageRequests(page, topFrameId, prepareFile, isDrawnInTime),
     rewriter && rewriteHeaders(root, rewriter),
     ...PERMISSIONS.map((name) =>
       root

@@ -260,6 +260,8 @@ export class ChromiumWindow implements AppWindow {
   setClosable = (closable: boolean) => void (this.closable = closable)
   setTitleBarOverlay = ({ color }: TitleBarOverlay) => this.updatePage({ titleBarColor: color })
   cursorPoint = async () => (await this.document?.call('pointer')) ?? null
+  isDrawnInTime = async (address: string) =>
+    (await this.document?.call('isDrawnInTime', address)) ?? false
   isDocumentEdited = () => this.edited
   setDocumentEdited = (edited: boolean) => void (this.edited = edited)
   show(): void {}

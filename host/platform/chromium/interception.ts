@@ -1,5 +1,4 @@
 import { FILES_PATH, FILES_SCHEME } from '@shared/config/addresses'
-import { isEndlessDrawing } from '@shared/html/drawingBomb'
 import { isEndlessInText } from '@shared/html/endlessPicture'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { HeaderList, HeaderRewriter } from '../web'
@@ -50,20 +49,29 @@ async function readPicture(page: CDPSession, requestId: string): Promise<Buffer>
   throw new Error('The picture is too large')
 }
 
+/** Whether the drawing at a `data:` address can be shown without holding up the window. */
+export type DrawingTest = (address: string) => Promise<boolean>
+
 /** An entry may show any picture of the web, and one that never ends would freeze the window. */
-async function checkPicture(page: CDPSession, { requestId, ...response }: Paused) {
+async function checkPicture(
+  page: CDPSession,
+  { requestId, ...response }: Paused,
+  isDrawnInTime: DrawingTest,
+) {
   const { responseStatusCode: responseCode = 0, responseHeaders = [] } = response
+  const { url } = response.request
   const hasContent = responseCode >= 200 && (responseCode < 300 || responseCode >= 400)
-  if (!hasContent || isOwn(response.request.url)) {
-    return page.send('Fetch.continueRequest', { requestId })
-  }
-  const body = await readPicture(page, requestId)
   const isDrawing = responseHeaders.some(
     ({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value),
   )
-  if (isDrawing ? isEndlessDrawing(body.toString('latin1')) : isEndlessInText(body)) {
-    throw new Error('The picture never ends')
-  }
+  // The media store has looked at its photos, but cannot try a drawing.
+  const isKnown = isOwn(url) && !(isDrawing && url.startsWith(ORIGIN + FILES_PATH))
+  if (!hasContent || isKnown) return page.send('Fetch.continueRequest', { requestId })
+  const body = await readPicture(page, requestId)
+  const isShown = isDrawing
+    ? await isDrawnInTime(`data:image/svg+xml;base64,${body.toString('base64')}`)
+    : !isEndlessInText(body)
+  if (!isShown) throw new Error('The picture never ends')
   return page.send('Fetch.fulfillRequest', {
     requestId,
     responseCode,
@@ -81,6 +89,7 @@ export function routePageRequests(
   page: CDPSession,
   topFrameId: string,
   prepareFile: (url: string) => Promise<boolean>,
+  isDrawnInTime: DrawingTest,
 ): Promise<void> {
   const patterns = [
     { urlPattern: `${FILES_SCHEME}*` },
@@ -88,7 +97,9 @@ export function routePageRequests(
     { urlPattern: 'http*', resourceType: 'Image' as const, requestStage: 'Response' as const },
   ]
   return intercept(page, patterns, async (paused) => {
-    if (paused.responseStatusCode || paused.responseErrorReason) return checkPicture(page, paused)
+    if (paused.responseStatusCode || paused.responseErrorReason) {
+      return checkPicture(page, paused, isDrawnInTime)
+    }
     const { requestId, request, resourceType, frameId } = paused
     const { url } = request
     const isTopNavigation = resourceType === 'Document' && frameId === topFrameId

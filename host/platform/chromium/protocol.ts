@@ -41,6 +41,8 @@ export interface PageAgent {
   update(state: PageState): void
   pointer(): Point | null
   inputHandled(): Promise<void>
+  /** Whether the drawing at a `data:` address can be shown without holding up the window. */
+  isDrawnInTime(address: string): Promise<boolean>
   /** Whether the browser shows its own menu over the page. */
   hasBrowserMenu(): boolean
   hasFocus(): boolean

@@ -1,4 +1,4 @@
-import { isDrawingBomb } from '@shared/html/drawingBomb'
+import { isQuicklyDrawn } from '@shared/html/pictureData'
 import type { SignedInUser } from '@window/services/sessionState'
 
 /** The account's own value, else that of the last sign-in provider that has one. */
@@ -10,5 +10,5 @@ export const shownName = (user: SignedInUser | null) => shown(user, 'displayName
 
 export function shownPhoto(user: SignedInUser | null): string {
   const address = shown(user, 'photoURL')
-  return isDrawingBomb(address) ? '' : address
+  return isQuicklyDrawn(address) ? address : ''
 }

@@ -1,6 +1,6 @@
 // How replies are read. Peers differ: numbers come as texts and the other way round, null stands for
 // an absent field, and fields that are unknown here are passed over.
-import { isDrawingBomb } from '@shared/html/drawingBomb'
+import { isQuicklyDrawn } from '@shared/html/pictureData'
 import { boundedLine, boundedText } from '@shared/journal/boundedLine'
 import { z } from '@shared/zodWithoutEval'
 
@@ -13,7 +13,7 @@ export const line = text.transform(boundedLine)
 export const passage = text.transform((words) => boundedText(words, 10_000))
 
 /** The address of a picture that the window shows. */
-export const picture = text.refine((address) => !isDrawingBomb(address))
+export const picture = text.refine(isQuicklyDrawn)
 
 export const number = z.union([
   z.number(),

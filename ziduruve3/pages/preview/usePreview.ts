@@ -4,13 +4,13 @@ import type { PreviewResult } from '../../commands/previewing/reading'
 import { injectLinkHead, overrideStyleCss } from '../../ui/head'
 import { sanitizeHtml } from '../../ui/sanitizeHtml'
 import { directBlocks } from '../../ui/directBlocks'
+import { dropHugePictures } from '../../ui/dropHugePictures'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { partTurningParagraphs } from '../../ui/partTurningParagraphs'
 import { prepareTableMask } from '../../ui/tableMask'
 import { useFrameLook } from '../../ui/useFrameLook'
 import { breakLongTexts } from './breakLongTexts'
 import { directLongParagraphs } from './directLongParagraphs'
-import { dropHugePictures } from './dropHugePictures'
 import { replaceDiagramBlocks } from './embedFrames'
 import { makeRoomForNumbers } from './makeRoomForNumbers'
 import { drawPlayers } from './mediaPlayers'
@@ -72,8 +72,10 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
   }
 
   async function drawn(html: string): Promise<DocumentFragment> {
-    const content = document.createElement('div')
+    const content = document.implementation.createHTMLDocument().createElement('div')
     content.innerHTML = sanitizeHtml(html)
+    await dropHugePictures(content)
+    document.adoptNode(content)
     dropLayoutBlanks(content)
     directBlocks(content)
     breakLongTexts(content)
@@ -83,7 +85,6 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     noteOwnColors(content)
     nameTickBoxes(content)
     drawPlayers(content)
-    await dropHugePictures(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     // One by one, a hundred thousand paragraphs would be more arguments than a call can take.
     const nodes = document.createRange()

@@ -1,4 +1,5 @@
 // Runs in every frame before its first script. Only the top frame gets the bridge.
+import { LONGEST_DRAWING, timeToDraw } from '@shared/pictures/timeToDraw'
 import { AGENT_KEY, type PageAgent } from '../protocol'
 import { createBridge } from './bridge'
 import { askForPath, chooseFiles, closeDialog } from './dialogs'
@@ -27,6 +28,7 @@ function startTopPage(): void {
     update: windowState.update,
     pointer: windowState.pointer,
     inputHandled,
+    isDrawnInTime: async (address) => (await timeToDraw(address)) <= LONGEST_DRAWING,
     hasBrowserMenu: windowState.hasBrowserMenu,
     hasFocus: () => document.hasFocus(),
     regainFocus,
