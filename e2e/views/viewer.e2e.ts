@@ -132,19 +132,17 @@ test('a picture in the text that comes late leaves no scroll bar beside it', asy
 test('a text shows its drawings, but none that would hold the window up', async ({ page }) => {
   test.slow()
   const bar = '<rect width="9" height="500" fill="red" filter="url(#shadow)"/>'
-  const moving = '<rect width="9" height="9"><animate attributeName="x" to="800" dur="3s"/></rect>'
   const copies = Array.from({ length: 9 }, (_, level) => {
     return `<g id="l${level + 1}">${`<use href="#l${level}"/>`.repeat(10)}</g>`
   })
   const drawings = {
-    Chart: `<filter id="shadow"><feDropShadow/></filter>${bar.repeat(50)}`,
-    Film: moving.repeat(50),
     Blurred: `<rect width="800" height="600" style="filter:${'blur(50px)'.repeat(100)}"/>`,
-    Restless: moving.repeat(20_000),
+    Chart: `<filter id="shadow"><feDropShadow/></filter>${bar.repeat(50)}`,
     Repeated: `<rect id="l0" width="9" height="9"/>${copies.join('')}`,
+    Film: '<rect width="9" height="9"><set attributeName="x" to="800"/></rect>'.repeat(5000),
   }
   const entries = Object.entries(drawings).map(([name, content], minutes) => {
-    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="600">${content}</svg>`
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="800">${content}</svg>`
     const address = `data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}`
     return { date: Date.now() - minutes * 60_000, text: `<p>${name} <img src="${address}"></p>` }
   })
@@ -153,7 +151,8 @@ test('a text shows its drawings, but none that would hold the window up', async 
   for (const name of Object.keys(drawings)) {
     await item(page, name).click()
     await expect(viewerText(page)).toHaveText(name)
-    const picture = viewerText(page).locator('img')
+    const picture = viewerText(page).locator('img[src]')
+    await expect(picture).toBeAttached()
     if (await picture.getAttribute('src')) shown.push(name)
   }
   expect(shown).toEqual(['Chart', 'Film'])

@@ -64,7 +64,8 @@ export function allowedAttributeValue(name: string, value: string): string | nul
     case 'src':
     case 'poster': {
       const address = withScheme(value)
-      return MEDIA_ADDRESS.test(address) && !isEndlessAddress(address) ? address : null
+      const isQuick = name === 'src' ? !isEndlessAddress(address) : isQuicklyDrawn(address)
+      return MEDIA_ADDRESS.test(address) && isQuick ? address : null
     }
     case 'id':
     case 'name':

@@ -1,18 +1,19 @@
+import { stillDrawing } from '@shared/pictures/stillDrawing'
 import { ExporterCommands } from '../bridge/exporterCommands'
 import type { DocxMode } from './model'
 import type { DocumentRequest, WriterMessage } from './wordDocument.worker'
 
 /** Only a page can draw SVG. */
 async function rasterize(drawing: Blob): Promise<ImageBitmap | undefined> {
+  if (!drawing.type.includes('svg')) return undefined
   const image = new Image()
-  image.src = URL.createObjectURL(drawing)
   try {
+    const source = encodeURIComponent(await drawing.text())
+    image.src = (await stillDrawing(`data:image/svg+xml;charset=utf-8,${source}`)) ?? ''
     await image.decode()
     return await createImageBitmap(image)
   } catch {
     return undefined
-  } finally {
-    URL.revokeObjectURL(image.src)
   }
 }
 

@@ -260,8 +260,7 @@ export class ChromiumWindow implements AppWindow {
   setClosable = (closable: boolean) => void (this.closable = closable)
   setTitleBarOverlay = ({ color }: TitleBarOverlay) => this.updatePage({ titleBarColor: color })
   cursorPoint = async () => (await this.document?.call('pointer')) ?? null
-  isDrawnInTime = async (address: string) =>
-    (await this.document?.call('isDrawnInTime', address)) ?? false
+  stillDrawing = async (address: string) => this.document?.call('stillDrawing', address)
   isDocumentEdited = () => this.edited
   setDocumentEdited = (edited: boolean) => void (this.edited = edited)
   show(): void {}

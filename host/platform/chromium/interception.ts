@@ -49,14 +49,14 @@ async function readPicture(page: CDPSession, requestId: string): Promise<Buffer>
   throw new Error('The picture is too large')
 }
 
-/** Whether the drawing at a `data:` address can be shown without holding up the window. */
-export type DrawingTest = (address: string) => Promise<boolean>
+/** Answers with a still picture of a drawing, unless it takes too long. Both are `data:` addresses. */
+export type StillDrawing = (address: string) => Promise<string | undefined>
 
 /** An entry may show any picture of the web, and one that never ends would freeze the window. */
 async function checkPicture(
   page: CDPSession,
   { requestId, ...response }: Paused,
-  isDrawnInTime: DrawingTest,
+  stillDrawing: StillDrawing,
 ) {
   const { responseStatusCode: responseCode = 0, responseHeaders = [] } = response
   const { url } = response.request
@@ -64,14 +64,14 @@ async function checkPicture(
   const isDrawing = responseHeaders.some(
     ({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value),
   )
-  // The media store has looked at its photos, but cannot try a drawing.
+  // The media store has looked at its photos, but cannot draw.
   const isKnown = isOwn(url) && !(isDrawing && url.startsWith(ORIGIN + FILES_PATH))
   if (!hasContent || isKnown) return page.send('Fetch.continueRequest', { requestId })
-  const body = await readPicture(page, requestId)
-  const isShown = isDrawing
-    ? await isDrawnInTime(`data:image/svg+xml;base64,${body.toString('base64')}`)
-    : !isEndlessInText(body)
-  if (!isShown) throw new Error('The picture never ends')
+  let body = await readPicture(page, requestId)
+  if (isDrawing) {
+    const still = await stillDrawing(`data:image/svg+xml;base64,${body.toString('base64')}`)
+    body = Buffer.from(still?.split(',')[1] ?? '', 'base64')
+  } else if (isEndlessInText(body)) throw new Error('The picture never ends')
   return page.send('Fetch.fulfillRequest', {
     requestId,
     responseCode,
@@ -89,7 +89,7 @@ export function routePageRequests(
   page: CDPSession,
   topFrameId: string,
   prepareFile: (url: string) => Promise<boolean>,
-  isDrawnInTime: DrawingTest,
+  stillDrawing: StillDrawing,
 ): Promise<void> {
   const patterns = [
     { urlPattern: `${FILES_SCHEME}*` },
@@ -98,7 +98,7 @@ export function routePageRequests(
   ]
   return intercept(page, patterns, async (paused) => {
     if (paused.responseStatusCode || paused.responseErrorReason) {
-      return checkPicture(page, paused, isDrawnInTime)
+      return checkPicture(page, paused, stillDrawing)
     }
     const { requestId, request, resourceType, frameId } = paused
     const { url } = request

@@ -41,8 +41,8 @@ export interface PageAgent {
   update(state: PageState): void
   pointer(): Point | null
   inputHandled(): Promise<void>
-  /** Whether the drawing at a `data:` address can be shown without holding up the window. */
-  isDrawnInTime(address: string): Promise<boolean>
+  /** A still picture of a drawing, unless it takes too long. Both are `data:` addresses. */
+  stillDrawing(address: string): Promise<string | undefined>
   /** Whether the browser shows its own menu over the page. */
   hasBrowserMenu(): boolean
   hasFocus(): boolean

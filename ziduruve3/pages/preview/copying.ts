@@ -1,5 +1,6 @@
 import { itemLines } from '../../formats/itemLines'
 import { keepBlanks } from '../../formats/keepBlanks'
+import { restoreDrawings } from '../../ui/drawings'
 import { restoreDiagramBlocks } from './embedFrames'
 import { restoreMedia } from './mediaPlayers'
 
@@ -54,6 +55,7 @@ function dropLastLine(copy: Element): boolean {
 function restoreSources(copy: HTMLElement): void {
   restoreDiagramBlocks(copy)
   restoreMedia(copy)
+  restoreDrawings(copy)
   for (const formula of copy.querySelectorAll('[data-type$="-tex"]')) {
     formula.textContent = formula.querySelector('annotation')?.textContent ?? formula.textContent
   }
