@@ -12,9 +12,6 @@ const ASKED_AGAIN_AT_ONCE = 200
 const showsDrawing = (diagram: HTMLIFrameElement) =>
   !!diagram.contentDocument?.querySelector('svg > *')
 
-/** Each drawing of the text is made still first. */
-const isHeld = (picture: HTMLImageElement) => picture.matches('[data-drawing]:not([src])')
-
 /**
  * Waits for the pictures, fonts and diagrams of a preview page, for as long as more of them appear,
  * and then for its user.
@@ -26,9 +23,15 @@ export async function untilPrintable(page: Document): Promise<void> {
 
   const askedAgain = new Set<HTMLImageElement>()
   function countMissingPictures(): number {
-    const waiting = [...page.images].filter((picture) => !picture.complete || isHeld(picture))
+    // Of each drawing, a still picture is made first.
+    const coming = new Set(page.querySelectorAll('img[data-drawing]:not([src])'))
+    const waiting = [...page.images].filter((picture) => !picture.complete || coming.has(picture))
     const refused = [...page.images].filter(
-      (picture) => !waiting.includes(picture) && !picture.naturalWidth && !askedAgain.has(picture),
+      (picture) =>
+        picture.complete &&
+        !picture.naturalWidth &&
+        !askedAgain.has(picture) &&
+        !coming.has(picture),
     )
     for (const picture of refused.slice(0, Math.max(0, ASKED_AGAIN_AT_ONCE - waiting.length))) {
       askedAgain.add(picture)
