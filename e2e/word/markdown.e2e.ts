@@ -89,6 +89,13 @@ test('a footnote is written below its sentence, takes line breaks, and goes when
   expect((await stored(word, 'md')).trim()).toBe('Text[^1] and more')
 })
 
+test('a footnote that is dragged onto a line goes beside it', async ({ openWord, page }) => {
+  await openWord('some words\n\n[^n]: note', 'md')
+  const line = page.getByText('some words')
+  await page.locator('[data-drag-handle]').dragTo(line, { targetPosition: { x: 20, y: 10 } })
+  await expect(page.locator('.text2 p')).toHaveText(['note', 'some words', ''])
+})
+
 test('lines that are pasted into a footnote are lines of it', async ({ openWord, page }) => {
   const word = await openWord('', 'md')
   for (const [place, note] of [

@@ -1,12 +1,6 @@
 import { Extension } from '@tiptap/core'
 import type { ResolvedPos, Slice } from '@tiptap/pm/model'
-import {
-  type EditorState,
-  type NodeSelection,
-  Plugin,
-  Selection,
-  TextSelection,
-} from '@tiptap/pm/state'
+import { type EditorState, NodeSelection, Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { wordsOfCell } from './cellPastes'
@@ -18,6 +12,12 @@ import { insertAbove, linesAbove, linesBelow } from './wholeLines'
 function draggedIn({ state, dragging }: EditorView): EditorState {
   const { node } = (dragging ?? {}) as { node?: NodeSelection }
   return node ? state.apply(state.tr.setSelection(node)) : state
+}
+
+/** A footnote or a figure, which has a handle. The core puts it beside the line on which it is dropped. */
+function isDraggedBlock({ selection }: EditorState): boolean {
+  const node = selection instanceof NodeSelection ? selection.node : null
+  return Boolean(node?.isBlock && node.type.spec.draggable)
 }
 
 /** Beside the words of a cell, their end is meant. The core would add a cell there, or tear the table in two. */
@@ -60,6 +60,7 @@ export const drops = Extension.create({
           const place = view.posAtCoords({ left, top })
           if (!place) return false
           const state = draggedIn(view)
+          if (view.dragging && isDraggedBlock(state)) return false
           const $from = aboveLine(besideText(state.doc.resolve(place.pos)), slice)
           if (!isMoved && !$from.parent.isTextblock) return false
           const { from, to } = state.selection
