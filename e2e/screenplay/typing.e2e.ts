@@ -179,6 +179,14 @@ test('lines that an entry breaks within a paragraph stay lines, but for a headin
   }
 })
 
+test('code that is copied from a document keeps its lines', async ({ editor }) => {
+  const code = 'if x:\n    y()'
+  const html = `<p data-pm-slice="0 0 []">Run:</p><pre><code>${code}</code></pre><p>Done.</p>`
+  await editor.load('')
+  await pasteInto(editor.surface, { 'text/html': html, 'text/plain': `Run:\n\n${code}\n\nDone.` })
+  expect(await editor.saved()).toBe(`Run:\n${code}\nDone.`)
+})
+
 test('what is pasted into a cell takes no word, and cells keep their columns', async ({
   editor,
 }) => {

@@ -6,6 +6,9 @@ import { BEFORE_PARAGRAPH, isUnforcedTopLine, lineRule } from './lines'
 import { releaseLine } from './plainParagraph'
 
 export const paragraph = chosen(Paragraph).extend({
+  /** The lines of code, which scripts lack, become lines of their own (`lineBreaks`). */
+  parseHTML: () => [{ tag: 'p' }, { tag: 'pre', preserveWhitespace: 'full', priority: 40 }],
+
   addCommands: () => ({
     setParagraph:
       () =>
