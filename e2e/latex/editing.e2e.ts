@@ -487,6 +487,12 @@ test('a list with a broken line is pasted into a caption', async ({ editor, page
   await expect(editor.surface).toContainText('Caption')
 })
 
+test('headings that are pasted are sections', async ({ editor }) => {
+  await editor.load('')
+  await pasteInto(editor.surface, { 'text/html': '<h1>a</h1><p>b</p><h2>c</h2><p>d</p>' })
+  expect(await editor.body()).toBe(lines(tex`\section{a}`, 'b', '', tex`\subsection{c}`, 'd'))
+})
+
 test('lines come after a table that is selected whole', async ({ editor }) => {
   const table = lines(tex`\begin{tabular}{c|c}`, 'a & b', tex`\end{tabular}`)
   await editor.load(table)

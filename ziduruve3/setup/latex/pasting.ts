@@ -1,4 +1,6 @@
 import { Extension } from '@tiptap/core'
+import { DOMParser } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
 import { adaptSliceToLatex } from '../../formats/html/repair/repairHtml'
 import { repairPaste } from '../word/pasting'
 
@@ -7,4 +9,18 @@ export const pasting = Extension.create({
   name: 'pasting',
   transformPastedHTML: (html) =>
     html.includes('data-pm-slice') ? adaptSliceToLatex(html) : repairPaste(html, 'md'),
+
+  addProseMirrorPlugins() {
+    const { schema } = this.editor
+    // Only those of LaTeX documents say that they are sections. In an item, a heading is a line.
+    const headings = [1, 2, 3].map((level) => ({
+      tag: `h${level}:not(li *)`,
+      node: 'section',
+      attrs: { level },
+    }))
+    const { rules } = DOMParser.fromSchema(schema)
+    return [
+      new Plugin({ props: { clipboardParser: new DOMParser(schema, [...rules, ...headings]) } }),
+    ]
+  },
 })
