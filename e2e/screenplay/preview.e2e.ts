@@ -1,7 +1,9 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { readMemberText, withZipMembers } from '@host/files/zipArchive'
 import type { PreviewFrameCommands } from '@shared/frames/preview'
+import type { ScreenplayFrameCommands } from '@shared/frames/screenplay'
 import { expect, test } from '../frames/fixture'
+import { pasteInto } from '../frames/framePage'
 
 const SAMPLE = readFileSync('ziduruve3/samples/harbour.fountain', 'utf8')
 const [TITLE, BODY] = SAMPLE.split('\n\n\n')
@@ -84,6 +86,31 @@ test('a script is exported in both formats, whichever it came in', async ({ open
   expect(await convert(fdx, 'fdx', 'fdx')).toBe(fdx)
   expect(await convert(fdx, 'fdx', 'fountain')).toContain('Metadata 1: The **Last** Ferry\n')
   await expect(page.locator('[data-type=scene-heading-number]')).toHaveText(['1', '2'])
+})
+
+test('what is copied from the view of a script is pasted as a script', async ({
+  openFrame,
+  page,
+}) => {
+  const speeches = 'ANNA (V.O.)\nWhere is **he**?\n\nBOB ^\nHere.'
+  const script = `Rain. [[why?]]\n\nINT. HALL #3#\n\nAnna waits.\n\n${speeches}\n\nCUT TO:\n\n>END<`
+  const view = await openFrame<PreviewFrameCommands>('preview/index.html')
+  await view.call('setupTextForExport', script, 'fountain')
+  await page.keyboard.press('ControlOrMeta+a')
+  const copied = await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    document.body.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
+    return Object.fromEntries(
+      clipboardData.types.map((type) => [type, clipboardData.getData(type)]),
+    )
+  })
+
+  const address = 'screenplay/index.html?formatType=fountain'
+  const editor = await openFrame<ScreenplayFrameCommands>(address)
+  await editor.call('requestFocusAt', 'start')
+  await pasteInto(page.locator('.fountain.editor'), copied)
+  await editor.call('content', 'save', 'fountain')
+  expect((await editor.last<{ data: string }>('content'))!.data.trim()).toBe(script)
 })
 
 test('a script becomes a Word file in the screenplay styles', async ({ openFrame }, testInfo) => {

@@ -16,6 +16,8 @@ export interface PreviewResult {
   screenplay?: ScreenplayParseResult
   /** The view form, where `html` is another: FDX is shown in the editor form. */
   viewHtml?: string
+  /** What copied lines are as plain text, where that is not their words alone. */
+  writeLines?: ((html: string) => string) | undefined
 }
 
 export interface PreviewInput {

@@ -3,6 +3,7 @@ import { escapeHtml } from '@shared/html/escapeHtml'
 import { isDense } from '@shared/text/limitPieces'
 import { Converter } from '../../formats/screenplay/converter'
 import { FdxFormatter } from '../../formats/screenplay/fdx/formatter'
+import { FdxParser } from '../../formats/screenplay/fdx/parser'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { parseScreenplay, type ScreenplayType } from '../../formats/screenplay/parseScreenplay'
 import { Decorator, getPrintFormat } from '../../formats/screenplay/print/printFormats'
@@ -23,6 +24,22 @@ async function render(script: ScreenplayParseResult, input: PreviewInput): Promi
   )
 }
 
+const SPEECH = '[data-type="character-dialogue-block"]'
+
+const writeEditorForm = (html: string) => new FountainFormatter().format(html)
+
+/** Only FDX is written of the view form. It has no tables, whose plain text does without. */
+function writeViewForm(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  if (body.querySelector('table:not([data-pseudo])')) return ''
+  // Without its name, half a speech is lines.
+  for (const speech of body.querySelectorAll(`${SPEECH}:not(:has([data-type="character"]))`)) {
+    speech.replaceWith(...speech.childNodes)
+  }
+  const { root } = new FdxParser().parse(new FdxFormatter().format(body.innerHTML))
+  return writeEditorForm(new Converter().convert(root, 'edit'))
+}
+
 export async function readScreenplay(
   input: PreviewInput,
   type: ScreenplayType,
@@ -36,10 +53,14 @@ export async function readScreenplay(
     printFormat: getPrintFormat(metadata),
     screenplay,
   }
-  if (type === 'fountain') return { ...result, html: await render(screenplay, input) }
+  if (type === 'fountain') {
+    const html = await render(screenplay, input)
+    return { ...result, html, writeLines: input.mode === 'view' ? writeViewForm : undefined }
+  }
   const converter = new Converter()
   const viewHtml = converter.convert(root, 'view', metadata)
-  return { ...result, html: converter.convert(root, 'edit'), viewHtml }
+  const html = converter.convert(root, 'edit')
+  return { ...result, html, viewHtml, writeLines: writeEditorForm }
 }
 
 /** Each formatter reads its own form of the HTML; what is no screenplay is written as action. */

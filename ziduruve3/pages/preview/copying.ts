@@ -6,7 +6,7 @@ import { restoreMedia } from './mediaPlayers'
 
 const BLOCKS = `p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, pre, hr, table, thead, tbody,
   tfoot, tr, td, th, dl, dt, dd, figure, figcaption, details, summary, section, article`
-const PARTS = 'li, thead, tbody, tfoot, tr, td, th, dt, dd'
+const PARTS = 'li, thead, tbody, tfoot, tr, td, th, dt, dd, [data-type="character"]'
 
 /** A word of a heading is no heading, but an item needs its list, and lines of code their block. */
 function belongsIn(ancestor: Element, copy: Element): boolean {
@@ -56,6 +56,7 @@ function restoreSources(copy: HTMLElement): void {
   restoreDiagramBlocks(copy)
   restoreMedia(copy)
   restoreDrawings(copy)
+  for (const gap of copy.querySelectorAll('wbr')) gap.remove()
   for (const formula of copy.querySelectorAll('[data-type$="-tex"]')) {
     formula.textContent = formula.querySelector('annotation')?.textContent ?? formula.textContent
   }
@@ -120,13 +121,18 @@ function selectedIn(viewer: Element): Range | undefined {
 }
 
 /** The browser would leave out the numbers and bullets of lists, and all that is drawn. */
-export function copySelected(event: ClipboardEvent, viewer: Element | null): void {
+export function copySelected(
+  event: ClipboardEvent,
+  viewer: Element | null,
+  writeLines?: (html: string) => string,
+): void {
   const range = viewer && selectedIn(viewer)
   if (!range || !event.clipboardData) return
   const { copy, lineEnd } = cloneSelected(range, viewer)
   restoreSources(copy)
+  const lines = copy.querySelector(BLOCKS) && writeLines?.(copy.innerHTML)
   keepBlanks(copy)
   event.clipboardData.setData('text/html', copy.innerHTML + lineEnd)
-  event.clipboardData.setData('text/plain', plainText(copy))
+  event.clipboardData.setData('text/plain', lines || plainText(copy))
   event.preventDefault()
 }

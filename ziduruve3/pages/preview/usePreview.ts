@@ -1,4 +1,4 @@
-import { nextTick, reactive, watchEffect, type Ref } from 'vue'
+import { nextTick, reactive, shallowRef, watchEffect, type Ref } from 'vue'
 import type { EntryStats, PreviewCallbacks } from '../../commands/preview'
 import type { PreviewResult } from '../../commands/previewing/reading'
 import { injectLinkHead, overrideStyleCss } from '../../ui/head'
@@ -43,6 +43,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     margin: 0,
     clickableLink: true,
   })
+  const writeLines = shallowRef<PreviewResult['writeLines']>()
 
   watchEffect(() => {
     const { style } = document.body
@@ -62,6 +63,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
       } else {
         state.previewType = look.previewType
         state.printFormat = look.printFormat ?? 'screenplay'
+        writeLines.value = look.writeLines
         await nextTick()
         // What was selected as a whole stays so, and a drag would move it in place of selecting.
         getSelection()?.empty()
@@ -124,7 +126,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     changeStats: (stats) => (state.stats = stats),
   }
 
-  return { state, callbacks, maskTables }
+  return { state, callbacks, maskTables, writeLines }
 }
 
 /** Brings formulas, diagrams and tables to life; if it fails, the old document is still shown. */

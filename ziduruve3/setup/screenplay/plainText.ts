@@ -196,7 +196,9 @@ export const plainText = Extension.create({
       // Right below a speech, as if another Enter had left that speech.
       const hasLeft = hasWords && isNext && commands.command(leaveSpeech)
       if (!hasLeft && openEnd === '0') commands.command(isOwn ? clearEmptied : makeRoom)
-      if (!html || isOwn || html.includes('<td')) return false
+      // Speeches that the preview shows side by side stand in a table.
+      const isTable = html.includes('<td') && !html.includes('data-pseudo')
+      if (!html || isOwn || isTable) return false
       event.preventDefault()
       return view.pasteText(text, event)
     }
