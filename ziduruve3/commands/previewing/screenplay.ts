@@ -28,10 +28,10 @@ const SPEECH = '[data-type="character-dialogue-block"]'
 
 const writeEditorForm = (html: string) => new FountainFormatter().format(html)
 
-/** Only FDX is written of the view form. It has no tables, whose plain text does without. */
+/** Only FDX is written of the view form. It has no tables, and a source that is shown is one already. */
 function writeViewForm(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
-  if (body.querySelector('table:not([data-pseudo])')) return ''
+  if (body.querySelector('table:not([data-pseudo]), pre:not([data-type])')) return ''
   // Without its name, half a speech is lines.
   for (const speech of body.querySelectorAll(`${SPEECH}:not(:has([data-type="character"]))`)) {
     speech.replaceWith(...speech.childNodes)
