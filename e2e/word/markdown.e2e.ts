@@ -89,11 +89,17 @@ test('a footnote is written below its sentence, takes line breaks, and goes when
   expect((await stored(word, 'md')).trim()).toBe('Text[^1] and more')
 })
 
-test('a footnote that is dragged onto a line goes beside it', async ({ openWord, page }) => {
-  await openWord('some words\n\n[^n]: note', 'md')
-  const line = page.getByText('some words')
-  await page.locator('[data-drag-handle]').dragTo(line, { targetPosition: { x: 20, y: 10 } })
-  await expect(page.locator('.text2 p')).toHaveText(['note', 'some words', ''])
+test('a footnote that is dragged onto a line goes beside it, and a formula into it', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord('Sum: $ x $\nwords\n\n[^n]: note', 'md')
+  const place = { targetPosition: { x: 20, y: 10 } }
+  const line = page.locator('p', { hasText: 'words' })
+  await page.locator('.dragHandle').dragTo(line, place)
+  await expect(page.locator('.text2 p')).toHaveText([/^Sum/, 'note', 'words', ''])
+  await page.locator('[data-type="inline-tex"]').dragTo(line, place)
+  expect(await stored(word, 'md')).toMatch(/^Sum:\nw\w*\$ x \$\w*s\n/)
 })
 
 test('lines that are pasted into a footnote are lines of it', async ({ openWord, page }) => {
