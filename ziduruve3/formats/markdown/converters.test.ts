@@ -154,6 +154,7 @@ test.each([
   ['<img src="a"\n  alt="b"> c\n- d', p('<img src="a" alt="b"> c') + ul(li(p('d')))],
   ['a <b\nand c> d', p('a &lt;b') + p('and c> d')],
   ['**https://a.example/_b_**, *c*', p('<strong>https://a.example/_b_</strong>, <em>c</em>')],
+  ['**https://a.example/_b**c', p('<strong>https://a.example/_b</strong>c')],
   [
     '- [a\n  b](c)\n- d **e\n  f\n  g** `h\n  i`\n- j',
     ul(
