@@ -233,11 +233,19 @@ for (const [markup, count] of [
   })
 }
 
-test('a map of too many topics says so', async ({ openFrame, page }) => {
-  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
-  await preview.call('setupText', `~~~text renderAs=markmap\n${'- a\n'.repeat(20_000)}~~~`, 'md')
-  await expect(page.locator('iframe').contentFrame().getByRole('alert')).toContainText('too many')
-})
+for (const [kind, source] of [
+  ['markmap', '- a\n'.repeat(20_000)],
+  [
+    'mermaid',
+    `journey\n${Array.from({ length: 3000 }, (_, step) => `s${step}: 5: p${step}`).join('\n')}`,
+  ],
+] as const) {
+  test(`a ${kind} diagram of too many parts says so`, async ({ openFrame, page }) => {
+    const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+    await preview.call('setupText', `~~~text renderAs=${kind}\n${source}\n~~~`, 'md')
+    await expect(page.locator('iframe').contentFrame().getByRole('alert')).toContainText('too many')
+  })
+}
 
 const fractions = (depth: number) => `${'\\frac{1}{'.repeat(depth)}x${'}'.repeat(depth)}`
 
