@@ -55,7 +55,8 @@ test('the live chat opens with a token and its links outside, and says when none
   const helpDesk = Buffer.from(`<script>open('https://help.example/unasked')</script>
     <a href="https://help.example/letters" target="_blank">Lost letters</a><textarea></textarea>
     <a href="about:blank" target="_top">Away</a>
-    <script>for (const type of ['keydown', 'contextmenu'])
+    <script>setInterval(() => alert('Stay'), 100)
+    for (const type of ['keydown', 'contextmenu'])
       addEventListener(type, (e) => (document.title = (e.key ?? type) + e.defaultPrevented))</script>`)
   server.route('GET', /^\/chat\//, () => bytesResponse(helpDesk, 'text/html'))
   let expiresAt = 0
