@@ -13,6 +13,7 @@ test('a program is rebuilt in camel case, from an address that its id cannot lea
     description_short: 's',
     bg_color: 'red',
     'image@2x': 'i',
+    related_articles: Array(20_000).fill({ title: 'a' }),
     extra: 1,
   }
   const { client, request } = clientGiving(served)
@@ -21,6 +22,7 @@ test('a program is rebuilt in camel case, from an address that its id cannot lea
     shortDescription: 's',
     bgColor: 'red',
     'image@2x': 'i',
+    relatedArticles: Array(100).fill({ title: 'a' }),
   })
   expect(request.mock.lastCall?.[1]).toMatch(/\/v2\/programs\/\.\.%2Fa%3Fb\.json$/)
 })

@@ -77,6 +77,9 @@ export const categoryPage = z.object({
 
 const article = z.object({ type: optional(text), title: line, link: optional(text) })
 
+/** Tens of thousands would hold the window up. */
+const MOST_ARTICLES = 100
+
 const detail = {
   name: line,
   description: optional(passage),
@@ -85,7 +88,9 @@ const detail = {
   /** A program's archive, or a template's text. */
   url: optional(text),
   author: optional(author),
-  relatedArticles: optional(listOf(article)),
+  relatedArticles: optional(
+    listOf(article).transform((articles) => articles.slice(0, MOST_ARTICLES)),
+  ),
 }
 
 export const program = z.object({
