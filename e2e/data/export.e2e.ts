@@ -9,6 +9,7 @@ import type { Locator, Page } from '@playwright/test'
 import { expect, test } from '../harness'
 import { accessibilityFaults } from '../harness/accessibility'
 import { walkTo } from '../harness/keys'
+import { ENDLESS_DRAWING } from '../product/hostileEntry'
 import { seedEntries } from '../views/seed'
 import { paintLandscape } from '../views/seed/landscapes'
 import { chooseAction, item } from '../views/viewsPage'
@@ -30,6 +31,7 @@ function readDocx(path: string) {
 
 test('a Word file holds the chosen entries, however they are written', async ({ app, page }) => {
   const now = Date.now()
+  const icon = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><circle r="9"/></svg>'
   await seedEntries(page, [
     {
       date: now - 2000,
@@ -43,7 +45,8 @@ test('a Word file holds the chosen entries, however they are written', async ({ 
     {
       date: now,
       type: 'markdown',
-      text: '[Kept](https://example.org) ![](http://localhost:1/a)',
+      text: `[Kept](https://example.org) ![](http://localhost:1/a)![](${ENDLESS_DRAWING})
+        ![](data:image/svg+xml;base64,${btoa(icon)})`,
       tags: ['b'],
     },
   ])
@@ -60,8 +63,8 @@ test('a Word file holds the chosen entries, however they are written', async ({ 
   expect(withoutDates).toBe(' Neutral · &lt;b&gt;Home&lt;/b&gt;aBare linkbKept ')
   expect(body.match(/<w:hyperlink /g)).toHaveLength(1)
   expect(body.match(/<w:sectPr/g)).toHaveLength(2)
-  // The photo, the face, and the placeholder for the picture that is out of reach.
-  expect(pictures).toEqual(['.jpg', '.png', '.png'])
+  // The photo, the face, the icon, and the placeholder for the pictures that are out of reach or without end.
+  expect(pictures).toEqual(['.jpg', '.png', '.png', '.png'])
 })
 
 /** A camera's: large, and lying on its side, which it says far behind the first bytes. */

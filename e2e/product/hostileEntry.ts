@@ -43,10 +43,11 @@ const repeatedDrawing = `<svg xmlns="http://www.w3.org/2000/svg"><rect id="l0" w
   (_, level) => `<g id="l${level + 1}">${`<use href="#l${level}"/>`.repeat(10)}</g>`,
 ).join('')}</svg>`
 
-const drawingAddress = `data:image/svg+xml;base64,${btoa(repeatedDrawing)}`
+/** Of a drawing that repeats itself without end. */
+export const ENDLESS_DRAWING = `data:image/svg+xml;base64,${btoa(repeatedDrawing)}`
 
 /** What a member may call themselves. */
-export const ENDLESS_USER = { displayName: 'א a '.repeat(150_000), photoURL: drawingAddress }
+export const ENDLESS_USER = { displayName: 'א a '.repeat(150_000), photoURL: ENDLESS_DRAWING }
 
 const times = (count: number, piece: (number: number) => string) =>
   Array.from({ length: count }, (_, number) => piece(number)).join('')
@@ -59,7 +60,7 @@ export const ENDLESS_ENTRIES = {
   Colour: { type: 'html', text: `<p style="color:${'a'.repeat(400_000)}">Colour</p>` },
   Drawing: {
     type: 'html',
-    text: `<p>Drawing <img src="${drawingAddress}"></p>`,
+    text: `<p>Drawing <img src="${ENDLESS_DRAWING}"></p>`,
   },
   Letters: {
     type: 'html',

@@ -1,5 +1,8 @@
+import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { contentsOf } from '@host/files/testing/zips'
 import { hugePicture, sampleRecording, sampleVideo } from '@host/media/testing/samples'
@@ -156,6 +159,33 @@ test('a text shows its drawings, but none that would hold the window up', async 
     if (await picture.getAttribute('src')) shown.push(name)
   }
   expect(shown).toEqual(['Chart', 'Film'])
+})
+
+test('drawings that never end keep no other entry waiting', async ({ page }) => {
+  const svg = (style: string) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="600">
+      <rect width="800" height="600" style="${style}"/></svg>`
+  const remote = createServer((_request, response) => {
+    response.setHeader('content-type', 'image/svg+xml')
+    response.end(svg(`filter:${'blur(50px)'.repeat(2000)}`))
+  })
+  await once(remote.listen(0, '127.0.0.1'), 'listening')
+  const { port } = remote.address() as AddressInfo
+  const endless = Array.from({ length: 20 }, (_, n) => `<img src="http://127.0.0.1:${port}/${n}">`)
+  await seedEntries(page, [
+    { date: Date.now(), text: `<p>Endless ${endless.join('')}</p>` },
+    {
+      date: Date.now(),
+      text: `<p>Chart <img src="data:image/svg+xml;base64,${btoa(svg(''))}"></p>`,
+    },
+  ])
+  const asked = once(remote, 'request')
+  await item(page, 'Endless').click()
+  await asked
+  await item(page, 'Chart').click()
+  await expect(viewerText(page)).toHaveText('Chart')
+  await expect(viewerText(page).locator('img')).toHaveJSProperty('naturalWidth', 800)
+  remote.close()
 })
 
 test('the buttons work on when the clock is set back', async ({ page }) => {
