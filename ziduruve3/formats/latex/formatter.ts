@@ -68,14 +68,18 @@ const isTypewriter = (node: Element) =>
   isTag(node, 'code') || typeOf(node) === 'texttt' || attribute(node, 'style').includes('monospace')
 
 /** Gives text the marks and dashes that TeX would print, which a later reading would find. */
-function typeset(parent: Parents, keepsQuotes: boolean): void {
+function typeset(parent: Parents, keepsQuotes: boolean, inTypewriter = false): void {
   for (const node of parent.children) {
-    if (node.type === 'text') {
+    if (node.type === 'element') {
+      typeset(node, keepsQuotes, inTypewriter || isTypewriter(node))
+    } else if (node.type === 'text' && inTypewriter) {
+      node.data = { isTypewriter: true }
+    } else if (node.type === 'text') {
       const text = withLigatures(node.value)
       node.value = keepsQuotes
         ? text
         : text.replace(/(?<![^\s([{])"(?=\S)/g, '“').replaceAll('"', '”')
-    } else if (node.type === 'element' && !isTypewriter(node)) typeset(node, keepsQuotes)
+    }
   }
 }
 

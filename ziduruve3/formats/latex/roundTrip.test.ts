@@ -39,6 +39,7 @@ test.each([
   '\\fbox{a}\n{\\centering b\\par}\nc\\\\\n{\\obeylines d\ne\n}\nf',
   `a {\\small\n${inEnvironment('verbatim', 'b')}}\nc {\\small d\\vskip1em}\ne`,
   tex`\section{\texttt{a--b "c" 'd'}}`,
+  tex`\texttt{“a” — \textbf{’b’}} ---`,
   tex`\section*[Short]{Long $x$ \verb|y|}`,
   tex`\chapter[Short]{Long}`,
   tex`\paragraph[Short]{Long}`,

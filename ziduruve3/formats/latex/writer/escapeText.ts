@@ -4,25 +4,27 @@ import { NO_BREAK_SPACE, withLigatures } from '../vocabulary'
 const CONTROL_WORDS = new Map([...NAMED_CHARACTERS].map(([name, character]) => [character, name]))
 const SEQUENCES = new Map([
   ...ESCAPED_CHARACTERS.map((character) => [character, `\\${character}`] as const),
-  ...[...LIGATURES].map(([sequence, character]) => [character, sequence] as const),
   [NO_BREAK_SPACE, '~'],
 ])
+const JOINED_SIGNS = new Map([...LIGATURES].map(([signs, character]) => [character, signs]))
 const EXTRA_BLANKS = new RegExp(` [ ${FIGURE_SPACE}]+`, 'g')
 /** Neighbours that TeX may join differently, as it takes the closing marks in ’” for those in ”’. */
 const SPECIAL = /[‘“]{2,}|[’”]{2,}|[–—-]{2,}|[^\w ]|_/g
 
 function keepApart(signs: string): string {
-  const sources = [...signs].map((sign) => SEQUENCES.get(sign) ?? sign)
+  const sources = [...signs].map((sign) => JOINED_SIGNS.get(sign) ?? sign)
   const joined = sources.join('')
   if (withLigatures(joined) === signs) return joined
   return sources.map((source) => (source === '-' ? source : `{${source}}`)).join('')
 }
 
-/** Source that typesets as the given text. */
-export function escapeText(text: string): string {
+/** Source that typesets as the given text. Typewriter fonts join no signs. */
+export function escapeText(text: string, isTypewriter = false): string {
   return text
     .replace(SPECIAL, (character, index: number) => {
-      if (character.length > 1) return keepApart(character)
+      if (character.length > 1 || JOINED_SIGNS.has(character)) {
+        return isTypewriter ? character : keepApart(character)
+      }
       const word = CONTROL_WORDS.get(character)
       if (!word) return SEQUENCES.get(character) ?? character
       // A control word swallows the blank after it.

@@ -1,10 +1,16 @@
-import type { Element, ElementContent } from 'hast'
+import type { Element, ElementContent, Text } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
 import { bracketed, escapeSigns, isWholeArgument, trimSource } from '../sourceText'
 import { FONT_FAMILIES, typeOf } from '../vocabulary'
 import { escapeText, keepIndentation, shieldStart } from './escapeText'
 import { formatInlineTex } from './mathAndCode'
 import type { Preamble } from './preamble'
+
+declare module 'hast' {
+  interface TextData {
+    isTypewriter?: boolean
+  }
+}
 
 const DEFAULT_HIGHLIGHT = 'ffe066'
 const VERB_DELIMITERS = [...'|!+=/:;@"\'`^-.,?<>()0123456789']
@@ -24,7 +30,7 @@ const CONTROL_WORD = /^\\(?!@$)[a-z@]+$/i
 export function formatInlines(nodes: ElementContent[], preamble: Preamble): string {
   return nodes
     .map((node, index) => {
-      if (node.type === 'text') return formatText(node.value, nodes[index - 1])
+      if (node.type === 'text') return formatText(node, nodes[index - 1])
       if (node.type !== 'element') return ''
       const next = nodes[index + 1]
       // A control word swallows the blank after it.
@@ -36,8 +42,8 @@ export function formatInlines(nodes: ElementContent[], preamble: Preamble): stri
     .join('')
 }
 
-function formatText(text: string, before?: ElementContent): string {
-  const source = escapeText(text)
+function formatText({ value, data }: Text, before?: ElementContent): string {
+  const source = escapeText(value, data?.isTypewriter)
   if (isTag(before, 'br')) return shieldStart(keepIndentation(source))
   return typeOf(before) === 'command' ? shieldStart(source) : source
 }
