@@ -350,6 +350,12 @@ test('blocks pasted, inserted or typed in a cell leave the table whole', async (
   )
 })
 
+test('a drawing without a size of its own is seen', async ({ openWord, page }) => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 1" />'
+  await openWord(`<p><img src="data:image/svg+xml,${encodeURIComponent(svg)}"></p>`)
+  await expect(page.locator('.text2 img[src]')).toBeVisible()
+})
+
 test('the menus of links and photos hide no words', async ({ openWord, page }) => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" />'
   const photo = `<img src="data:image/svg+xml,${encodeURIComponent(svg)}">`
