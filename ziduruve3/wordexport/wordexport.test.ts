@@ -55,6 +55,7 @@ test.each([
     ['unordered 0: a', 'unordered 1: b', '0: c[br]d', 'ordered 1: e', '0: f', 'unordered 0: g'],
   ],
   ['<table><caption>a</caption><tr><td>b<td>c<tfoot><tr><td>d</table>', ['a', 'b|c / d|']],
+  ['<div data-type="footnote" name="n"><p>a<br>b</p></div><p>c</p>', ['n a[br]b', 'c']],
   ['<p></p><p>a</p><p>&nbsp;</p><p><br><br></p>', ['', 'a']],
   ['<table></table><script>a</script>', []],
 ])('reads %s', (html, blocks) => {
@@ -229,9 +230,10 @@ test('white words of a dark page are seen on paper, and marks keep their colours
 })
 
 test('raised and lowered signs stay where they were', async () => {
-  const { body } = await exported('<p>10<sup>5</sup> H<sub><b>2</b></sub>O</p>')
+  const reference = '<span data-type="reference">1</span>'
+  const { body } = await exported(`<p>10<sup>5</sup> H<sub><b>2</b></sub>O.${reference}</p>`)
   const places = valuesOf(body, /vertAlign w:val="(\w+)"\/><\/w:rPr><w:t[^>]*>\d/g)
-  expect(places).toEqual(['superscript', 'subscript'])
+  expect(places).toEqual(['superscript', 'subscript', 'superscript'])
 })
 
 test('Arabic and Hebrew are written from the right, unless the text says otherwise', async () => {

@@ -1,5 +1,5 @@
 import type { Element, RootContent } from 'hast'
-import { attribute, isBlank, isTag, parseHtml, text } from '../../formats/html/tree'
+import { attribute, element as tag, isBlank, isTag, parseHtml, text } from '../../formats/html/tree'
 import type { Block, DocxMode, DocxParagraph, Section } from '../model'
 import { isRightToLeft } from './direction'
 import { isIgnored, isPageBreak, standsOnItsOwnLine, styleOf } from './elements'
@@ -42,6 +42,13 @@ function sceneNumber(element: Element): RootContent[] {
   return number ? [text('\t'), text(number)] : []
 }
 
+/** Its name tells which place in the text it belongs to. */
+function footnote(element: Element, around: Surroundings): DocxParagraph {
+  const name = tag('sup', {}, [text(attribute(element, 'name'))])
+  const words = element.children.flatMap((child) => (isTag(child, 'p') ? child.children : [child]))
+  return paragraph([name, text(' '), ...words], around)
+}
+
 function convertTable(table: Element, around: Surroundings): Block[] {
   const readCell = (cell: Element) =>
     convertBlockNodes(cell.children, around).filter((part) => part !== 'sectionEnd')
@@ -53,6 +60,7 @@ function convertBlock(element: Element, outside: Surroundings): Part[] {
   const { tagName, children } = element
   const around = within(element, outside)
   if (isPageBreak(element)) return ['sectionEnd']
+  if (attribute(element, 'dataType') === 'footnote') return [footnote(element, around)]
   if (/^h[1-6]$/.test(tagName)) return [paragraph(children, around, `Heading${tagName[1]}`)]
   switch (tagName) {
     case 'p':

@@ -36,7 +36,9 @@ const PROPERTIES_OF_TAGS = new Map<string, TextProperties>([
 
 /** Notes from elsewhere may hold every look as a style, of any element. */
 function ownProperties(element: Element, around: TextProperties): TextProperties {
-  const inherited = { ...around, ...PROPERTIES_OF_TAGS.get(element.tagName) }
+  const isReference = attribute(element, 'dataType') === 'reference'
+  const tagName = isReference ? 'sup' : element.tagName
+  const inherited = { ...around, ...PROPERTIES_OF_TAGS.get(tagName) }
   const decoration = styleOf(element, 'text-decoration-line') || styleOf(element, 'text-decoration')
   const weight = styleOf(element, 'font-weight')
   const slant = styleOf(element, 'font-style')
