@@ -493,6 +493,18 @@ test('headings that are pasted are sections', async ({ editor }) => {
   expect(await editor.body()).toBe(lines(tex`\section{a}`, 'b', '', tex`\subsection{c}`, 'd'))
 })
 
+test('citations and the names of notes are pasted from a page as from an editor', async ({
+  editor,
+}) => {
+  const atom = (type: string, name: string) =>
+    `<span data-type="${type}" name="${name}">${name}</span>`
+  await editor.load('')
+  await pasteInto(editor.surface, {
+    'text/html': `<p>a${atom('reference', '1')} ${atom('citation', '@b')}</p>`,
+  })
+  expect(await editor.body()).toBe(tex`a[\textasciicircum 1] \cite{b}`)
+})
+
 test('lines come after a table that is selected whole', async ({ editor }) => {
   const table = lines(tex`\begin{tabular}{c|c}`, 'a & b', tex`\end{tabular}`)
   await editor.load(table)

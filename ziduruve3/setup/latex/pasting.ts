@@ -4,11 +4,11 @@ import { Plugin } from '@tiptap/pm/state'
 import { adaptSliceToLatex } from '../../formats/html/repair/repairHtml'
 import { repairPaste } from '../word/pasting'
 
-/** The lists, formulas and lines of other programs. Slices that an editor copied need only its own nodes. */
+/** Slices that an editor copied need only the nodes of LaTeX, and pages a repair before. */
 export const pasting = Extension.create({
   name: 'pasting',
   transformPastedHTML: (html) =>
-    html.includes('data-pm-slice') ? adaptSliceToLatex(html) : repairPaste(html, 'md'),
+    adaptSliceToLatex(html.includes('data-pm-slice') ? html : repairPaste(html, 'md')),
 
   addProseMirrorPlugins() {
     const { schema } = this.editor
