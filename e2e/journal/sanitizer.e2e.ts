@@ -16,7 +16,7 @@ const KEPT = [
   '<span data-type="citation" name="@a;@b" wrapped="true"></span>',
   '<a href="rideva://view/sync-1/2">a</a><a href="mailto:a@b.test">b</a><a href="#top">c</a>',
   '<img src="rideva-files://fetch/a.jpg" alt="a"><img src="qk://a">',
-  '<picture><source srcset="data:image/png;base64,AA" type="image/x-apple-adaptive-glyph"></picture>',
+  `<picture><source srcset="data:image/heic;base64,AAAAGGZ0eXBoZWlj${'A'.repeat(28)}" type="image/x-apple-adaptive-glyph"></picture>`,
 ]
 
 const CLEANED = {

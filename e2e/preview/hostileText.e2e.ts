@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-import { hugePicture, samplePicture } from '@host/media/testing/samples'
 import type { PreviewFrameCommands } from '@shared/frames/preview'
 import type { WordFrameCommands } from '@shared/frames/word'
 import { OWN_DIRECTION } from '@window/services/ownDirection'
@@ -262,21 +261,3 @@ for (const [kind, formula] of [
     await expect(page.locator('.katex')).toHaveCount(1)
   })
 }
-
-test('a picture of hundreds of megapixels is left out, and others are drawn', async ({
-  openFrame,
-  page,
-}) => {
-  const address = (picture: Buffer) => `data:image/png;base64,${picture.toString('base64')}`
-  const small = address(await samplePicture().png().toBuffer())
-  const text = `<p><img alt="small" src="${small}"><img alt="huge" src="${address(hugePicture(20_000))}"></p>`
-  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
-  await preview.call('setupTextForExport', text, 'html')
-  await expect(page.getByAltText('small')).toHaveAttribute('src', small)
-  await expect(page.getByAltText('huge')).not.toHaveAttribute('src')
-
-  const word = await openFrame<WordFrameCommands>('word/index.html?formatType=html')
-  await word.call('setupText', text, 'html')
-  await expect(page.getByAltText('small')).toHaveAttribute('src', small)
-  await expect(page.getByAltText('huge')).toHaveClass('mediaFail')
-})

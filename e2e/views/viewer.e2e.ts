@@ -4,9 +4,11 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import type { Locator } from '@playwright/test'
 import { contentsOf } from '@host/files/testing/zips'
 import { hugePicture, sampleRecording, sampleVideo } from '@host/media/testing/samples'
 import type { PreviewFrameCommands } from '@shared/frames/preview'
+import { editEntry } from '../editor/entryEditor'
 import { expect, test } from '../harness'
 import { seedEntries } from './seed'
 import { paintLandscape } from './seed/landscapes'
@@ -185,6 +187,30 @@ test('drawings that never end keep no other entry waiting', async ({ page }) => 
   await item(page, 'Chart').click()
   await expect(viewerText(page)).toHaveText('Chart')
   await expect(viewerText(page).locator('img')).toHaveJSProperty('naturalWidth', 800)
+  remote.close()
+})
+
+test('pictures in a text that are too large to be drawn at once are shown reduced', async ({ app, page }) => {
+  const photo = hugePicture(5200)
+  const remote = createServer((_request, response) => {
+    response.setHeader('content-type', 'image/png').end(photo)
+  })
+  await once(remote.listen(0, '127.0.0.1'), 'listening')
+  const { port } = remote.address() as AddressInfo
+  const addresses = [
+    `http://127.0.0.1:${port}/`,
+    `data:image/png;base64,${photo.toString('base64')}`,
+  ]
+  const text = `<p>Summit ${addresses.map((it) => `<img src="${it}">`).join('')}</p>`
+  await seedEntries(page, [{ date: Date.now(), text }])
+  await item(page, 'Summit').click()
+  const expectReduced = async (shown: Locator) => {
+    for (const picture of [shown.first(), shown.last()])
+      await expect(picture).toHaveJSProperty('naturalWidth', 2237)
+  }
+  await expectReduced(viewerText(page).locator('img'))
+  const editor = await editEntry(app, 'Summit')
+  await expectReduced(editor.text.locator('.imageView img'))
   remote.close()
 })
 

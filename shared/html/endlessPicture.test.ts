@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isEndlessInText, isEndlessPicture } from './endlessPicture'
+import { isEndlessPicture } from './endlessPicture'
 
 /** Hexadecimal bytes; a text between quotes stands for its letters. */
 function bytesOf(source: string): Uint8Array {
@@ -33,19 +33,4 @@ test.each([
   const picture = (length: string) => bytesOf(`89504e470d0a1a0a ${length} '${name}' ${start}`)
   expect(isEndlessPicture(picture('004c4b40'))).toBe(isEndless)
   expect(isEndlessPicture(picture('000c4b40'))).toBe(false)
-})
-
-test.each([
-  ['GIF', `'GIF89a' a00fa00f 000000`, GIF_IMAGE],
-  [
-    'PNG',
-    `89504e470d0a1a0a 0000000d 'IHDR' 00000fa0 00000fa0 0000000000 00000000`,
-    `00000000 'fcTL' 00000000`,
-  ],
-  ['WebP', `'RIFF' 00000000 'WEBP' 'VP8X' 0a000000 00000000 9f0f00 9f0f00`, `'ANMF' 00000000`],
-])('a %s of 4000 by 4000 pixels is too much for a text if it moves', (_, start, image) => {
-  const picture = (images: number) => bytesOf(start + image.repeat(images) + '00'.repeat(9))
-  expect(isEndlessInText(picture(1))).toBe(false)
-  expect(isEndlessInText(picture(2))).toBe(true)
-  expect(isEndlessPicture(picture(2))).toBe(false)
 })

@@ -5,7 +5,7 @@ const MOST_SCANS = 100
 /** In bytes. The window unpacks all notes of a PNG, each of which can be a thousand times as long. */
 const MOST_PACKED_NOTES = 4_000_000
 
-function gifImages(bytes: Uint8Array): number {
+export function gifImages(bytes: Uint8Array): number {
   const colours = (at: number) => {
     const flags = bytes[at] ?? 0
     return flags & 0x80 ? 6 << (flags & 7) : 0
@@ -39,7 +39,7 @@ function* chunksOf(bytes: Uint8Array): Generator<{ name: number; start: number; 
 /** Each image of an animated one is announced by a chunk. */
 const IMAGES = ['fcTL', 'ANMF'].map(codeOf)
 
-function announcedImages(bytes: Uint8Array): number {
+export function announcedImages(bytes: Uint8Array): number {
   let images = 0
   for (const { name } of chunksOf(bytes)) if (IMAGES.includes(name)) images++
   return images
@@ -56,16 +56,22 @@ function packedNotes(bytes: Uint8Array): number {
   return size
 }
 
-function jpegScans(bytes: Uint8Array): number {
-  let scans = 0
+/** The segments of a JPEG, up to its end: another picture may follow. */
+export function* segmentsOf(bytes: Uint8Array): Generator<{ marker: number; start: number }> {
   for (let at = 2; (at = bytes.indexOf(0xff, at)) >= 0;) {
     const marker = bytes[at + 1] ?? 0xd9
-    if (marker === 0xd9) break
-    if (marker === 0xda) scans++
+    if (marker === 0xd9) return
     const isSegment = marker >= 0xc0 && marker < 0xff && (marker < 0xd0 || marker > 0xd8)
-    if (isSegment) at += 2 + (bytes[at + 2] ?? 0) * 256 + (bytes[at + 3] ?? 0)
-    else at += marker === 0xff ? 1 : 2
+    if (isSegment) {
+      yield { marker, start: at + 4 }
+      at += 2 + (bytes[at + 2] ?? 0) * 256 + (bytes[at + 3] ?? 0)
+    } else at += marker === 0xff ? 1 : 2
   }
+}
+
+function jpegScans(bytes: Uint8Array): number {
+  let scans = 0
+  for (const { marker } of segmentsOf(bytes)) if (marker === 0xda) scans++
   return scans
 }
 
@@ -89,27 +95,3 @@ export const hasPictureStart = (bytes: Uint8Array) => countsFor(bytes).length > 
 /** Whether a picture holds so much that the window would hardly do anything but draw it. */
 export const isEndlessPicture = (bytes: Uint8Array) =>
   countsFor(bytes).some(([, count, most]) => count(bytes) > most)
-
-/** More than a recording of the largest screens has. */
-const MOST_MOVING_PIXELS = 10_000_000
-
-/** The size of each image of a film; 0 for what does not move. */
-function movingPixels(bytes: Uint8Array): number {
-  if (bytes.length < 30) return 0
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-  const side = (at: number) => (view.getUint32(at, true) & 0xffffff) + 1
-  switch (String.fromCharCode(...bytes.subarray(0, 4))) {
-    case 'GIF8':
-      return gifImages(bytes) > 1 ? view.getUint16(6, true) * view.getUint16(8, true) : 0
-    case '\x89PNG':
-      return announcedImages(bytes) > 1 ? view.getUint32(16) * view.getUint32(20) : 0
-    case 'RIFF':
-      return announcedImages(bytes) > 1 ? side(24) * side(27) : 0
-    default:
-      return 0
-  }
-}
-
-/** Whether a picture would hold up the page in which it lies itself, and no reduced copy. */
-export const isEndlessInText = (bytes: Uint8Array) =>
-  isEndlessPicture(bytes) || movingPixels(bytes) > MOST_MOVING_PIXELS

@@ -1,5 +1,5 @@
 import { limitAttributes } from './limitAttributes'
-import { addressesIn, isEndlessAddress, isQuicklyDrawn } from './pictureData'
+import { addressesIn, isQuicklyDrawn } from './pictureData'
 
 const words = (text: string) => text.trim().split(/\s+/)
 
@@ -64,8 +64,9 @@ export function allowedAttributeValue(name: string, value: string): string | nul
     case 'src':
     case 'poster': {
       const address = withScheme(value)
-      const isQuick = name === 'src' ? !isEndlessAddress(address) : isQuicklyDrawn(address)
-      return MEDIA_ADDRESS.test(address) && isQuick ? address : null
+      // Of what a `src` holds, a page makes a still picture if need be.
+      const isShown = name === 'src' || isQuicklyDrawn(address)
+      return MEDIA_ADDRESS.test(address) && isShown ? address : null
     }
     case 'id':
     case 'name':

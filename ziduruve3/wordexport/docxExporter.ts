@@ -1,15 +1,13 @@
-import { stillDrawing } from '@shared/pictures/stillDrawing'
+import { stillPicture } from '@shared/pictures/stillPicture'
 import { ExporterCommands } from '../bridge/exporterCommands'
 import type { DocxMode } from './model'
 import type { DocumentRequest, WriterMessage } from './wordDocument.worker'
 
-/** Only a page can draw SVG. */
-async function rasterize(drawing: Blob): Promise<ImageBitmap | undefined> {
-  if (!drawing.type.includes('svg')) return undefined
+/** Only a page can. */
+async function rasterize(address: string): Promise<ImageBitmap | undefined> {
   const image = new Image()
   try {
-    const source = encodeURIComponent(await drawing.text())
-    image.src = (await stillDrawing(`data:image/svg+xml;charset=utf-8,${source}`)) ?? ''
+    image.src = (await stillPicture(address)) ?? ''
     await image.decode()
     return await createImageBitmap(image)
   } catch {
@@ -38,7 +36,7 @@ export class DocxExporter extends ExporterCommands {
         if ('isWritten' in data) resolve()
         else if ('base64' in data) this.send(data.base64)
         else if ('url' in data) worker.postMessage(await this.resFetcher(data.url, 'image'))
-        else worker.postMessage(await rasterize(data.drawing))
+        else worker.postMessage(await rasterize(data.drawn))
       }
       worker.onerror = ({ message }) => reject(new Error(message ?? 'The export did not start'))
       worker.postMessage(request)

@@ -1,4 +1,5 @@
 import { fetchableAddress } from '@shared/fileAddresses'
+import { isQuickPicture } from '@shared/html/quickPicture'
 import defaultExportImage from './templates/def'
 import type { Picture } from './writing/runs'
 
@@ -21,7 +22,8 @@ const SIGNATURES = [
 
 /** What a worker cannot do itself. */
 export interface PictureHelp {
-  rasterize(drawing: Blob): Promise<ImageBitmap | undefined>
+  /** Of a drawing, or of any other picture that takes long. */
+  rasterize(picture: Blob): Promise<ImageBitmap | undefined>
   /** Of the page's host; the data is a data address. */
   askHost(url: string): Promise<[data: string, width: number, height: number]>
 }
@@ -55,7 +57,8 @@ async function toPicture(file: Blob, help: PictureHelp): Promise<Picture | undef
   const data = new Uint8Array(await file.arrayBuffer())
   const head = String.fromCharCode(...data.subarray(0, 4))
   const type = SIGNATURES.find(([, signature]) => head.startsWith(signature))?.[0]
-  const image = await createImageBitmap(file).catch(() => (type ? undefined : help.rasterize(file)))
+  const drawn = isQuickPicture(data) ? createImageBitmap(file) : help.rasterize(file)
+  const image = await drawn.catch(() => undefined)
   if (!image) return type && { type, data, width: -1, height: -1 }
   try {
     const { width, height } = image

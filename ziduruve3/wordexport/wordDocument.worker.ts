@@ -13,7 +13,7 @@ export interface DocumentRequest {
 
 /** One question at a time, and at the end the file, in one part or several. */
 export type WriterMessage =
-  { drawing: Blob } | { url: string } | { base64: string } | { isWritten: true }
+  { drawn: string } | { url: string } | { base64: string } | { isWritten: true }
 
 /** Each part is a text of its own, and no text can hold more than about 400 MB. */
 const PART_BYTES = 12 * 1024 * 1024
@@ -31,7 +31,10 @@ function askPage<Answer>(question: WriterMessage): Promise<Answer> {
 }
 
 const help = {
-  rasterize: (drawing: Blob) => askPage<ImageBitmap | undefined>({ drawing }),
+  async rasterize(picture: Blob) {
+    const drawn = `data:${picture.type};base64,${await toBase64(picture)}`
+    return askPage<ImageBitmap | undefined>({ drawn })
+  },
   askHost: (url: string) => askPage<[data: string, width: number, height: number]>({ url }),
 }
 

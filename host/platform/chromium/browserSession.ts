@@ -1,7 +1,7 @@
 import type { Browser, CDPSession } from 'puppeteer-core'
 import type { HeaderRewriter } from '../web'
 import { findWindow } from './findWindow'
-import { rewriteHeaders, routePageRequests, type StillDrawing } from './interception'
+import { rewriteHeaders, routePageRequests, type StillPicture } from './interception'
 import { COOKIE_NAME, ORIGIN } from './loopbackServer'
 import { refuseOtherPages } from './otherPages'
 import { guardForeignFrame } from './pageLink'
@@ -44,7 +44,7 @@ interface SessionOptions {
   openLink(url: string): void
   /** False when there is no such file. */
   prepareFile(url: string): Promise<boolean>
-  stillDrawing: StillDrawing
+  stillPicture: StillPicture
   onFocusChanged(focused: boolean): void
   onClosed(): void
   onCrashed(): void
@@ -59,7 +59,7 @@ export async function takeOverWindow(
     isDevelopment,
     openLink,
     prepareFile,
-    stillDrawing,
+    stillPicture,
     ...events
   }: SessionOptions,
 ): Promise<BrowserSession> {
@@ -97,7 +97,7 @@ export async function takeOverWindow(
     // The host writes all files. The browser would save the page as it stands, by a dialog above the lock.
     root.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     followFrames(page, openLink),
-    routePageRequests(page, topFrameId, prepareFile, stillDrawing),
+    routePageRequests(page, topFrameId, prepareFile, stillPicture),
     rewriter && rewriteHeaders(root, rewriter),
     ...PERMISSIONS.map((name) =>
       root

@@ -73,7 +73,7 @@ export function createChromiumPlatform(isProduction: boolean, settings: Settings
           const answer = await schemes.get('rideva-files')?.(new Request(url, { method: 'HEAD' }))
           return !!answer?.ok
         },
-        stillDrawing: opened.stillDrawing,
+        stillPicture: opened.stillPicture,
         onFocusChanged,
         onClosed,
         onCrashed,

@@ -260,7 +260,7 @@ export class ChromiumWindow implements AppWindow {
   setClosable = (closable: boolean) => void (this.closable = closable)
   setTitleBarOverlay = ({ color }: TitleBarOverlay) => this.updatePage({ titleBarColor: color })
   cursorPoint = async () => (await this.document?.call('pointer')) ?? null
-  stillDrawing = async (address: string) => this.document?.call('stillDrawing', address)
+  stillPicture = async (address: string) => this.document?.call('stillPicture', address)
   isDocumentEdited = () => this.edited
   setDocumentEdited = (edited: boolean) => void (this.edited = edited)
   show(): void {}

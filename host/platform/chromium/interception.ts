@@ -1,5 +1,5 @@
 import { FILES_PATH, FILES_SCHEME } from '@shared/config/addresses'
-import { isEndlessInText } from '@shared/html/endlessPicture'
+import { isQuickPicture } from '@shared/html/quickPicture'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { HeaderList, HeaderRewriter } from '../web'
 import { ORIGIN } from './loopbackServer'
@@ -49,14 +49,14 @@ async function readPicture(page: CDPSession, requestId: string): Promise<Buffer>
   throw new Error('The picture is too large')
 }
 
-/** Answers with a still picture of a drawing, unless it takes too long. Both are `data:` addresses. */
-export type StillDrawing = (address: string) => Promise<string | undefined>
+/** Answers with a picture that the page can show itself, unless making it takes too long. Both are `data:` addresses. */
+export type StillPicture = (address: string) => Promise<string | undefined>
 
-/** An entry may show any picture of the web, and one that never ends would freeze the window. */
+/** An entry may show any picture of the web, and one that takes long to draw would freeze the window. */
 async function checkPicture(
   page: CDPSession,
   { requestId, ...response }: Paused,
-  stillDrawing: StillDrawing,
+  stillPicture: StillPicture,
 ) {
   const { responseStatusCode: responseCode = 0, responseHeaders = [] } = response
   const { url } = response.request
@@ -68,10 +68,11 @@ async function checkPicture(
   const isKnown = isOwn(url) && !(isDrawing && url.startsWith(ORIGIN + FILES_PATH))
   if (!hasContent || isKnown) return page.send('Fetch.continueRequest', { requestId })
   let body = await readPicture(page, requestId)
-  if (isDrawing) {
-    const still = await stillDrawing(`data:image/svg+xml;base64,${body.toString('base64')}`)
+  if (isDrawing || !isQuickPicture(body)) {
+    const type = isDrawing ? 'svg+xml' : 'png'
+    const still = await stillPicture(`data:image/${type};base64,${body.toString('base64')}`)
     body = Buffer.from(still?.split(',')[1] ?? '', 'base64')
-  } else if (isEndlessInText(body)) throw new Error('The picture never ends')
+  }
   return page.send('Fetch.fulfillRequest', {
     requestId,
     responseCode,
@@ -89,7 +90,7 @@ export function routePageRequests(
   page: CDPSession,
   topFrameId: string,
   prepareFile: (url: string) => Promise<boolean>,
-  stillDrawing: StillDrawing,
+  stillPicture: StillPicture,
 ): Promise<void> {
   const patterns = [
     { urlPattern: `${FILES_SCHEME}*` },
@@ -98,7 +99,7 @@ export function routePageRequests(
   ]
   return intercept(page, patterns, async (paused) => {
     if (paused.responseStatusCode || paused.responseErrorReason) {
-      return checkPicture(page, paused, stillDrawing)
+      return checkPicture(page, paused, stillPicture)
     }
     const { requestId, request, resourceType, frameId } = paused
     const { url } = request

@@ -42,7 +42,7 @@ export interface PageAgent {
   pointer(): Point | null
   inputHandled(): Promise<void>
   /** A still picture of a drawing, unless it takes too long. Both are `data:` addresses. */
-  stillDrawing(address: string): Promise<string | undefined>
+  stillPicture(address: string): Promise<string | undefined>
   /** Whether the browser shows its own menu over the page. */
   hasBrowserMenu(): boolean
   hasFocus(): boolean

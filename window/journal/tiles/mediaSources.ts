@@ -5,7 +5,6 @@ import {
   type ReducedSize,
   type StoredMedia,
 } from '@shared/fileAddresses'
-import { isDrawable } from '@shared/html/isDrawable'
 import type { MediaFileV1, MediaFileV2 } from '@shared/journal/records'
 
 export type MediaFile = MediaFileV1 | MediaFileV2
@@ -79,10 +78,19 @@ export async function pictureOfV2(
 /** Phones take photos of up to 200 megapixels, and the window stands still while it draws one. */
 const MAX_SHOWN_PIXELS = { small: 4_000_000, medium: 4_000_000, large: 25_000_000 }
 
+/** A page draws even the part of a picture that has arrived, so this is asked before it is in the page. */
+async function pixelsAt(address: string): Promise<number> {
+  const picture = new Image()
+  const read = new Promise((resolve) => (picture.onload = picture.onerror = resolve))
+  picture.src = address
+  await read
+  return picture.naturalWidth * picture.naturalHeight
+}
+
 /** A server may give the photo itself as its small copy. */
 async function drawableAddress(address: string, size: ReducedSize): Promise<string> {
   const isReduced = address.includes('?')
-  const isShown = isReduced || (await isDrawable(address, new Image(), MAX_SHOWN_PIXELS[size]))
+  const isShown = isReduced || (await pixelsAt(address)) <= MAX_SHOWN_PIXELS[size]
   return isShown ? address : reducedPictureAddress(address, size)
 }
 

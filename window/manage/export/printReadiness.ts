@@ -24,7 +24,7 @@ export async function untilPrintable(page: Document): Promise<void> {
   const askedAgain = new Set<HTMLImageElement>()
   function countMissingPictures(): number {
     // Of each drawing, a still picture is made first.
-    const coming = new Set(page.querySelectorAll('img[data-drawing]:not([src])'))
+    const coming = new Set(page.querySelectorAll('img[data-held]:not([src])'))
     const waiting = [...page.images].filter((picture) => !picture.complete || coming.has(picture))
     const refused = [...page.images].filter(
       (picture) =>

@@ -1,6 +1,6 @@
 import { itemLines } from '../../formats/itemLines'
 import { keepBlanks } from '../../formats/keepBlanks'
-import { restoreDrawings } from '../../ui/drawings'
+import { restorePictures } from '../../ui/heldPictures'
 import { restoreDiagramBlocks } from './embedFrames'
 import { restoreMedia } from './mediaPlayers'
 
@@ -55,7 +55,7 @@ function dropLastLine(copy: Element): boolean {
 function restoreSources(copy: HTMLElement): void {
   restoreDiagramBlocks(copy)
   restoreMedia(copy)
-  restoreDrawings(copy)
+  restorePictures(copy)
   for (const gap of copy.querySelectorAll('wbr')) gap.remove()
   for (const formula of copy.querySelectorAll('[data-type$="-tex"]')) {
     formula.textContent = formula.querySelector('annotation')?.textContent ?? formula.textContent

@@ -4,14 +4,13 @@ import type { PreviewResult } from '../../commands/previewing/reading'
 import { injectLinkHead, overrideStyleCss } from '../../ui/head'
 import { sanitizeHtml } from '../../ui/sanitizeHtml'
 import { directBlocks } from '../../ui/directBlocks'
-import { holdDrawings, showDrawings } from '../../ui/drawings'
+import { holdPictures, showPictures } from '../../ui/heldPictures'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { partTurningParagraphs } from '../../ui/partTurningParagraphs'
 import { prepareTableMask } from '../../ui/tableMask'
 import { useFrameLook } from '../../ui/useFrameLook'
 import { breakLongTexts } from './breakLongTexts'
 import { directLongParagraphs } from './directLongParagraphs'
-import { dropHugePictures } from './dropHugePictures'
 import { replaceDiagramBlocks } from './embedFrames'
 import { makeRoomForNumbers } from './makeRoomForNumbers'
 import { drawPlayers } from './mediaPlayers'
@@ -57,7 +56,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
 
   async function setupText({ html, pages = [html], ...look }: PreviewResult): Promise<void> {
     for (let from = 0; from < pages.length; from += PAGES_AT_ONCE) {
-      const { content, drawings } = await drawn(pages.slice(from, from + PAGES_AT_ONCE).join(''))
+      const { content, held } = await drawn(pages.slice(from, from + PAGES_AT_ONCE).join(''))
       if (from > 0) {
         viewer.value?.append(content)
       } else {
@@ -69,7 +68,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
         getSelection()?.empty()
         viewer.value?.replaceChildren(content)
       }
-      showDrawings(drawings).catch(console.error)
+      showPictures(held).catch(console.error)
       if (pages.length > PAGES_AT_ONCE) await scheduler.yield()
     }
     maskTables()
@@ -78,7 +77,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
   async function drawn(html: string) {
     const content = document.implementation.createHTMLDocument().createElement('div')
     content.innerHTML = sanitizeHtml(html)
-    const drawings = holdDrawings(content)
+    const held = holdPictures(content)
     document.adoptNode(content)
     dropLayoutBlanks(content)
     directBlocks(content)
@@ -89,12 +88,11 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     noteOwnColors(content)
     nameTickBoxes(content)
     drawPlayers(content)
-    await dropHugePictures(content)
     await transformPlugins(content, resolvedTheme.value === 'dark')
     // One by one, a hundred thousand paragraphs would be more arguments than a call can take.
     const nodes = document.createRange()
     nodes.selectNodeContents(content)
-    return { content: nodes.extractContents(), drawings }
+    return { content: nodes.extractContents(), held }
   }
 
   function changePrint(title: string, ratio: number, width: number, height: number): void {

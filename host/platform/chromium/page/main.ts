@@ -1,5 +1,5 @@
 // Runs in every frame before its first script. Only the top frame gets the bridge.
-import { drawStill, SHARED_DRAWING } from '@shared/pictures/stillDrawing'
+import { drawStill, SHARED_STILL } from '@shared/pictures/stillPicture'
 import { AGENT_KEY, type PageAgent } from '../protocol'
 import { createBridge } from './bridge'
 import { askForPath, chooseFiles, closeDialog } from './dialogs'
@@ -28,7 +28,7 @@ function startTopPage(): void {
     update: windowState.update,
     pointer: windowState.pointer,
     inputHandled,
-    stillDrawing: drawStill,
+    stillPicture: drawStill,
     hasBrowserMenu: windowState.hasBrowserMenu,
     hasFocus: () => document.hasFocus(),
     regainFocus,
@@ -53,7 +53,7 @@ function startTopPage(): void {
     ridevaBridge: { value: Object.freeze(bridge) },
     [Symbol.for(AGENT_KEY)]: { value: callAgent },
     [OBSERVER_KEY]: { value: observer },
-    [SHARED_DRAWING]: { value: drawStill },
+    [SHARED_STILL]: { value: drawStill },
   })
   void post({ type: 'loaded' })
 }

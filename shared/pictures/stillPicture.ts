@@ -21,8 +21,7 @@ function openFrame(): Promise<HTMLIFrameElement> {
   return new Promise((resolve) => (opened.onload = () => resolve(opened)))
 }
 
-async function ask(address: string): Promise<string | undefined> {
-  const { contentWindow } = frame ?? (await openFrame())
+function ask({ contentWindow }: HTMLIFrameElement, address: string): Promise<string | undefined> {
   const { port1, port2 } = new MessageChannel()
   const answer = new Promise<string | undefined>((resolve) => {
     port1.onmessage = ({ data }) => resolve(data)
@@ -34,6 +33,7 @@ async function ask(address: string): Promise<string | undefined> {
 
 async function draw(address: string): Promise<string | undefined> {
   clearTimeout(idle)
+  const opened = frame ?? (await openFrame())
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<undefined>((resolve) => {
     timer = setTimeout(() => {
@@ -42,7 +42,7 @@ async function draw(address: string): Promise<string | undefined> {
       resolve(undefined)
     }, LONGEST_DRAWING)
   })
-  const still = await Promise.race([ask(address), limit])
+  const still = await Promise.race([ask(opened, address), limit])
   clearTimeout(timer)
   idle = setTimeout(closeFrame, IDLE)
   return still
@@ -67,11 +67,11 @@ export function drawStill(address: string): Promise<string | undefined> {
   })
 }
 
-export const SHARED_DRAWING = Symbol.for('rideva.drawStill')
+export const SHARED_STILL = Symbol.for('rideva.drawStill')
 
-function sharedDrawing(): typeof drawStill | undefined {
+function sharedStill(): typeof drawStill | undefined {
   try {
-    return Reflect.get(window.top ?? window, SHARED_DRAWING)
+    return Reflect.get(window.top ?? window, SHARED_STILL)
   } catch {
     // The top page is of another origin.
     return undefined
@@ -79,8 +79,8 @@ function sharedDrawing(): typeof drawStill | undefined {
 }
 
 /**
- * The address of a still picture of the drawing at this `data:` address; undefined for one that takes too long. A few
- * characters can repeat, blur or move without end, and would hold up the page that shows them. Nothing in them tells
- * for sure, so they are drawn elsewhere.
+ * The address of a still picture, no larger than a page needs it, of the drawing or photo at this `data:` address;
+ * undefined for one that takes too long. A few characters can repeat, blur or move without end, and would hold up the
+ * page that shows them. Nothing in them tells for sure, so they are drawn elsewhere.
  */
-export const stillDrawing = (address: string) => (sharedDrawing() ?? drawStill)(address)
+export const stillPicture = (address: string) => (sharedStill() ?? drawStill)(address)

@@ -1,0 +1,33 @@
+import { isQuicklyDrawn } from '@shared/html/pictureData'
+import { stillPicture } from '@shared/pictures/stillPicture'
+
+/** Keeps back what would hold the page up. The text must lie in a document that loads no pictures. */
+export function holdPictures(content: Element): HTMLImageElement[] {
+  const held: HTMLImageElement[] = []
+  for (const picture of content.querySelectorAll('img')) {
+    // The page would else answer nothing until all are drawn.
+    picture.decoding = 'async'
+    const address = picture.getAttribute('src') ?? ''
+    if (isQuicklyDrawn(address)) continue
+    picture.dataset.held = address
+    picture.removeAttribute('src')
+    held.push(picture)
+  }
+  return held
+}
+
+/** One by one: the text can be read meanwhile, and may be left. */
+export async function showPictures(pictures: HTMLImageElement[]): Promise<void> {
+  for (const picture of pictures) {
+    if (picture.isConnected) picture.src = (await stillPicture(picture.dataset.held ?? '')) ?? ''
+  }
+}
+
+/** Puts the pictures themselves back into a copy of the text. */
+export function restorePictures(copy: Element): void {
+  for (const picture of copy.querySelectorAll('img')) {
+    picture.removeAttribute('decoding')
+    if (picture.dataset.held) picture.setAttribute('src', picture.dataset.held)
+    delete picture.dataset.held
+  }
+}
