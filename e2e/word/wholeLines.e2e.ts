@@ -164,6 +164,34 @@ test('an item that is dropped behind another line of a list is the next item', a
   }
 })
 
+test('a line that is dropped under the last one, or on an empty one, stays what it is', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  const empty = p('') + p('c')
+  const cases: [html: string, then: string][] = [
+    [p('a') + p('b') + p('z'), p('b') + p('z') + p('a')],
+    [`<h2>a</h2>${list('ul', 'z')}`, `${list('ul', 'z')}<h2>a</h2>`],
+    [list('ul', 'a', 'b', 'z'), list('ul', 'b', 'z', 'a')],
+    [tasks('a', 'b', 'z') + empty, tasks('b', 'z', 'a') + empty],
+    [list('ol', 'a', 'b') + p('z') + empty, list('ol', 'b') + p('z') + list('ol', 'a') + empty],
+    [`<h2>a</h2>${p('z')}${empty}`, `${p('z')}<h2>a</h2>${empty}`],
+  ]
+  for (const [html, then] of cases) {
+    for (const distance of [3, 14]) {
+      await word.call('setupText', html, 'html')
+      const edges = ['a', 'z'].map((text) => page.getByText(text, { exact: true }).boundingBox())
+      const [from, to] = await Promise.all(edges)
+      await page.mouse.click(from!.x + 4, from!.y + 9, { clickCount: 3 })
+      await page.mouse.down()
+      await page.mouse.move(to!.x + 4, to!.y + to!.height + distance, { steps: 5 })
+      await page.mouse.up()
+      expect.soft(await stored(word), `${distance} below z of ${html}`).toBe(then)
+    }
+  }
+})
+
 test('lines of code stay lines when they are moved, and so do those that code takes in', async ({
   openWord,
   page,

@@ -6,7 +6,14 @@ import type { EditorView } from '@tiptap/pm/view'
 import { wordsOfCell } from './cellPastes'
 import { deleteMoved } from './clickedLine'
 import { besideWords, fitted } from './fittedPastes'
-import { insertAbove, linesAbove, linesBelow } from './wholeLines'
+import {
+  areWholeLines,
+  insertAbove,
+  insertBetween,
+  isItem,
+  linesAbove,
+  linesBelow,
+} from './wholeLines'
 
 /** A photo or a formula can be dragged while other words are selected, which stay. */
 function draggedIn({ state, dragging }: EditorView): EditorState {
@@ -27,11 +34,16 @@ function besideText($place: ResolvedPos): ResolvedPos {
   return $place.doc.resolve($from.end())
 }
 
-/** Whole lines that are dropped between two others go above the lower one. */
-function aboveLine($place: ResolvedPos, slice: Slice): ResolvedPos {
-  const line = $place.parent.isTextblock ? null : Selection.findFrom($place, 1, true)
+/** Whole lines that are dropped between two others go above the lower one, also if that is empty. */
+function besideLine($place: ResolvedPos, slice: Slice): ResolvedPos {
+  const { parent, depth, doc, pos, nodeBefore } = $place
+  const line = parent.isTextblock ? null : Selection.findFrom($place, 1, true)
   const above = line && linesAbove(line.$from, besideWords(slice, line))
-  return above?.words.size === 0 ? line!.$from : $place
+  if (above?.words.size === 0) return line!.$from
+  if (!areWholeLines(slice)) return $place
+  if (parent.isTextblock && parent.childCount === 0 && depth === 1) return doc.resolve(pos - 1)
+  // Under the words of the last item.
+  return isItem(parent) && nodeBefore?.isTextblock ? doc.resolve(pos - 1) : $place
 }
 
 /**
@@ -61,20 +73,22 @@ export const drops = Extension.create({
           if (!place) return false
           const state = draggedIn(view)
           if (view.dragging && isDraggedBlock(state)) return false
-          const $from = aboveLine(besideText(state.doc.resolve(place.pos)), slice)
+          const $from = besideLine(besideText(state.doc.resolve(place.pos)), slice)
           if (!isMoved && !$from.parent.isTextblock) return false
           const { from, to } = state.selection
           if (isMoved && $from.pos >= from && $from.pos <= to) return true
 
           const at = { $from, $to: $from }
           const lines = fitted(besideWords(linesBelow(slice, $from), at), at)
+          const isBetween = !$from.parent.isTextblock
           const isForCore = lines === given && $from.pos === place.pos
-          if (isForCore && !$from.parent.isTextblock) return false
+          if (isForCore && isBetween && !areWholeLines(lines)) return false
           const tr = isMoved ? deleteMoved(state) : state.tr
           const start = tr.mapping.map($from.pos)
           const length = tr.doc.content.size
           tr.setSelection(TextSelection.near(tr.doc.resolve(start)))
-          if (!insertAbove(tr, lines)) {
+          if (isBetween && areWholeLines(lines)) insertBetween(tr, start, lines.content)
+          else if (!insertAbove(tr, lines)) {
             if (isForCore) return false
             tr.replace(start, start, lines)
           }

@@ -87,7 +87,7 @@ export const isBeforeLine = ({ $from, $to }: Pick<Selection, '$from' | '$to'>): 
 
 /** Whole lines keep their end before the words of another line. Elsewhere only their words are meant. */
 export function openedLines(slice: Slice, place: Pick<Selection, '$from' | '$to'>): Slice {
-  if (!areWholeLines(slice)) return slice
+  if (!areWholeLines(slice) || !place.$from.parent.isTextblock) return slice
   const { content } = slice
   const start = slice.openStart || depthOfWords(content, 'firstChild')
   return isBeforeLine(place)
@@ -98,7 +98,8 @@ export function openedLines(slice: Slice, place: Pick<Selection, '$from' | '$to'
 /** Dropped behind the words of another line, whole lines are meant for the place below that line. */
 export function linesBelow(slice: Slice, $place: ResolvedPos): Slice {
   const { parent, parentOffset } = $place
-  const isBehindWords = parentOffset > 0 && parentOffset === parent.content.size
+  const isBehindWords =
+    parent.isTextblock && parentOffset > 0 && parentOffset === parent.content.size
   if (!areWholeLines(slice) || !isBehindWords || parent.type.spec.code) return slice
   const start = Fragment.from(parent.type.schema.node('paragraph'))
   const lines = withoutHalfItems(slice.content)
@@ -283,13 +284,17 @@ export function insertAbove(tr: Transaction, slice: Slice): boolean {
   if (parentOffset > 0) tr.delete(pos - 1, pos).split(pos - 1)
   tr.insert(tr.selection.from, above.words)
   const [depth, lines] = placeAbove(tr.selection.$from, above.lines)!
-  const at = partAbove(tr, depth)
+  insertBetween(tr, partAbove(tr, depth), lines)
+  return true
+}
+
+/** Items join the list beside them. */
+export function insertBetween(tr: Transaction, at: number, lines: Fragment): void {
   tr.insert(at, lines)
   for (const seam of [at + lines.size, at]) {
     const { nodeBefore, nodeAfter } = tr.doc.resolve(seam)
     if (nodeAfter && isList(nodeAfter) && nodeBefore?.type === nodeAfter.type) tr.join(seam)
   }
-  return true
 }
 
 /** What begins at a line's start and ends at another's end is whole lines. */
