@@ -129,7 +129,7 @@ test('what stands above or below the line is kept when something else changes', 
   )
 })
 
-test('formulas, notes and citations are copied into an entry, and into plain text', async ({
+test('formulas, notes and citations are copied into an entry, and into other programs', async ({
   openWord,
   page,
 }) => {
@@ -143,6 +143,8 @@ test('formulas, notes and citations are copied into an entry, and into plain tex
     return Object.fromEntries(types.map((type) => [type, clipboardData.getData(type)]))
   })
   expect(copied['text/plain']?.trim()).toBe(text)
+  const words = copied['text/html']!.replaceAll(/<[^>]+>/g, '')
+  expect(words).toBe('So $x^2$ here[^1] and [@doe].A note')
 
   const entry = await openWord()
   await paste(entry, copied)

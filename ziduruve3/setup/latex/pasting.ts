@@ -1,8 +1,8 @@
 import { Extension } from '@tiptap/core'
-import { DOMParser } from '@tiptap/pm/model'
+import { DOMParser, DOMSerializer } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { adaptSliceToLatex } from '../../formats/html/repair/repairHtml'
-import { repairPaste } from '../word/pasting'
+import { repairPaste, writersWithSources } from '../word/pasting'
 
 /** Slices that an editor copied need only the nodes of LaTeX, and pages a repair before. */
 export const pasting = Extension.create({
@@ -19,8 +19,9 @@ export const pasting = Extension.create({
       attrs: { level },
     }))
     const { rules } = DOMParser.fromSchema(schema)
-    return [
-      new Plugin({ props: { clipboardParser: new DOMParser(schema, [...rules, ...headings]) } }),
-    ]
+    const clipboardParser = new DOMParser(schema, [...rules, ...headings])
+    const marks = DOMSerializer.marksFromSchema(schema)
+    const clipboardSerializer = new DOMSerializer(writersWithSources(schema), marks)
+    return [new Plugin({ props: { clipboardParser, clipboardSerializer } })]
   },
 })
