@@ -61,6 +61,7 @@ test.each([
   ['10<sup>6</sup> Hey!<sub>2</sub>O', p('10<sup>6</sup> Hey!<sub>2</sub>O')],
   ['[@a;b] [( @c )]', p(`${citation('@a;b', false)} ${citation('@c', true)}`)],
   ['<!-- *a* -->\nb', p('&lt;!-- *a* -->') + p('b')],
+  ['<!--\n*a*\n\n* b_c_ -->\nd', p('&lt;!--') + p('*a*') + p() + p('* b_c_ -->') + p('d')],
   ['# a <!-- b -->\nc <!-- *d* \\ --> e', '<h1>a &lt;!-- b --></h1>' + p('c &lt;!-- *d* \\ --> e')],
   ['\\<!-- a --> b', p('&lt;!-- a --> b')],
   ['[@b, p. 1] [see @c] \\[@d]', p('[@b, p. 1] [see @c] [@d]')],

@@ -8,7 +8,34 @@ import { cleanPhrasing } from './cleanPhrasing'
  * tell apart is made alike here, so that a second save changes nothing.
  */
 export function cleanTree(root: Root): Root {
-  return { type: 'root', children: cleanContainer(root.children) }
+  return { type: 'root', children: withWholeComments(cleanContainer(root.children)) }
+}
+
+/** Undefined for more than words. */
+function wordsOf(block: RootContent): string | undefined {
+  if (block.type !== 'paragraph') return undefined
+  const words = block.children.filter((child) => child.type === 'text')
+  const isPlain = words.length === block.children.length
+  return isPlain ? words.map(({ value }) => value).join('') : undefined
+}
+
+/** A comment over several lines is one piece: others would show the lines of one that is escaped. */
+function withWholeComments(blocks: RootContent[]): RootContent[] {
+  const whole: RootContent[] = []
+  let start = -1
+  for (const block of blocks) {
+    const line = wordsOf(block)
+    const end = line?.indexOf('-->') ?? -1
+    if (start < 0 && end < 0 && line?.startsWith('<!--')) start = whole.length
+    whole.push(block)
+    if (start < 0 || (line !== undefined && end < 0)) continue
+    if (line?.endsWith('-->') && end === line.length - 3) {
+      const value = whole.splice(start).map(wordsOf).join('\n')
+      whole.push({ type: 'paragraph', children: [{ type: 'text', value }] })
+    }
+    start = -1
+  }
+  return whole
 }
 
 function cleanBlocks<Block extends RootContent>(blocks: Block[]): (Block | Paragraph)[] {

@@ -75,7 +75,7 @@ function text(node: Text, parent: Parents | undefined, state: State, info: Info)
 }
 
 /** Others would show one that is escaped. */
-const comment = /^<!--(?:(?!-->).)*-->$/
+const comment = /^<!--(?:(?!-->)[^])*-->$/
 
 function paragraph(node: Paragraph, parent: Parents | undefined, state: State, info: Info): string {
   const [first, next] = node.children
