@@ -202,9 +202,14 @@ test('what is pasted into a cell takes no word, and cells keep their columns', a
     await pasteInto(editor.surface, copied)
     expect.soft(await editor.saved()).toBe(then)
   }
-  await editor.load('')
-  await pasteInto(editor.surface, { 'text/html': cells })
-  expect(await editor.saved()).toBe('x\ty\n \tz')
+  for (const [copied, then] of [
+    [cells, 'x\ty\n \tz'],
+    ['<table><tr><td>x<td>y<tr><td><p>a<p>b<td>c</table>', 'x\ty\na b\tc'],
+  ] as const) {
+    await editor.load('')
+    await pasteInto(editor.surface, { 'text/html': copied })
+    expect.soft(await editor.saved()).toBe(then)
+  }
 })
 
 test('a whole speech is moved to where the caret is', async ({ editor }) => {

@@ -9,6 +9,7 @@ import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
 import { isOneLine } from '../base/wholeLines'
+import { repairPaste } from '../word/pasting'
 import { caretIn, createLine, isEmptyLine, moveCaret } from './lines'
 import { leaveSpeech } from './speech'
 
@@ -155,7 +156,10 @@ export const plainText = Extension.create({
   // Its own notes stay notes.
   transformPastedHTML(html) {
     const isForeign = /data-(own-slice|type="(command|citation|label|inline-tex|block-tex))/
-    const adapted = isForeign.test(html) ? adaptSliceToScript(html) : html
+    // A cell holds one line. The core would make cells of the others.
+    const hasForeignCells = /<t[dh]\b/i.test(html) && !html.includes('data-pm-slice')
+    const repaired = hasForeignCells ? repairPaste(html, 'md') : html
+    const adapted = isForeign.test(repaired) ? adaptSliceToScript(repaired) : repaired
     return adapted.replaceAll(INNER_BREAK, LINE_SEPARATOR)
   },
 
