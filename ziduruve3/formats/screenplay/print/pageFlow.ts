@@ -14,14 +14,16 @@ export class PageFlow {
   private isNumbered = false
   private hasStarted = false
   private height = 0
+  private isBlank = true
 
   constructor(
     private readonly pageHeight: number,
     readonly lineHeight: number,
   ) {}
 
+  /** Also below blank lines: what begins a page would leave an empty one behind. */
   get isAtTop(): boolean {
-    return this.height === 0
+    return this.isBlank
   }
 
   fits(height: number): boolean {
@@ -54,6 +56,7 @@ export class PageFlow {
   append(element: Element, height: number): void {
     this.htmlNodes.push(element)
     this.height += height
+    this.isBlank &&= element.properties.dataType === 'empty'
     this.markPageStarts(element)
   }
 
@@ -66,6 +69,7 @@ export class PageFlow {
     this.header = h('div.header', properties)
     this.htmlNodes.push(this.header)
     this.height = 0
+    this.isBlank = true
   }
 
   /** Page 1 is the first on which the play proper begins; a cast list before it has no number. */

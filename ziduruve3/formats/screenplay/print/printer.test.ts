@@ -51,6 +51,7 @@ test.each([
   ['tv-three-camera-us-sitcom', 'INT. X\n\nA\n1\n\nB\n2', '1./INT. X/(A, B)//A/1|B/2'],
   ['stageplay-us', '# I\n## a\n\nAL\n1\n\n# II', '1./I/a//AL/1|II'],
   ['stageplay-uk', '# I\n## a\n\nAL\n1\n\n# II\n## b', '1./I>a//AL/1|II>b'],
+  ['stageplay-us', 'a\n===\n\n# I', 'a|1.//I'],
 ])('%s: %j', (format, text, pages) => {
   expect(print(text, format)).toBe(pages)
 })
