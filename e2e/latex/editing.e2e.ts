@@ -493,6 +493,13 @@ test('headings that are pasted are sections', async ({ editor }) => {
   expect(await editor.body()).toBe(lines(tex`\section{a}`, 'b', '', tex`\subsection{c}`, 'd'))
 })
 
+test('a cell that is aligned in a page aligns no table around it', async ({ editor }) => {
+  await editor.load('')
+  const cells = '<td><p>a</p></td><td><p style="text-align: right">5</p></td>'
+  await pasteInto(editor.surface, { 'text/html': `<table><tr>${cells}</tr></table>` })
+  expect(await editor.body()).not.toContain('RaggedLeft')
+})
+
 test('citations and the names of notes are pasted from a page as from an editor', async ({
   editor,
 }) => {
