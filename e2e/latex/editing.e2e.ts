@@ -138,6 +138,12 @@ test('a term stays before its words when they leave the description list', async
   const moveIntoLine = 'Shift+ArrowDown Shift+End Control+X Control+End ArrowLeft Control+V'
   for (const key of moveIntoLine.split(' ')) await keyboard.press(key)
   expect(await editor.body()).toBe(lines(list(tex`\item[A] `), tex`ca\\`, tex`\textbf{B} bd`))
+
+  // The words of an item are in a line above the list, too.
+  const whole = lines('15 $x$', list(tex`\item[A] 5`, tex`\item[B] $y$`))
+  await editor.load(whole)
+  for (const key of ['Control+A', 'Control+X', 'Control+V']) await keyboard.press(key)
+  expect(await editor.body()).toBe(whole)
 })
 
 test('each insertion gives its source', async ({ editor }) => {

@@ -3,25 +3,25 @@ import type { Node, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
 import { writtenTerm } from './keptTerms'
 
-interface Described {
+interface PastedLine {
+  /** Of an item, before its first words. */
   term: string
   words: string
-  /** The piece begins with its words, and its term may have stayed where they were. */
-  isFirst: boolean
 }
 
 /** As long as the line's content, so that its places are those in the line. */
 const textOf = (line: Node) => line.textBetween(0, line.content.size, '', '\ufffc')
 
-function describedIn({ content }: Slice): Described[] {
-  const items: Described[] = []
-  let isFirst = true
+function linesIn({ content }: Slice): PastedLine[] {
+  const lines: PastedLine[] = []
+  let term = ''
   content.descendants((node, _position, parent) => {
-    const term = parent?.type.name === 'descriptionList' && node.attrs.attribute
-    if (term) items.push({ term, words: textOf(node.firstChild!), isFirst })
-    if (node.isTextblock) isFirst = false
+    if (parent?.type.name === 'descriptionList') term = node.attrs.attribute ?? ''
+    if (!node.isTextblock) return
+    lines.push({ term, words: textOf(node) })
+    term = ''
   })
-  return items.filter(({ words }) => words)
+  return lines
 }
 
 function hasTerm(doc: Node, term: string): boolean {
@@ -32,23 +32,27 @@ function hasTerm(doc: Node, term: string): boolean {
   return isThere
 }
 
-/** Where the words of items now stand without their terms. */
-function bareWords(items: Described[], doc: Node, from: number, to: number) {
-  const waiting = [...items]
+/**
+ * Where the words of items now stand without their terms. All lines are looked for in their order: the words of an
+ * item may be in an earlier line, too.
+ */
+function bareWords(pasted: PastedLine[], doc: Node, from: number, to: number) {
+  const lines = pasted.filter(({ words }) => words).values()
+  let next = lines.next().value
   const found: { position: number; line: Node; term: string }[] = []
   doc.nodesBetween(from, to, (line, position, parent) => {
     if (!line.isTextblock) return
     const text = textOf(line)
     let end = Math.max(from - position - 1, 0)
-    for (let [item] = waiting; item; [item] = waiting) {
-      const start = text.indexOf(item.words, end)
+    for (; next; next = lines.next().value) {
+      const { term, words } = next
+      const start = text.indexOf(words, end)
       if (start < 0) return
-      waiting.shift()
-      end = start + item.words.length
-      const { term, isFirst } = item
-      const isKept = line.type.spec.code || parent?.attrs.attribute === term
-      if (isKept || (isFirst && hasTerm(doc, term))) continue
-      found.push({ position: position + 1 + start, line, term })
+      end = start + words.length
+      const isKept = !term || line.type.spec.code || parent?.attrs.attribute === term
+      // The piece begins with these words, and their term may have stayed where they were.
+      const isCut = next === pasted[0] && hasTerm(doc, term)
+      if (!isKept && !isCut) found.push({ position: position + 1 + start, line, term })
     }
   })
   return found
@@ -61,9 +65,9 @@ export const pastedTerms = Extension.create({
   priority: 200,
 
   addProseMirrorPlugins() {
-    let pasted: Described[] = []
+    let pasted: PastedLine[] = []
     const transformPasted = (slice: Slice) => {
-      pasted = describedIn(slice)
+      pasted = linesIn(slice)
       return slice
     }
     const appendTransaction = (
@@ -74,10 +78,12 @@ export const pastedTerms = Extension.create({
       const isPaste = transactions.some((each) =>
         ['paste', 'drop'].includes(each.getMeta('uiEvent')),
       )
-      if (!isPaste || pasted.length === 0) return null
+      if (!isPaste || !pasted.some(({ term }) => term)) return null
       const changes = getChangedRanges(combineTransactionSteps(before.doc, [...transactions]))
-      const from = Math.min(...changes.map(({ newRange }) => newRange.from))
-      const to = Math.max(...changes.map(({ newRange }) => newRange.to))
+      // Where a dragged piece was taken from, nothing is new.
+      const ranges = changes.map(({ newRange }) => newRange).filter(({ from, to }) => from < to)
+      const from = Math.min(...ranges.map(({ from }) => from))
+      const to = Math.max(...ranges.map(({ to }) => to))
       for (const { position, line, term } of bareWords(pasted, tr.doc, from, to).reverse())
         tr.insert(position, writtenTerm(term, line))
       pasted = []
