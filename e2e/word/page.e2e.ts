@@ -43,6 +43,15 @@ test('only words of thousands of letters lose their kerning, which would take mi
   expect(await stored(word)).toContain('www.a')
 })
 
+test('only words that go on for pages break anywhere, as finding their parts would take seconds', async ({
+  openWord,
+  page,
+}) => {
+  await openWord(`<p>${'สวัสดี'.repeat(700)}</p><p>${'ครับ'.repeat(2000)}</p>`)
+  await expect(page.getByText('สวัสดี')).not.toHaveCSS('line-break', 'anywhere')
+  await expect(page.getByText('ครับ')).toHaveCSS('line-break', 'anywhere')
+})
+
 test('a cell of thousands of line breaks is told its direction, which would take seconds to find', async ({
   openWord,
   page,

@@ -5,8 +5,13 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { beginsRightToLeft, findParts, hasTurns } from '../../formats/textDirection'
 import { blockCut } from '../../ui/partTurningParagraphs'
 
-/** Longer than any line. Chinese and Japanese need no blank to end one. */
-const LONG_WORD = /[^\s\u2e80-\uffff]{1000}/
+/** Chinese and Japanese need no blank to end a line. */
+const wordOf = (length: number) =>
+  new RegExp(`(?<![^\\s\\u2e80-\\uffff])[^\\s\\u2e80-\\uffff]{${length}}`)
+/** Longer than any line. */
+const LONG_WORD = wordOf(1000)
+/** Longer than anyone writes without a blank in Thai, Lao, Khmer or Burmese. */
+const ENDLESS_WORD = wordOf(5000)
 /** The editor copies the rest of a text at each mark, so that a long run has fewer of them. */
 const TABS = /\t{1000}|\t{100}/g
 const MANY_PIECES = 2000
@@ -38,9 +43,10 @@ function search(block: Node): Found {
       cuts.push(...places.map((place) => offset + place))
     })
   }
+  const isEndless = ENDLESS_WORD.test(text)
   return {
     attributes: {
-      ...(LONG_WORD.test(text) && { class: 'longWord' }),
+      ...(LONG_WORD.test(text) && { class: isEndless ? 'longWord endlessWord' : 'longWord' }),
       ...(block.childCount > MANY_PIECES && {
         dir: beginsRightToLeft(text) ? 'rtl' : 'ltr',
       }),
@@ -75,7 +81,8 @@ function markLongWords(doc: Node): DecorationSet {
  * The browser shapes the rest of a kerned word anew for each line: minutes for 100 KB, at every key. So it
  * does with a run of tabs, unless elements part it, and with a text of thousands of turns, unless blocks do. And
  * where it is to find a block's direction itself, it looks for the first letter at each line break that is drawn,
- * and tells all pieces of a right-to-left one with each that is added.
+ * and tells all pieces of a right-to-left one with each that is added. Where no blank parts the words, it
+ * looks them all up in a dictionary for each line.
  */
 export const longWords = Extension.create({
   name: 'longWords',
