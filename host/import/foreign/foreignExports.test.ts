@@ -211,6 +211,17 @@ test.each([
   expect(await imported(name, file)).toMatchObject({ errors: [], entries: [{}] })
 })
 
+test(
+  'is soon done with an ENEX file that a crash left full of zeros',
+  { timeout: 10_000 },
+  async () => {
+    const file = enex(note('A')).replace('</en-export>', '\0'.repeat(5_000_000))
+    const { errors, entries } = await imported('a.enex', file)
+    expect(entries).toHaveLength(1)
+    expect(errors).toEqual([unreadable('Evernote')])
+  },
+)
+
 test('reads the mood tracker as real CSV, up to a quote that never closes', async () => {
   const rows = [
     '\uFEFFyear,date,weekday,time,mood,note',

@@ -24,8 +24,8 @@ function valueOf(element: Element): unknown {
 /** The top-level dictionary. Numbers and dates stay texts; an empty element is null. */
 export function readPropertyList(xml: string): unknown {
   const [root] = elementsOf(
-    readXmlTree(xml, (error) => {
-      throw error
+    readXmlTree(xml, (message) => {
+      throw new Error(message)
     }),
   )
   const isList = root?.tagName === 'plist'

@@ -46,8 +46,3 @@ export function createXmlRepair() {
     return repaired + text.slice(end, next)
   }
 }
-
-/** Exporters also let control characters through, as they stand or by number. */
-export function isHarmless({ message }: Error): boolean {
-  return /disallowed character\.|malformed character entity/.test(message)
-}

@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs'
-import { SaxesParser } from 'saxes'
-import { createXmlRepair, isHarmless } from './repairXml'
+import { createXmlRepair } from './repairXml'
+import { XmlParser } from './xmlParser'
 
 export type XmlEvent =
   | { kind: 'open' | 'close'; name: string }
@@ -49,7 +49,12 @@ export async function* readXmlEvents(file: string, bulkElement: string): AsyncGe
   let depth = 0
   let inBulkText = false
 
-  const parser = new SaxesParser({ position: false })
+  const parser = new XmlParser((message) => {
+    if (AFTER_THE_ROOT.test(message)) return
+    // An error goes before the closings that it forced, so that it is seen within the damaged element.
+    // The first of a piece tells enough, and a single tag can have a million.
+    if (events[0]?.kind !== 'error') events.unshift({ kind: 'error', error: new Error(message) })
+  })
   parser.on('opentag', ({ name, isSelfClosing }) => {
     events.push({ kind: 'open', name })
     depth++
@@ -61,12 +66,6 @@ export async function* readXmlEvents(file: string, bulkElement: string): AsyncGe
   })
   parser.on('text', (text) => void events.push({ kind: 'text', text }))
   parser.on('cdata', (text) => void events.push({ kind: 'text', text }))
-  parser.on('error', (error) => {
-    if (isHarmless(error) || AFTER_THE_ROOT.test(error.message)) return
-    // An error goes before the closings that it forced, so that it is seen within the damaged element.
-    // The first of a piece tells enough, and a single tag can have a million.
-    if (events[0]?.kind !== 'error') events.unshift({ kind: 'error', error })
-  })
 
   for await (const chunk of readRepaired(file)) {
     let start = 0

@@ -1,6 +1,6 @@
 import type { Element, Properties, Root } from 'hast'
-import { SaxesParser } from 'saxes'
-import { createXmlRepair, isHarmless } from './repairXml'
+import { createXmlRepair } from './repairXml'
+import { XmlParser } from './xmlParser'
 
 /** More than anyone nests, and few enough for a recursion. What lies deeper joins the last level. */
 const MAX_DEPTH = 100
@@ -21,14 +21,14 @@ function propertiesOf({ class: classes, ...others }: Record<string, string>): Pr
  * `<div/>` hold all that follows it. It would also open anew, in every paragraph, what an earlier one
  * had left open, and so make a huge tree of a short text.
  */
-export function readXmlTree(xml: string, onError = (_error: Error) => {}): Root {
+export function readXmlTree(xml: string, onFault = (_message: string) => {}): Root {
   const root: Root = { type: 'root', children: [] }
   const open: Element[] = []
   let deeper = 0
   const siblings = () => (open.at(-1) ?? root).children
   const appendText = (value: string) => void siblings().push({ type: 'text', value })
 
-  const parser = new SaxesParser({ position: false })
+  const parser = new XmlParser(onFault)
   parser.on('opentag', ({ name, attributes }) => {
     const tagName = name.toLowerCase()
     const properties = propertiesOf(attributes as Record<string, string>)
@@ -45,9 +45,6 @@ export function readXmlTree(xml: string, onError = (_error: Error) => {}): Root 
   })
   parser.on('text', appendText)
   parser.on('cdata', appendText)
-  parser.on('error', (error) => {
-    if (!isHarmless(error)) onError(error)
-  })
   try {
     parser.write(createXmlRepair()(xml, true)).close()
   } catch (error) {
