@@ -1,5 +1,6 @@
 import { DateTime } from 'luxon'
-import { EntryEditor } from '../editor/entryEditor'
+import { EntryEditor, writeEntry } from '../editor/entryEditor'
+import { linkPausedDrive } from '../editor/storedRows'
 import { expect, ORIGIN, test } from '../harness'
 import { walkTo } from '../harness/keys'
 import { seedEntries } from './seed'
@@ -229,6 +230,7 @@ test('a linked journal counts its unsynced entries, and opens one from the addre
   launch,
 }) => {
   const { page } = await launch({ settings: { selectedLinkedAccountId: 'sync-a' } })
+  await linkPausedDrive(page, 'sync-a')
   const [id] = await seedEntries(page, longJournal(2, 50), 'sync-a')
   await expect(page.getByRole('button', { name: /^2 unsynced entries/ })).toBeVisible()
   await seedEntries(page, longJournal(98, 50), 'sync-a')
@@ -237,4 +239,10 @@ test('a linked journal counts its unsynced entries, and opens one from the addre
   await page.goto(`${ORIGIN}/?openEntryId=${id}`)
   await expect(viewerText(page).getByRole('heading')).toHaveText('Entry 1')
   await expect(page).toHaveURL(`${ORIGIN}/`)
+})
+
+test('settings that name a journal which is not here lead to the local one', async ({ launch }) => {
+  const app = await launch({ settings: { selectedLinkedAccountId: 'sync-gone' } })
+  await writeEntry(app, 'Still here')
+  await expect(item(app.page, 'Still here')).toBeVisible()
 })

@@ -9,6 +9,7 @@ import { contentsOf } from '@host/files/testing/zips'
 import { hugePicture, sampleRecording, sampleVideo } from '@host/media/testing/samples'
 import type { PreviewFrameCommands } from '@shared/frames/preview'
 import { editEntry } from '../editor/entryEditor'
+import { linkPausedDrive } from '../editor/storedRows'
 import { expect, test } from '../harness'
 import { seedEntries } from './seed'
 import { paintLandscape } from './seed/landscapes'
@@ -19,6 +20,7 @@ for (const journal of ['', 'sync-a']) {
     test.use({ appOptions: { settings: { selectedLinkedAccountId: journal || null } } })
 
     test('an entry is starred, linked to, exported and deleted', async ({ app, page }) => {
+      if (journal) await linkPausedDrive(page, journal)
       const media = [await paintLandscape(app.files, 'alps')]
       await seedEntries(
         page,

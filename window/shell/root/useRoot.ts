@@ -22,6 +22,7 @@ import { computed, nextTick, onMounted, ref, shallowRef } from 'vue'
 import type { DialogManager } from '../dialogs/dialogManager'
 import { registerBusListeners } from './busListeners'
 import { useAppearance } from './useAppearance'
+import { leaveMissingJournal } from './leaveMissingJournal'
 import { useBodyState } from './useBodyState'
 import { useCloseGuard } from './useCloseGuard'
 import { useHarmlessFocus } from './useHarmlessFocus'
@@ -103,6 +104,7 @@ export function useRoot(dialogs: DialogManager) {
     ])
     store.platform = platform ?? ''
     store.httpPort = httpPort ?? null
+    leaveMissingJournal().catch((error) => console.error('The journals cannot be listed', error))
     store.bootLocalStorage()
     accountService.start()
     listenForSignInReturn()
