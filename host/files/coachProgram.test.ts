@@ -70,5 +70,9 @@ test('a failed or hostile download changes nothing', async () => {
     expect(await enrol(path), path).toBe('')
   }
   expect(await enrol('/good.zip', '/missing.png')).toBe('')
+  const piece = new Uint8Array(501 * 1024 * 1024)
+  const endless = new ReadableStream({ pull: (stream) => stream.enqueue(piece) })
+  vi.spyOn(host.context.platform, 'fetch').mockResolvedValue(new Response(endless))
+  expect(await enrol('/endless.zip')).toBe('')
   expect(host.files()).toEqual(INSTALLED)
 })

@@ -9,7 +9,8 @@ import { z } from 'zod'
 import { replaceTree } from './replaceTree'
 import { readMemberText, withZipMembers, type ZipMember } from './zipArchive'
 
-const MAX_UNPACKED_BYTES = 500 * 1024 * 1024
+/** Of a program, packed or not. */
+const MAX_BYTES = 500 * 1024 * 1024
 
 function fileNameOf(url: string): string {
   return safeSegment(lastSegment(new URL(url).pathname))
@@ -26,7 +27,7 @@ function spelledOut(segment: string): string {
 
 async function unpack(members: ZipMember[], folder: string): Promise<void> {
   const total = members.reduce((sum, member) => sum + member.size, 0)
-  if (total > MAX_UNPACKED_BYTES) throw new Error('The program is too large')
+  if (total > MAX_BYTES) throw new Error('The program is too large')
   await mkdir(folder)
   for (const member of members) {
     if (member.isLink) throw new Error('The program holds a link')
@@ -50,7 +51,7 @@ function installProgram(
   return replaceTree(userDataFolder, 'coachFiles', async (coachFiles, scratch) => {
     const folder = join(coachFiles, program)
     const archive = join(scratch, 'program.zip')
-    await downloadToFile(fetch, url, archive)
+    await downloadToFile(fetch, url, archive, MAX_BYTES)
     const lines = await withZipMembers(archive, async (members) => {
       await unpack(members, folder)
       // The folder keeps the address's spelling, by which the window asks for its pictures.
@@ -59,7 +60,8 @@ function installProgram(
       return prompts ? (await readMemberText(prompts)).split('\n') : []
     })
     if (portraitUrl) {
-      await downloadToFile(fetch, portraitUrl, join(folder, 'author', fileNameOf(portraitUrl)))
+      const portrait = join(folder, 'author', fileNameOf(portraitUrl))
+      await downloadToFile(fetch, portraitUrl, portrait, MAX_BYTES)
     }
     return isWanted() ? lines : null
   })

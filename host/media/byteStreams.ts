@@ -91,6 +91,11 @@ export function decryptToCache(source: string, target: string, decipher: Deciphe
   )
 }
 
-export function downloadToFile(fetch: Fetch, url: string, target: string): Promise<void> {
-  return writeAtomically(target, download(fetch, url))
+export function downloadToFile(
+  fetch: Fetch,
+  url: string,
+  target: string,
+  maxSize: number,
+): Promise<void> {
+  return writeAtomically(target, checkedBytes(download(fetch, url), { maxSize }))
 }

@@ -67,6 +67,26 @@ test('tells a time-out from a cancellation', async () => {
   })
 })
 
+const streamed = (pull: (stream: ReadableStreamDefaultController<Uint8Array>) => void) =>
+  new Response(new ReadableStream({ pull }))
+
+test('reads a reply in pieces, and gives up one without end', async () => {
+  const bytes = new TextEncoder().encode('{"place":"Jokulsárlón"}')
+  let at = 0
+  answerWith(() =>
+    streamed((stream) => {
+      if (at < bytes.length) stream.enqueue(bytes.subarray(at, ++at))
+      else stream.close()
+    }),
+  )
+  const client = new HttpClient()
+  expect(await client.request('GET', SERVICE)).toEqual({ place: 'Jokulsárlón' })
+
+  const piece = new Uint8Array(257 * 1024 * 1024)
+  answerWith(() => streamed((stream) => stream.enqueue(piece)))
+  await expect(client.request('GET', SERVICE)).rejects.toMatchObject({ kind: 'unreadable' })
+})
+
 const LIST = replyData(listOf(z.object({ id: text, size: optional(number) })))
 
 test('a reply is read leniently, and a bad record costs only itself', async () => {

@@ -26,7 +26,7 @@ export interface RequestOptions {
   timeout?: number
   signal?: AbortSignal
   /** By default the reply's JSON, or its text when it is not JSON. */
-  responseType?: 'text' | 'blob' | 'arrayBuffer' | 'headers'
+  responseType?: 'blob' | 'headers'
 }
 
 function isProductService(url: URL): boolean {
@@ -60,8 +60,32 @@ function encodeBody(body: unknown, headers: Headers): BodyInit | undefined {
   return JSON.stringify(body)
 }
 
+const MEGABYTE = 1024 * 1024
+/** More than any page of a journal. */
+const MOST_REPLY_BYTES = 256 * MEGABYTE
+
+/** A reply may have no end, and come so fast that the page would have no time for anything else. */
+async function boundedText({ body, status }: Response): Promise<string> {
+  if (!body) return ''
+  const decoder = new TextDecoder()
+  let received = 0
+  let pauseAt = MEGABYTE
+  let text = ''
+  for await (const chunk of body) {
+    received += chunk.length
+    if (received > MOST_REPLY_BYTES) {
+      throw new HttpError('The reply is too long', 'unreadable', status)
+    }
+    text += decoder.decode(chunk, { stream: true })
+    if (received < pauseAt) continue
+    pauseAt = received + MEGABYTE
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+  return text + decoder.decode()
+}
+
 async function jsonOrText(response: Response): Promise<unknown> {
-  const text = await response.text()
+  const text = await boundedText(response)
   try {
     return JSON.parse(text)
   } catch {
@@ -71,7 +95,7 @@ async function jsonOrText(response: Response): Promise<unknown> {
 
 function contentOf(response: Response, type: RequestOptions['responseType']): unknown {
   if (type === 'headers') return response.headers
-  return type ? response[type]() : jsonOrText(response)
+  return type === 'blob' ? response.blob() : jsonOrText(response)
 }
 
 function transportError(error: unknown, signal: AbortSignal): HttpError {
