@@ -253,6 +253,21 @@ test('draws diagrams and mind maps in frames of their own', async ({ preview, pa
   await expect(page.locator('pre')).toHaveText('K:C')
 })
 
+test('a mind map leaves out no words, however its text is laid out', async ({ preview, page }) => {
+  for (const [source, topics] of [
+    ['Trip\n- a\n- b', ['Trip', 'a', 'b']],
+    ['# Trip\n- a\n\n## b\nc\n\n- d\n\n  e\n3. f', ['Trip', 'a', 'b', 'c', 'd', 'e', '3. f']],
+    ['> a\n\n| b |\n| - |\n\n`c`', ['a', 'b', 'c']],
+    ['# a <!-- markmap: fold -->\n- b\n\n# c', ['a', 'c']],
+  ] as const) {
+    await preview.call('setupText', `~~~text renderAs=markmap\n${source}\n~~~`, 'md')
+    const drawn = page.locator('iframe.embed').contentFrame().locator('foreignObject')
+    const words = async () =>
+      (await drawn.allTextContents()).map((text) => text.trim()).filter(Boolean)
+    await expect.poll(async () => (await words()).toSorted(), source).toEqual(topics.toSorted())
+  }
+})
+
 test('follows the links of diagrams like those of the text', async ({ preview, page }) => {
   const web = new URL('../index.html', page.url()).href
   const entry = 'rideva://view/a/1%20'
