@@ -255,7 +255,7 @@ test('draws diagrams and mind maps in frames of their own', async ({ preview, pa
 
 test('a mind map leaves out no words, however its text is laid out', async ({ preview, page }) => {
   for (const [source, topics] of [
-    ['Trip\n- a\n- b', ['Trip', 'a', 'b']],
+    ['Trip\n- a <grin>\n- b', ['Trip', 'a <grin>', 'b']],
     ['# Trip\n- a\n\n## b\nc\n\n- d\n\n  e\n3. f', ['Trip', 'a', 'b', 'c', 'd', 'e', '3. f']],
     ['> a\n\n| b |\n| - |\n\n`c`', ['a', 'b', 'c']],
     ['# a <!-- markmap: fold -->\n- b\n\n# c', ['a', 'c']],

@@ -65,6 +65,9 @@ function addTopics(holder: Element, root: Topic): void {
 /** Every heading, line and item is a topic, so that the map leaves out no words. */
 export function readTopics(body: Element): Topic {
   let root: Topic = { content: '', children: [] }
+  // "I smiled <grin>" is no markup.
+  for (const tag of body.querySelectorAll('*'))
+    if (tag instanceof HTMLUnknownElement) tag.before(`<${tag.localName}>`)
   addTopics(body, root)
   while (!root.content && root.children.length === 1) root = root.children[0]!
   return root
