@@ -375,3 +375,8 @@ test('formulas, notes and citations of an entry fit into LaTeX and scripts', () 
   expect(latex).toContain('[^1]')
   expect(latex).toContain('data-type="citation" name="cite" id="a,b"')
 })
+
+test('an aligned cell of a page does not align its table in a LaTeX document', () => {
+  const cells = '<table><tbody><tr><td><p style="text-align: right">1</p></td></tr></tbody></table>'
+  expect(adaptSliceToLatex(cells)).not.toContain('align')
+})

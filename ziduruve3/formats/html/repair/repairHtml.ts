@@ -48,12 +48,19 @@ export function adaptSlice(html: string, schema: Schema): string {
   return serializeHtml(tree)
 }
 
-/** A slice of another editor, for a LaTeX document. */
+/** A slice of another editor, or a page, for a LaTeX document. */
 export function adaptSliceToLatex(html: string): string {
   const tree = parseHtml(html)
+  if (!html.includes('data-pm-slice')) rewriteElements(tree, dropCellAlignment)
   restoreAtoms(tree)
   citeInLatex(tree)
   return serializeHtml(tree)
+}
+
+/** There, the alignment of a cell's line is that of the whole table. */
+function dropCellAlignment(cell: Element): void {
+  const [line] = isTag(cell, 'td', 'th') ? cell.children : []
+  if (isTag(line, 'p')) line.properties.style = undefined
 }
 
 /** A slice of another editor, for a script. */
