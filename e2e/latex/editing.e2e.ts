@@ -79,6 +79,14 @@ test('a picture below a caption is no part of it', async ({ editor }) => {
   }
 })
 
+test('a caption stays whole around a citation and a broken line', async ({ editor, page }) => {
+  await editor.load(inEnvironment('figure', tex`\caption{ab}`))
+  await editor.surface.locator('figcaption').click()
+  for (const key of ['End', 'ArrowLeft', 'Shift+Enter']) await page.keyboard.press(key)
+  await editor.frame.call('insert', 'citation', 'cite', '{"id":"k"}')
+  expect(await editor.body()).toBe(inEnvironment('figure', tex`\caption{a \cite{k}b}`))
+})
+
 test('a term stays before its words when they leave the description list', async ({ editor }) => {
   const list = (...items: string[]) => inEnvironment('description', ...items)
   const START = 3

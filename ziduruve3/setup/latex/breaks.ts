@@ -11,6 +11,18 @@ declare module '@tiptap/core' {
 
 export const hardBreak = chosen(HardBreak).extend({
   addAttributes: () => textAttributes({ name: 'newline' }),
+
+  addCommands() {
+    const { type, parent } = this
+    return {
+      setHardBreak: () => (props) => {
+        const { inlineContent, contentMatch, spec } = props.state.selection.$from.parent.type
+        // A caption takes no break, and would be cut in two.
+        const isRefused = inlineContent && !spec.code && !contentMatch.matchType(type)
+        return isRefused ? props.commands.insertContent(' ') : parent!().setHardBreak!()(props)
+      },
+    }
+  },
 })
 
 function ruledBreak(name: string, type: string) {

@@ -123,7 +123,7 @@ function keepsApart(side: 'nodeBefore' | 'nodeAfter'): KeyboardShortcutCommand {
 export const figcaption = Node.create({
   name: 'figcaption',
   group: 'block',
-  content: '(text | inlineTex | command | label)*',
+  content: '(text | inlineTex | command | label | citation | symbol | group)*',
   selectable: false,
   parseHTML: () => [{ tag: 'figcaption' }],
   renderHTML: ({ HTMLAttributes }) => ['figcaption', HTMLAttributes, 0],

@@ -12,7 +12,7 @@ type Command = NodeOf<'command'>
 const AMOUNT = /^\s*([-+]?(?:\d+(?:\.\d*)?|\.\d+))\s*(pt|pc|in|bp|cm|mm|dd|cc|sp|em|ex)\s*$/
 const DEFINITION = /^\\def\s*(\\(?:[a-zA-Z@]+(?![a-zA-Z@])|[^\na-zA-Z@]))([^]+)$/
 
-const NOT_IN_CAPTIONS = new Set('br img citation symbol group vskip def environment'.split(' '))
+const NOT_IN_CAPTIONS = new Set('br img vskip def environment'.split(' '))
 
 function convertTextString(source: string, { isTypewriter, hasShorthands }: Scope): string {
   if (isTypewriter) return source
