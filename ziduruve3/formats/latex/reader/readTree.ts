@@ -13,6 +13,8 @@ const SLIDES =
   /^(?:[-+.,()\d\s|:*]|(?:all|presentation|article|beamer|handout|trans|second)(?![a-z@])|[a-z]+@)+$/
 /** How the formatter shields a character from the command before it, and marks from each other. */
 const SHIELDED = /\s*\{[[*]\}/y
+/** Ends an empty line, which the formatter begins with `\leavevmode`. */
+const LINE_BREAK = /\s?\\(?:\\|(?:newline|linebreak)(?![a-zA-Z@]))/y
 const PARENTHESES = /\s*\([^()\n]*\)/y
 const SET_APART = /^\{(?:[[*]|`{1,2}|'{1,2}|-{2,3})\}$/
 /** TeX reads over it, and the editor would make a blank of it. */
@@ -154,6 +156,7 @@ class TreeReader {
       return this.unclosed(start, end)
     }
     if (name === 'newline' || name === 'linebreak') return this.lineBreak(name, start)
+    if (name === 'leavevmode' && this.isBefore(LINE_BREAK)) return []
 
     const takesOverlay = name === 'item' || isFragmentCommand(name)
     const isModelled = signature !== undefined && (!overlay || takesOverlay)
@@ -185,6 +188,11 @@ class TreeReader {
     const overlay = before + this.overlay()
     const item = this.modelled('item', start, args)
     return overlay ? [{ ...item, source: `\\item${sourceOf(args)}` }, rawNode(overlay)] : [item]
+  }
+
+  private isBefore(pattern: RegExp): boolean {
+    pattern.lastIndex = this.position
+    return pattern.test(this.source)
   }
 
   private lineBreak(name: string, start: number): SyntaxNode {

@@ -48,8 +48,22 @@ function formatText({ value, data }: Text, before?: ElementContent): string {
   return typeOf(before) === 'command' ? shieldStart(source) : source
 }
 
+/** Marks the breaks that end an empty line. Tells whether the last line is empty. */
+function markEmptyLines(nodes: ElementContent[], isEmpty: boolean): boolean {
+  for (const node of nodes) {
+    if (isTag(node, 'br')) {
+      node.properties.emptyLine = isEmpty
+      isEmpty = true
+    } else if (node.type === 'element' && node.children.length > 0) {
+      isEmpty = markEmptyLines(node.children, isEmpty)
+    } else if (node.type !== 'text' || node.value.trim()) isEmpty = false
+  }
+  return isEmpty
+}
+
 /** The text of a paragraph or a cell. */
 export function formatLine(paragraph: Element, preamble: Preamble): string {
+  markEmptyLines(paragraph.children, true)
   return shieldStart(trimSource(keepIndentation(formatInlines(paragraph.children, preamble))))
 }
 
@@ -83,7 +97,9 @@ function formatElement(node: Element, preamble: Preamble): string {
 function formatHardBreak(node: Element): string {
   const name = attribute(node, 'name') || '\\'
   const blank = name === 'newline' || name === 'linebreak' ? ' ' : ''
-  return `\\${name}${formatOption(node)}${blank}\n`
+  // Below an aligned line, each break ends a paragraph, and TeX refuses one where no line has begun.
+  const start = node.properties.emptyLine ? '\\leavevmode' : ''
+  return `${start}\\${name}${formatOption(node)}${blank}\n`
 }
 
 const LOOSE = /[\\{}]/g
