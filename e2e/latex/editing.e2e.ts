@@ -532,7 +532,7 @@ test('lines come after a table that is selected whole', async ({ editor }) => {
   const cell = (name: string) => editor.surface.getByRole('cell', { name, exact: true })
   await cell('a').dragTo(cell('b'))
   await pasteInto(editor.surface, { 'text/plain': 'x\ny' })
-  expect(await editor.body()).toBe(lines(table, 'x\\\\', 'y'))
+  expect(await editor.body()).toBe(lines(table, '', 'x\\\\', 'y'))
 })
 
 test('the columns after Z have two letters', async ({ editor }) => {

@@ -36,7 +36,7 @@ test('an article passes through the editor whole, and is downloaded', async ({ e
   const spannedByMacro = '\\begin{tabular}{lll}\n\\wide{2}{a} & b\n\\end{tabular}'
   await editor.load(spannedByMacro)
   await page.keyboard.type('!')
-  expect(await editor.body()).toBe(`${spannedByMacro}\n!`)
+  expect(await editor.body()).toBe(`${spannedByMacro}\n\n!`)
 })
 
 test('source that cannot be read outlasts an edit', async ({ editor, page }) => {

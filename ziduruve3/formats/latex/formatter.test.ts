@@ -79,6 +79,10 @@ test.each([
     '<table data-column-attribute="lp{2cm}" rows="[{}]"><tbody><tr><td><p>a<br>b</p></td><td><p>c<br name="\\">d<br name="newline">e</p></td></tr></tbody></table>',
     '\\begin{tabular}{lp{2cm}}\na b & c\\newline \nd\\newline \ne\n\\end{tabular}',
   ],
+  [
+    '<p>a</p><table data-column-attribute="c" rows="[{}]"><tbody><tr><td><p>b</p></td></tr></tbody></table><p>c</p>',
+    'a\n\n\\begin{tabular}{c}\nb\n\\end{tabular}\n\nc',
+  ],
 ])('writes %s', (html, body) => {
   expect(format(html).body).toBe(body)
 })

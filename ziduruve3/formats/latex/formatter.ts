@@ -1,7 +1,8 @@
 import type { Element, Parents } from 'hast'
 import { attribute, element, isTag, parseHtml, rewriteElements } from '../html/tree'
 import { handleFragileInFrame, hasShorthands } from './sourceText'
-import { LIST_TAGS, needsLineBreak, SECTION_NAMES, typeOf, withLigatures } from './vocabulary'
+import { LIST_TAGS, needsBlankLine, needsLineBreak, SECTION_NAMES } from './vocabulary'
+import { typeOf, withLigatures } from './vocabulary'
 import { endSources } from './writer/endSources'
 import { childElements, environment } from './writer/environment'
 import { formatInlines, formatLine, formatOption } from './writer/inlines'
@@ -98,7 +99,7 @@ export class LatexFormatter {
   }
 
   /** The blocks of a container that give any text. */
-  private consume(container: Parents): { node: Element; text: string; lineEnd: string }[] {
+  private consume(container: Parents) {
     return childElements(container).flatMap((node, index, siblings) => {
       const text = this.formatBlock(node)
       if (text === undefined) return []
@@ -107,16 +108,17 @@ export class LatexFormatter {
       // Two boxes of half a line each would not fit on it with a blank between them.
       const isJoined = attribute(node, 'joined') === 'true' && typeOf(next) === 'fragment'
       const lineEnd = needsLineBreak(node, next) ? '\\\\' : isJoined ? '%' : ''
-      return [{ node, text, lineEnd }]
+      return [{ node, text, lineEnd, isApart: needsBlankLine(siblings[index - 1], node) }]
     })
   }
 
   private formatChildren(container: Parents): string {
     const lines: string[] = []
     let current: string | undefined
-    for (const { node, text, lineEnd } of this.consume(container)) {
+    for (const { node, text, lineEnd, isApart } of this.consume(container)) {
       const command = formatTextAlign(node, current)
       if (command !== current) lines.push(lines.at(-1) === '' ? String(command) : `\n${command}`)
+      else if (isApart) lines.push('')
       current = command
       lines.push(text + lineEnd)
     }
@@ -193,6 +195,7 @@ export class LatexFormatter {
     const parts = childElements(item).flatMap((node, index, siblings) => {
       const text = this.formatBlock(node)
       if (text === undefined) return []
+      if (needsBlankLine(siblings[index - 1], node)) return `\n${text}`
       return needsLineBreak(siblings[index - 1], node) ? `\\\\${text}` : text
     })
     return `\\item${formatOption(item)} ${parts.join('\n')}`
@@ -202,9 +205,10 @@ export class LatexFormatter {
     this.preamble.checkAndAddPackage('ragged2e')
     const wanted = attribute(node, 'dataTextAlign')
     const name = ALIGNMENTS.find(({ value }) => wanted.includes(value))?.name ?? 'FlushLeft'
-    const lines = this.consume(node).map(({ node: child, text, lineEnd }) => {
+    const lines = this.consume(node).map(({ node: child, text, lineEnd, isApart }) => {
       const command = ownAlignment(child)
-      return command && text ? `{${command} ${text}\\par}` : text + lineEnd
+      if (command && text) return `{${command} ${text}\\par}`
+      return (isApart ? '\n' : '') + text + lineEnd
     })
     const body = lines.join('\n').replace(/^\n+/, '')
     return environment(name, attribute(node, 'attribute'), checkGroupOnFirstLine(body))

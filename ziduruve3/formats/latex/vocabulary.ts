@@ -114,6 +114,21 @@ export function isBlankLine(block?: Element): boolean {
   return isLine(block) && !block?.children.some((node) => node.type !== 'text' || node.value)
 }
 
+/** What may stand beside words in a line of print. */
+const isInLine = (block?: Element) =>
+  isTag(block, 'table') || (isLine(block) && !isBlankLine(block))
+
+/** Whether a source holds both of these blocks in one line, one of them a table. */
+export function sharesLine(block?: Element, next?: Element): boolean {
+  return [block, next].every(isInLine) && [block, next].some((it) => isTag(it, 'table'))
+}
+
+/** Whether a blank line keeps a table that was made in the editor below a line, or above one. */
+export function needsBlankLine(block?: Element, next?: Element): boolean {
+  const isOwn = (it?: Element) => isTag(it, 'table') && attribute(it, 'joined') !== 'true'
+  return sharesLine(block, next) && (isOwn(block) || isOwn(next))
+}
+
 /** Whether a line that begins like this comes below the one before it in any case. */
 function startsBelow(content: ElementContent[]): boolean {
   const first = content.find((node) => typeOf(node) === 'group' || effectOnLine(node))

@@ -32,6 +32,7 @@ const table = chosen(Table).extend({
       colNum: null,
       rowNum: null,
       dirty: 'false',
+      joined: 'false',
     }),
     'data-column-attribute': { default: null, parseHTML: columnSpec },
   }),

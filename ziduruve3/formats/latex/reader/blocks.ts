@@ -1,9 +1,9 @@
 import type { Element } from 'hast'
-import { element, text } from '../../html/tree'
+import { element, isTag, text } from '../../html/tree'
 import { isTooDense } from '../drawingCost'
 import { handleFragileInFrame } from '../sourceText'
 import { type NodeOf, sourceOf, type SyntaxNode, withoutOuterBlanks } from '../syntaxTree'
-import { isBlankLine, leavesLineOpen, LIST_TAGS, needsLineBreak } from '../vocabulary'
+import { isBlankLine, leavesLineOpen, LIST_TAGS, needsLineBreak, sharesLine } from '../vocabulary'
 import { SECTION_NAMES, typeOf } from '../vocabulary'
 import { convertArgument, convertInline, lineBreak } from './inlines'
 import { convertList } from './lists'
@@ -95,6 +95,8 @@ export function convertContent(nodes: SyntaxNode[], document: DocumentScope, isA
     const next = blocks[index + 1]
     const isRestored = !next || isBlankLine(next) || needsLineBreak(block, next)
     if (ended.has(block) && !isRestored) block.children.push(lineBreak('\\'))
+    if (!sharesLine(block, next)) return
+    for (const table of [block, next!]) if (isTag(table, 'table')) table.properties.joined = 'true'
   })
   return trimSection(collapseBlankLines(blocks))
 }

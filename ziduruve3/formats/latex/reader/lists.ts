@@ -1,5 +1,5 @@
 import type { Element, ElementContent } from 'hast'
-import { element } from '../../html/tree'
+import { element, isTag } from '../../html/tree'
 import { isBlank, isCommand, type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
 import { withoutOuterBlanks } from '../syntaxTree'
 import { leavesLineOpen } from '../vocabulary'
@@ -44,11 +44,15 @@ function convertListItem(nodes: SyntaxNode[], scope: Scope, convertBlock: Conver
   }
 
   const end = nodes.findLastIndex((node) => !isBlank(node) && !isPlainBreak(node)) + 1
-  for (const node of withoutItemBraces(withoutOuterBlanks(nodes.slice(0, end)))) {
+  const inner = withoutItemBraces(withoutOuterBlanks(nodes.slice(0, end)))
+  for (const [index, node] of inner.entries()) {
     const blocks = node.kind === 'parbreak' ? undefined : convertBlock(node, scope)
     if (blocks) {
       endParagraph()
       parts.push(...blocks)
+      const isJoined = (inner[index - 1] ?? inner[index + 1])?.kind !== 'parbreak'
+      for (const block of blocks)
+        if (isJoined && isTag(block, 'table')) block.properties.joined = 'true'
     } else if (node.kind === 'parbreak') endRun()
     else run.push(node)
   }
