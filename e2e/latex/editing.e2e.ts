@@ -87,6 +87,22 @@ test('a caption stays whole around a citation and a broken line', async ({ edito
   expect(await editor.body()).toBe(inEnvironment('figure', tex`\caption{a \cite{k}b}`))
 })
 
+test('other programs get the sources and terms of a copied text', async ({ editor, page }) => {
+  const listing = inEnvironment('lstlisting', 'code')
+  const body = lines(tex`$x$ \cite{k}`, inEnvironment('description', tex`\item[T] a`), listing)
+  await editor.load(body)
+  await page.keyboard.press('Control+A')
+  const copied = await editor.surface.evaluate((surface) => {
+    const clipboardData = new DataTransfer()
+    surface.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
+    return clipboardData.getData('text/html')
+  })
+  expect(copied.replace(/<[^>]+>/g, '')).toBe('$x$ [@k]T acode')
+
+  await pasteInto(editor.surface, { 'text/html': copied })
+  expect(await editor.body()).toBe(body)
+})
+
 test('a term stays before its words when they leave the description list', async ({ editor }) => {
   const list = (...items: string[]) => inEnvironment('description', ...items)
   const START = 3

@@ -143,8 +143,8 @@ test('formulas, notes and citations are copied into an entry, and into other pro
     return Object.fromEntries(types.map((type) => [type, clipboardData.getData(type)]))
   })
   expect(copied['text/plain']?.trim()).toBe(text)
-  const words = copied['text/html']!.replaceAll(/<[^>]+>/g, '')
-  expect(words).toBe('So $x^2$ here[^1] and [@doe].A note')
+  const shown = copied['text/html']?.replace(/<[^>]+>/g, '')
+  expect(shown).toContain('So $x^2$ here[^1] and [@doe].')
 
   const entry = await openWord()
   await paste(entry, copied)

@@ -30,6 +30,9 @@ const LATEX_SOURCES: Partial<Record<string, string>> = {
   symbol: 'symbol',
 }
 
+/** The attribute of a description item's term that a copy shows in its line. */
+export const SHOWN_TERM = 'data-shown-term'
+
 /** Gives what only LaTeX documents and scripts have the form of other documents, or shows its source. */
 export function adoptAtom(atom: Element): void {
   const { properties } = atom
@@ -55,10 +58,12 @@ function adoptListing(atom: Element): void {
 }
 
 function showTerm(item: Nodes): void {
-  const term = isTag(item, 'li') ? attribute(item, 'attribute') : ''
   const [line] = isTag(item, 'li') ? item.children : []
-  if (term && isTag(line, 'p'))
-    line.children.unshift(element('strong', {}, [text(term)]), text(' '))
+  const term = isTag(item, 'li') && attribute(item, 'attribute')
+  if (!term || !isTag(line, 'p')) return
+  const [first] = line.children
+  const isShown = isTag(first, 'span') && first.properties.dataShownTerm !== undefined
+  if (!isShown) line.children.unshift(element('strong', {}, [text(term)]), text(' '))
 }
 
 /** Scripts have neither nodes for sources nor breaks within a line. */

@@ -1,8 +1,33 @@
 import { Extension } from '@tiptap/core'
-import { DOMParser, DOMSerializer } from '@tiptap/pm/model'
+import { DOMParser, DOMSerializer, type Fragment } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { adaptSliceToLatex } from '../../formats/html/repair/repairHtml'
-import { repairPaste, writersWithSources } from '../word/pasting'
+import { SHOWN_TERM } from '../../formats/html/sources'
+import { nodesWithSources } from '../shared/copiedSources'
+import { repairPaste } from '../word/pasting'
+
+/** Other programs know no items with a term of their own. */
+function showTerms(copy: ParentNode): void {
+  for (const line of copy.querySelectorAll('dl > li[attribute] > p:first-child')) {
+    const [term, shown] = [document.createElement('strong'), document.createElement('span')]
+    term.textContent = line.parentElement!.getAttribute('attribute')
+    shown.setAttribute(SHOWN_TERM, '')
+    shown.append(term, ' ')
+    line.prepend(shown)
+  }
+}
+
+class ClipboardSerializer extends DOMSerializer {
+  override serializeFragment(
+    fragment: Fragment,
+    options?: { document?: Document },
+    target?: HTMLElement | DocumentFragment,
+  ): HTMLElement | DocumentFragment {
+    const content = super.serializeFragment(fragment, options, target)
+    if (!target) showTerms(content)
+    return content
+  }
+}
 
 /** Slices that an editor copied need only the nodes of LaTeX, and pages a repair before. */
 export const pasting = Extension.create({
@@ -19,9 +44,12 @@ export const pasting = Extension.create({
       attrs: { level },
     }))
     const { rules } = DOMParser.fromSchema(schema)
-    const clipboardParser = new DOMParser(schema, [...rules, ...headings])
-    const marks = DOMSerializer.marksFromSchema(schema)
-    const clipboardSerializer = new DOMSerializer(writersWithSources(schema), marks)
+    const terms = { tag: `[${SHOWN_TERM}]`, ignore: true }
+    const clipboardParser = new DOMParser(schema, [terms, ...rules, ...headings])
+    const clipboardSerializer = new ClipboardSerializer(
+      nodesWithSources(schema),
+      DOMSerializer.marksFromSchema(schema),
+    )
     return [new Plugin({ props: { clipboardParser, clipboardSerializer } })]
   },
 })

@@ -6,30 +6,13 @@ import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import type { Paint } from '../../formats/html/repair/pastedColors'
 import { adaptSlice, repairPastedHtml } from '../../formats/html/repair/repairHtml'
 import { keepBlanks } from '../../formats/keepBlanks'
-import { leafText } from '../base/fittedPastes'
+import { nodesWithSources } from '../shared/copiedSources'
 import { formatOf } from './source'
-
-type Writers = ConstructorParameters<typeof DOMSerializer>[0]
-
-/** Other programs would leave out formulas, notes and citations, which the editor alone draws: they get their source. */
-export function writersWithSources(schema: Schema): Writers {
-  const writers = Object.entries(DOMSerializer.nodesFromSchema(schema))
-  const withSource = writers.map(([name, write]): [string, Writers[string]] => [
-    name,
-    (node) => {
-      const written = write(node)
-      if (!node.isLeaf || !Array.isArray(written)) return written
-      const [tag, ...rest] = written as [string, ...unknown[]]
-      return /^(div|span)$/.test(tag) ? [tag, ...rest, leafText(node)] : written
-    },
-  ])
-  return Object.fromEntries(withSource)
-}
 
 /** Marks what is copied here: a slice may begin in half a list, which looks like one to repair. */
 class ClipboardSerializer extends DOMSerializer {
   constructor(private readonly schema: Schema) {
-    super(writersWithSources(schema), DOMSerializer.marksFromSchema(schema))
+    super(nodesWithSources(schema), DOMSerializer.marksFromSchema(schema))
   }
 
   override serializeFragment(

@@ -53,11 +53,7 @@ function breakAtLineFeeds(parent: Element, keepsBlanks: boolean): void {
 /** Table cells and footnotes hold one paragraph: further blocks become lines of it. */
 export function asOneParagraph(blocks: Element[]): Element {
   const [first] = blocks
-  if (blocks.length === 1 && isTag(first, 'p')) {
-    // In a LaTeX document, the alignment of one cell would be that of the whole table.
-    first.properties.style = undefined
-    return first
-  }
+  if (blocks.length === 1 && isTag(first, 'p')) return first
   const lines = blocks.flatMap(linesOf).filter((line) => line.some(showsSomething))
   return element('p', {}, lines.flatMap((line) => [element('br'), ...line]).slice(1))
 }
