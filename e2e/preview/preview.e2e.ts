@@ -338,6 +338,13 @@ test('fades the cut edges of a wide table, but not on paper', async ({ preview, 
   await expect(wrapper).toHaveCSS('mask-image', 'none')
 })
 
+test('no empty page is printed below a full one', async ({ preview, page }) => {
+  await preview.call('setupText', '<p>Line</p>'.repeat(30), 'html')
+  const { height } = (await page.locator('.viewOnly').boundingBox())!
+  const pdf = await page.pdf({ width: '700px', height: `${Math.ceil(height) + 2}px` })
+  expect(pdf.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1)
+})
+
 test('scales the paper layout to the frame', async ({ preview, page }) => {
   await page.setViewportSize({ width: 400, height: 600 })
   await preview.call('configurePrint', '', 210, 297)
