@@ -2,7 +2,10 @@ import { escapeHtml } from '../html/escapeHtml'
 import { TILDE_FENCE } from './tildeLines'
 
 /** To a parser and a browser each is a block or a mark of its own, and costs far more than a word. */
-const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|[#*_~`|[<$!>]+/g
+const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|<[a-z][^<>]*>|[#*_~`|[<$!>]+/gi
+/** Of HTML within Markdown. Its attributes are no words, and its end costs nothing. */
+const EMBEDDED_TAG = /<\/?[a-z][^<>]*>/gi
+const END_TAG = /<\/[a-z][^<>]*>/gi
 /** A lone carriage return ends a line too. */
 const LINE_START = /(?<=\n|\r(?!\n))/
 const FENCE = new RegExp(`^ {0,3}(\`{3,}(?!.*\`)|${TILDE_FENCE})`)
@@ -32,7 +35,7 @@ function countPieces(lines: string[]): number[] {
   return lines.map((line) => {
     const [, marker = ''] = FENCE.exec(line) ?? []
     // Lines of code are cheap.
-    if (!fence) pieces += 1 + (line.match(MARKS)?.length ?? 0)
+    if (!fence) pieces += 1 + (line.replace(END_TAG, '').match(MARKS)?.length ?? 0)
     if (!fence) fence = marker
     else if (marker.startsWith(fence)) fence = ''
     return pieces
@@ -69,7 +72,8 @@ export function isDense(text: string, format: string, most = MOST_PIECES): boole
   if (format === 'md' || format === 'fountain') {
     const cells = format === 'fountain' ? (text.match(CELL_END)?.length ?? 0) : 0
     const pieces = (countPieces(text.split(LINE_START)).at(-1) ?? 0) + cells
-    return isTooMuch(pieces, text.length, most)
+    const words = format === 'md' ? text.replace(EMBEDDED_TAG, '') : text
+    return isTooMuch(pieces, words.length, most)
   }
   if (format !== 'html' || text.length < most) return false
   const elements = countElements(text).at(-1)?.total ?? 0

@@ -85,6 +85,7 @@ test.each([
   ['md', '1. 1. a\n', 'x + '],
   ['md', '\n', '- several words\n'],
   ['md', 'a\r', '- several words\r'],
+  ['md', '<b id=a>b', '<tr><td>12.03.2024</td><td>Bread and soap</td></tr>\n'],
   ['html', '<li>a', '<li dir="auto">some words'],
   ['html', '<td>1', '<tr><td><p>12.03.2024</p></td><td><p>Bread and soap</p></td></tr>'],
   ['html', '<ul class="task"><li>one two three</ul>', '<ul><li>one two three</ul>'],
