@@ -253,6 +253,8 @@ for (const [kind, formula] of [
   ['3000 levels', fractions(3000)],
   ['100,000 signs', `${'x + '.repeat(25_000)}x`],
   ['many pages', '\\rule{1em}{99999em}'],
+  ['macros for millions of signs', `\\def\\a{${'x'.repeat(5000)}}${'\\a'.repeat(900)}`],
+  ['arguments repeated to millions', `\\def\\a#1{${'#1'.repeat(3000)}}\\a{${'x'.repeat(3000)}}`],
 ] as const) {
   test(`a formula of ${kind} stands there as its source`, async ({ openFrame, page }) => {
     const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
@@ -261,3 +263,14 @@ for (const [kind, formula] of [
     await expect(page.locator('.katex')).toHaveCount(1)
   })
 }
+
+test('formulas past dozens of pages stand there as their source', async ({ openFrame, page }) => {
+  test.slow()
+  const text = `$$\n${'x+'.repeat(4999)}x\n$$\n`.repeat(5)
+  for (const path of ['preview/index.html', 'word/index.html?formatType=md']) {
+    const frame = await openFrame<PreviewFrameCommands>(path)
+    await frame.call('setupText', text, 'md')
+    await expect(page.locator('[data-type="block-tex"]')).toHaveCount(5)
+    await expect(page.locator('.katex')).toHaveCount(3)
+  }
+})

@@ -1,11 +1,16 @@
 // Heavy: import it only once a document has a formula.
 import katex from 'katex'
 import 'katex/dist/katex.min.css'
+import { countedMacros } from './countedMacros'
 
 /** Some forty fractions within each other. Thousands of elements would crash the page. */
 const MOST_LEVELS = 400
 /** Pages of it. Each sign takes some twenty elements, and 100,000 would hold the page for a minute. */
 const LONGEST_FORMULA = 10_000
+/** That many signs come to fewer, but not as many columns. */
+const MOST_ELEMENTS = 50_000
+/** Of all formulas that a page draws at once: dozens of pages of nothing else. Later ones stay as their source. */
+export const MOST_ELEMENTS_AT_ONCE = 100_000
 
 function isTooDeep(drawn: Element): boolean {
   let level = [...drawn.children]
@@ -28,10 +33,12 @@ export function typesetTex(tex: string, target: HTMLElement, displayMode = false
   if (tex.length > LONGEST_FORMULA) return
   const drawn = document.createElement('span')
   try {
-    katex.render(tex, drawn, { displayMode, throwOnError: false, strict: false })
+    const macros = countedMacros(LONGEST_FORMULA)
+    katex.render(tex, drawn, { displayMode, throwOnError: false, strict: false, macros })
+    if (drawn.getElementsByTagName('*').length > MOST_ELEMENTS) return
     if (isTooDeep(drawn) || isTooTall(drawn, tex)) return
     target.replaceChildren(...drawn.childNodes)
   } catch {
-    // It was nested too deeply for the typesetter itself.
+    // It was nested too deeply for the typesetter itself, or its macros stand for too much.
   }
 }

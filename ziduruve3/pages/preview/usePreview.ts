@@ -144,10 +144,13 @@ async function typesetFormulas(content: HTMLElement): Promise<void> {
     '[data-type="inline-tex"], [data-type="block-tex"]',
   )
   if (formulas.length === 0) return
-  const { typesetTex } = await import('../../ui/typesetTex')
+  const { MOST_ELEMENTS_AT_ONCE, typesetTex } = await import('../../ui/typesetTex')
   // A year of entries may hold more. A text of hardly anything else would take minutes.
   const isDense = formulas.length * CHARACTERS_PER_FORMULA > content.textContent.length
+  let elements = 0
   for (const formula of [...formulas].slice(0, isDense ? MOST_FORMULAS : undefined)) {
     typesetTex(formula.textContent, formula, formula.dataset.type === 'block-tex')
+    elements += formula.getElementsByTagName('*').length
+    if (elements > MOST_ELEMENTS_AT_ONCE) return
   }
 }
