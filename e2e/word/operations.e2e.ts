@@ -415,6 +415,19 @@ test('a chemical structure is drawn, and one of far more rings or atoms than any
   await expect(page.getByRole('alert').getByText('too large')).toHaveCount(2)
 })
 
+test('the first tune of a book is drawn, and one of far more bars than any says so', async ({
+  openWord,
+  page,
+}) => {
+  const tune = (bars: number) => `X:1\nK:C\n${'CDEF|GABc|\n'.repeat(bars / 2)}\n`
+  const sources = [tune(8) + tune(20_000), tune(20_000)]
+  const blocks = sources.map((code) => `<pre><code class="language-abc">${code}</code></pre>`)
+  await openWord(blocks.join(''))
+  for (const index of [0, 1]) await page.getByTitle('Show preview').nth(index).click()
+  await expect(page.locator('.diagram svg path').first()).toBeVisible()
+  await expect(page.getByRole('alert')).toHaveText('The tune is too long')
+})
+
 test('a key on a tool in the text leaves the caret where it was', async ({ openWord, page }) => {
   const word = await openWord(`<pre><code class="language-js">one</code></pre>${p('end')}`)
   await caretAfter(word, 'one')
