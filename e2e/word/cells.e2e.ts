@@ -162,6 +162,13 @@ test('a selection by key takes in a table on its way, or ends with the one it be
   }
 })
 
+test('each row keeps its cells when words of two are deleted', async ({ openWord, page }) => {
+  const word = await openWord(`${tableOf('a b / c d / e f')}<p>end</p>`)
+  await caretAfter(word, 'b')
+  for (const key of ['Control+Shift+ArrowDown', 'Delete']) await page.keyboard.press(key)
+  expect(await cellsOn(word)).toBe('_ _ / _ _ / e f')
+})
+
 test('the menu of a table hides no words of its next row', async ({ openWord, page }) => {
   const word = await openWord(`${tableOf('a b / c d')}<p>end</p>`)
   for (const [written, next] of ['ac', 'bd']) {

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
-import { Selection, TextSelection } from '@tiptap/pm/state'
-import { CellSelection, nextCell } from '@tiptap/pm/tables'
+import { type EditorState, Plugin, Selection, TextSelection } from '@tiptap/pm/state'
+import { cellAround, CellSelection, inSameTable, nextCell } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { beginsRightToLeft } from '../../formats/textDirection'
 
@@ -51,6 +51,14 @@ function extend(view: EditorView, side: Side): boolean {
   return true
 }
 
+/** Words from one cell into another, as Ctrl+Shift+Down selects them, would take the rows' ends with them. */
+function selectWholeCells({ selection, tr }: EditorState) {
+  if (!(selection instanceof TextSelection)) return
+  const [anchor, head] = [cellAround(selection.$anchor), cellAround(selection.$head)]
+  if (!anchor || !head || anchor.pos === head.pos || !inSameTable(anchor, head)) return
+  return tr.setSelection(new CellSelection(anchor, head))
+}
+
 /**
  * A selection that is led into a table by key takes it in as a whole, and one of cells ends with the table.
  * The table's own keys would begin anew at one cell and drop the words before it.
@@ -68,4 +76,8 @@ export const pastTables = Extension.create({
       'Shift-ArrowRight': by('right'),
     }
   },
+
+  addProseMirrorPlugins: () => [
+    new Plugin({ appendTransaction: (_changes, _before, state) => selectWholeCells(state) }),
+  ],
 })
