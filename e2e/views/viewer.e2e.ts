@@ -192,7 +192,10 @@ test('drawings that never end keep no other entry waiting', async ({ page }) => 
   remote.close()
 })
 
-test('pictures in a text that are too large to be drawn at once are shown reduced', async ({ app, page }) => {
+test('pictures in a text that are too large to be drawn at once are shown reduced', async ({
+  app,
+  page,
+}) => {
   const photo = hugePicture(5200)
   const remote = createServer((_request, response) => {
     response.setHeader('content-type', 'image/png').end(photo)
