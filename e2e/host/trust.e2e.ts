@@ -105,12 +105,12 @@ test('a remote page in a frame cannot lead the window away, not even to an error
   remote.close()
 })
 
-test('pictures of the web are shown, but none that the window would draw without end', async ({
-  page,
-}) => {
+test('pictures of the web are shown, but none that would hold the window up', async ({ page }) => {
+  const largeFilm = movingPicture(2)
+  for (const side of [6, 8]) largeFilm.writeUInt16LE(4000, side)
   const remote = createServer(({ url = '' }, response) => {
     if (url.endsWith('.gif')) {
-      response.writeHead(200).end(movingPicture(parseInt(url.slice(1))))
+      response.end(url === '/large.gif' ? largeFilm : movingPicture(100))
       return
     }
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">
@@ -125,10 +125,11 @@ test('pictures of the web are shown, but none that the window would draw without
       await new Promise((resolve) => (image.onload = image.onerror = resolve))
       return image.naturalWidth
     }, src)
-  const widths = ['1', '500', '100.gif', '20000.gif'].map((path) =>
+  const widths = ['1', '500', 'small.gif', 'large.gif'].map((path) =>
     load(`http://127.0.0.1:${port}/${path}`),
   )
-  expect(await Promise.all(widths)).toEqual([9, 0, 1, 0])
+  // The last is a still picture.
+  expect(await Promise.all(widths)).toEqual([9, 0, 1, 2237])
   remote.close()
 })
 
