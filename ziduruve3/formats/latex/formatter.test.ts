@@ -22,6 +22,7 @@ test.each([
   ],
   ['<p>    a<br>  b</p>', tex`\space\space\space\space a` + '\\\\\n\\space\\space b'],
   ['<p>a<br><br>b</p>', 'a\\\\\n\\leavevmode\\\\\nb'],
+  ['<p>„Komm!“ „Warum?“ ‚Oh!‘ ¿Qué?</p>', '„Komm!{``} „Warum?{``} ‚Oh!{`} ?`Qué?'],
   ['<p>“a ‘b’” –— "c" 5"</p>', "``a `b{'}{''} {--}{---} ``c'' 5''"],
   ['<p><a href="u}">a </a>b</p>', tex`\href{u%7D}{a }b`],
   [formula('\\frac{1') + formula('a\n\nb'), tex`\$\textbackslash frac\{1\$` + '\\\\\n$a\nb$'],

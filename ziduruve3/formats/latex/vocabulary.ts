@@ -31,8 +31,9 @@ export const NAMED_CHARACTERS = new Map(
   }),
 )
 
-/** Longer sequences stand before their own beginnings. */
 export const LIGATURES = new Map([
+  ['?`', '¿'],
+  ['!`', '¡'],
   ['``', '“'],
   ["''", '”'],
   ['`', '‘'],
@@ -41,7 +42,7 @@ export const LIGATURES = new Map([
   ['--', '–'],
 ])
 
-const LIGATURE = new RegExp([...LIGATURES.keys()].join('|'), 'g')
+const LIGATURE = /[?!]`|`{1,2}|'{1,2}|-{2,3}/g
 
 /** The characters that TeX prints for the signs that it joins. */
 export function withLigatures(text: string): string {

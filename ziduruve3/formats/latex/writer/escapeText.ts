@@ -9,13 +9,13 @@ const SEQUENCES = new Map([
 const JOINED_SIGNS = new Map([...LIGATURES].map(([signs, character]) => [character, signs]))
 const EXTRA_BLANKS = new RegExp(` [ ${FIGURE_SPACE}]+`, 'g')
 /** Neighbours that TeX may join differently, as it takes the closing marks in ’” for those in ”’. */
-const SPECIAL = /[‘“]{2,}|[’”]{2,}|[–—-]{2,}|[^\w ]|_/g
+const SPECIAL = /[?!][‘“]+|[‘“]{2,}|[’”]{2,}|[–—-]{2,}|[^\w ]|_/g
 
 function keepApart(signs: string): string {
   const sources = [...signs].map((sign) => JOINED_SIGNS.get(sign) ?? sign)
   const joined = sources.join('')
   if (withLigatures(joined) === signs) return joined
-  return sources.map((source) => (source === '-' ? source : `{${source}}`)).join('')
+  return sources.map((source) => (/^[-?!]$/.test(source) ? source : `{${source}}`)).join('')
 }
 
 /** Source that typesets as the given text. Typewriter fonts join no signs. */
