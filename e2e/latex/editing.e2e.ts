@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test'
 import type { TiptapEditorHTMLElement } from '@tiptap/core'
 import type { LatexActiveStates } from '@shared/frames/latex'
 import { pasteInto } from '../frames/framePage'
@@ -7,6 +8,13 @@ const tex = String.raw
 const lines = (...texts: string[]) => texts.join('\n')
 const inEnvironment = (name: string, ...body: string[]) =>
   lines(`\\begin{${name}}`, ...body, `\\end{${name}}`)
+
+const copyFrom = (surface: Locator) =>
+  surface.evaluate((element) => {
+    const clipboardData = new DataTransfer()
+    element.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
+    return clipboardData.getData('text/html')
+  })
 
 test('each toggle formats the selected line', async ({ editor }) => {
   const cases: [string[], string][] = [
@@ -92,15 +100,31 @@ test('other programs get the sources and terms of a copied text', async ({ edito
   const body = lines(tex`$x$ \cite{k}`, inEnvironment('description', tex`\item[T] a`), listing)
   await editor.load(body)
   await page.keyboard.press('Control+A')
-  const copied = await editor.surface.evaluate((surface) => {
-    const clipboardData = new DataTransfer()
-    surface.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
-    return clipboardData.getData('text/html')
-  })
+  const copied = await copyFrom(editor.surface)
   expect(copied.replace(/<[^>]+>/g, '')).toBe('$x$ [@k]T acode')
 
   await pasteInto(editor.surface, { 'text/html': copied })
   expect(await editor.body()).toBe(body)
+})
+
+test('pasted quotation marks are no umlauts of a language package', async ({ editor, page }) => {
+  const open = async () => {
+    const text = `\\usepackage[ngerman]{babel}\n${inEnvironment('document', '"Ubel')}`
+    await editor.frame.call('setupText', text, 'latex')
+    await editor.frame.call('requestFocusAt', 'end')
+  }
+  await open()
+  await page.keyboard.press('Control+A')
+  const cases = [
+    ['text/html', '<p>"a" "<b>b</b>"</p>', "``a'' ``\\textbf{b}''"],
+    ['text/html', await copyFrom(editor.surface), '"Ubel'],
+    ['text/plain', '"a"', "``a''"],
+  ] as const
+  for (const [type, pasted, expected] of cases) {
+    await open()
+    await pasteInto(editor.surface, { [type]: pasted })
+    expect.soft(await editor.body(), pasted).toBe(`"Ubel${expected}`)
+  }
 })
 
 test('a term stays before its words when they leave the description list', async ({ editor }) => {

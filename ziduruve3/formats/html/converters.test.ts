@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { convert as store } from './editorHtmlToHtml'
 import { convert as present } from './htmlToEditorHtml'
-import { adaptSliceToLatex, adaptSliceToScript, repairPastedHtml } from './repair/repairHtml'
+import { adaptSliceToScript, repairPastedHtml } from './repair/repairHtml'
 
 const task = (done: boolean, content: string) =>
   `<li data-checked="${done}" data-type="taskItem"><label><input type="checkbox"><span></span></label><div>${content}</div></li>`
@@ -359,24 +359,15 @@ test('the terms of a LaTeX list and the notes of a script are copied as words', 
   const copied =
     '<dl data-pm-slice="1 1 []"><li attribute="Term"><p>Words</p></li></dl>' +
     '<p>Rain <span data-type="note" note="why?"></span></p>'
-  expect(repairPastedHtml(copied, 'md', () => [])).toContain('<strong>Term</strong> Words')
-  for (const adapt of [adaptSliceToLatex, (html: string) => repairPastedHtml(html, 'md', () => [])])
-    expect(adapt(copied)).toMatch(/Rain <span[^>]*>\[\[why\?\]\]/)
+  const pasted = repairPastedHtml(copied, 'md', () => [])
+  expect(pasted).toContain('<strong>Term</strong> Words')
+  expect(pasted).toMatch(/Rain <span[^>]*>\[\[why\?\]\]/)
 })
 
-test('formulas, notes and citations of an entry fit into LaTeX and scripts', () => {
+test('formulas, notes and citations of an entry fit into scripts', () => {
   const copied =
     '<p data-own-slice="html"><span data-source="inline-tex" tex="x^2">$x^2$</span>' +
     '<span data-source="reference" name="1">[^1]</span> ' +
     '<span data-source="citation" name="@a;@b">[@a;@b]</span></p>'
   expect(adaptSliceToScript(copied).replace(/<[^>]+>/g, '')).toBe('$x^2$[^1] [@a;@b]')
-  const latex = adaptSliceToLatex(copied)
-  expect(latex).toContain('data-type="inline-tex" tex="x^2"')
-  expect(latex).toContain('[^1]')
-  expect(latex).toContain('data-type="citation" name="cite" id="a,b"')
-})
-
-test('an aligned cell of a page does not align its table in a LaTeX document', () => {
-  const cells = '<table><tbody><tr><td><p style="text-align: right">1</p></td></tr></tbody></table>'
-  expect(adaptSliceToLatex(cells)).not.toContain('align')
 })

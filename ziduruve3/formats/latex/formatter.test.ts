@@ -24,6 +24,10 @@ test.each([
   ['<p>a<br><br>b</p>', 'a\\\\\n\\leavevmode\\\\\nb'],
   ['<p>„Komm!“ „Warum?“ ‚Oh!‘ ¿Qué?</p>', '„Komm!{``} „Warum?{``} ‚Oh!{`} ?`Qué?'],
   ['<p>“a ‘b’” –— "c" 5"</p>', "``a `b{'}{''} {--}{---} ``c'' 5''"],
+  [
+    '<p>a "<em>b</em>" (<em>"c"</em>)</p><p>"<code>d</code>"</p>',
+    "a ``\\textit{b}'' (\\textit{``c''})\\\\\n``\\verb|d|''",
+  ],
   ['<p><a href="u}">a </a>b</p>', tex`\href{u%7D}{a }b`],
   [formula('\\frac{1') + formula('a\n\nb'), tex`\$\textbackslash frac\{1\$` + '\\\\\n$a\nb$'],
   [

@@ -1,5 +1,6 @@
 import type { Element, Parents } from 'hast'
 import { attribute, element, isTag, parseHtml, rewriteElements } from '../html/tree'
+import { curlQuotesIn, isTypewriter } from './quotationMarks'
 import { handleFragileInFrame, hasShorthands } from './sourceText'
 import { LIST_TAGS, needsBlankLine, needsLineBreak, SECTION_NAMES } from './vocabulary'
 import { typeOf, withLigatures } from './vocabulary'
@@ -65,22 +66,13 @@ function adaptArguments(tree: Parents): Parents {
   return tree
 }
 
-const isTypewriter = (node: Element) =>
-  isTag(node, 'code') || typeOf(node) === 'texttt' || attribute(node, 'style').includes('monospace')
-
 /** Gives text the marks and dashes that TeX would print, which a later reading would find. */
-function typeset(parent: Parents, keepsQuotes: boolean, inTypewriter = false): void {
+function typeset(parent: Parents, inTypewriter = false): void {
   for (const node of parent.children) {
-    if (node.type === 'element') {
-      typeset(node, keepsQuotes, inTypewriter || isTypewriter(node))
-    } else if (node.type === 'text' && inTypewriter) {
-      node.data = { isTypewriter: true }
-    } else if (node.type === 'text') {
-      const text = withLigatures(node.value)
-      node.value = keepsQuotes
-        ? text
-        : text.replace(/(?<![^\s([{])"(?=\S)/g, '“').replaceAll('"', '”')
-    }
+    if (node.type === 'element') typeset(node, inTypewriter || isTypewriter(node))
+    else if (node.type !== 'text') continue
+    else if (inTypewriter) node.data = { isTypewriter: true }
+    else node.value = withLigatures(node.value)
   }
 }
 
@@ -93,7 +85,8 @@ export class LatexFormatter {
     this.preamble = new Preamble(preamble, givenFormulas)
     const tree = adaptArguments(parseHtml(html))
     endSources(tree, this.preamble.tokenizer)
-    typeset(tree, hasShorthands(preamble))
+    typeset(tree)
+    if (!hasShorthands(preamble)) curlQuotesIn(tree)
     const body = this.formatChildren(tree).trimStart()
     return `${this.preamble.text}\n${environment('document', '', body)}`
   }

@@ -1,8 +1,10 @@
 import { Extension } from '@tiptap/core'
 import { DOMParser, DOMSerializer, type Fragment } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
-import { adaptSliceToLatex } from '../../formats/html/repair/repairHtml'
+import type { EditorView } from '@tiptap/pm/view'
+import { adaptSliceToLatex, LATEX_SLICE } from '../../formats/latex/pastedSlice'
 import { SHOWN_TERM } from '../../formats/html/sources'
+import { curlQuotes } from '../../formats/latex/quotationMarks'
 import { nodesWithSources } from '../shared/copiedSources'
 import { repairPaste } from '../word/pasting'
 
@@ -24,7 +26,10 @@ class ClipboardSerializer extends DOMSerializer {
     target?: HTMLElement | DocumentFragment,
   ): HTMLElement | DocumentFragment {
     const content = super.serializeFragment(fragment, options, target)
-    if (!target) showTerms(content)
+    if (!target) {
+      showTerms(content)
+      content.firstElementChild?.setAttribute(LATEX_SLICE, '')
+    }
     return content
   }
 }
@@ -50,6 +55,12 @@ export const pasting = Extension.create({
       nodesWithSources(schema),
       DOMSerializer.marksFromSchema(schema),
     )
-    return [new Plugin({ props: { clipboardParser, clipboardSerializer } })]
+    const transformPastedText = (text: string, _isPlain: boolean, { state }: EditorView) => {
+      const { $from } = state.selection
+      const isCode = $from.parent.type.spec.code || $from.marks().some(({ type }) => type.spec.code)
+      return isCode ? text : curlQuotes(text)
+    }
+    const props = { clipboardParser, clipboardSerializer, transformPastedText }
+    return [new Plugin({ props })]
   },
 })

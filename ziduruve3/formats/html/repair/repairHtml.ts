@@ -3,7 +3,7 @@ import type { Element, ElementContent, Root } from 'hast'
 import { attribute, isBlank, isTag, parseHtml, rewriteElements, serializeHtml } from '../tree'
 import type { Schema } from '../htmlToEditorHtml'
 import { presentHighlight } from '../presentTree'
-import { adoptAtom, citeInLatex, restoreAtoms, showSources, writeSources } from '../sources'
+import { adoptAtom, restoreAtoms, showSources, writeSources } from '../sources'
 import { isUnseen, standsAlone } from './blockLevel'
 import { isDrawnEmoji } from './emojiPictures'
 import { keepChosenColors, type Paint } from './pastedColors'
@@ -46,21 +46,6 @@ export function adaptSlice(html: string, schema: Schema): string {
   if (schema === 'html') showSources(tree)
   else restoreAtoms(tree)
   return serializeHtml(tree)
-}
-
-/** A slice of another editor, or a page, for a LaTeX document. */
-export function adaptSliceToLatex(html: string): string {
-  const tree = parseHtml(html)
-  if (!html.includes('data-pm-slice')) rewriteElements(tree, dropCellAlignment)
-  restoreAtoms(tree)
-  citeInLatex(tree)
-  return serializeHtml(tree)
-}
-
-/** There, the alignment of a cell's line is that of the whole table. */
-function dropCellAlignment(cell: Element): void {
-  const [line] = isTag(cell, 'td', 'th') ? cell.children : []
-  if (isTag(line, 'p')) line.properties.style = undefined
 }
 
 /** A slice of another editor, for a script. */
