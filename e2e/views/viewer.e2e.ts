@@ -136,6 +136,26 @@ test('a picture in the text that comes late leaves no scroll bar beside it', asy
   expect(await viewerText(page).evaluate(barWidth)).toBe(0)
 })
 
+test('thousands of pictures of the web are asked for as they come into sight', async ({ page }) => {
+  const asked = new Set<string>()
+  await page.route('http://pictures.test/*', async (route) => {
+    asked.add(route.request().url())
+    const body = '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900"/>'
+    await route.fulfill({ contentType: 'image/svg+xml', body })
+  })
+  const COUNT = 2000
+  const picture = (number: number) => `<p><img src="http://pictures.test/${number}.svg"></p>`
+  const text = `<p>The lake</p>${Array.from({ length: COUNT }, (_, number) => picture(number)).join('')}`
+  await seedEntries(page, [{ date: '2024-03-01', text }])
+  await item(page, 'The lake').click()
+  const pictures = viewerText(page).locator('img')
+  const isDrawn = (image: HTMLImageElement) => image.complete && image.naturalWidth > 0
+  await expect.poll(() => pictures.first().evaluate(isDrawn)).toBe(true)
+  await pictures.last().scrollIntoViewIfNeeded()
+  await expect.poll(() => pictures.last().evaluate(isDrawn)).toBe(true)
+  expect(asked.size).toBeLessThan(COUNT / 2)
+})
+
 test('a text shows its drawings, but none that would hold the window up', async ({ page }) => {
   test.slow()
   const bar = '<rect width="9" height="500" fill="red" filter="url(#shadow)"/>'

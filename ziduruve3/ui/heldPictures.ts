@@ -1,12 +1,17 @@
 import { isQuicklyDrawn } from '@shared/html/pictureData'
 import { stillPicture } from '@shared/pictures/stillPicture'
 
+/** Thousands of requests would hold the page up, and of so many the browser refuses the last. */
+export const MOST_ASKED_FOR_AT_ONCE = 100
+
 /** Keeps back what would hold the page up. The text must lie in a document that loads no pictures. */
 export function holdPictures(content: Element): HTMLImageElement[] {
   const held: HTMLImageElement[] = []
-  for (const picture of content.querySelectorAll('img')) {
+  const pictures = content.querySelectorAll('img')
+  for (const picture of pictures) {
     // The page would else answer nothing until all are drawn.
     picture.decoding = 'async'
+    if (pictures.length > MOST_ASKED_FOR_AT_ONCE) picture.loading = 'lazy'
     const address = picture.getAttribute('src') ?? ''
     if (isQuicklyDrawn(address)) continue
     picture.dataset.held = address
@@ -27,6 +32,7 @@ export async function showPictures(pictures: HTMLImageElement[]): Promise<void> 
 export function restorePictures(copy: Element): void {
   for (const picture of copy.querySelectorAll('img')) {
     picture.removeAttribute('decoding')
+    picture.removeAttribute('loading')
     if (picture.dataset.held) picture.setAttribute('src', picture.dataset.held)
     delete picture.dataset.held
   }

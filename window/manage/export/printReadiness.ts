@@ -19,7 +19,7 @@ const showsDrawing = (diagram: HTMLIFrameElement) =>
 export async function untilPrintable(page: Document): Promise<void> {
   const diagrams = [...page.querySelectorAll('iframe')]
   // Out of sight they would not load at all.
-  for (const diagram of diagrams) diagram.loading = 'eager'
+  for (const part of [...diagrams, ...page.images]) part.loading = 'eager'
 
   const askedAgain = new Set<HTMLImageElement>()
   function countMissingPictures(): number {

@@ -5,6 +5,7 @@ import { VueNodeViewRenderer } from '@tiptap/vue-3'
 
 const MOST_COMPONENTS = 1000
 const counts = new WeakMap<Editor, number>()
+export const countComponents = (editor: Editor) => counts.get(editor) ?? 0
 
 function plainView(node: Node): NodeView {
   const { toDOM } = node.type.spec
@@ -50,8 +51,8 @@ export function componentView(component: Component): NodeViewRenderer {
   const render = drawnBy(component)
   return (props) => {
     const { editor, node } = props
-    const count = (change: number) => counts.set(editor, (counts.get(editor) ?? 0) + change)
-    if ((counts.get(editor) ?? 0) >= MOST_COMPONENTS) return plainView(node)
+    const count = (change: number) => counts.set(editor, countComponents(editor) + change)
+    if (countComponents(editor) >= MOST_COMPONENTS) return plainView(node)
     count(1)
     const view = render(props)
     const destroy = view.destroy?.bind(view)
