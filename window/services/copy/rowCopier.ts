@@ -31,8 +31,9 @@ import {
 
 type Touched = Map<string, Set<RowKey>>
 
-/** So few that reading, comparing and copying them never holds up someone who types. */
+/** So few, and fewer if that takes longer, that comparing them never holds up someone who types. */
 const COMPARED_AT_ONCE = 50
+const UNNOTICED_MS = 30
 const FIRST_WAIT_MS = 1000
 /** Of the failed attempts to open a database. */
 const TOLD_EVERY = 5
@@ -334,9 +335,12 @@ export class RowCopier {
     const { storage } = this.db
     const digests = await this.readDigests(name)
     const keys = await keysIn(storage, name)
-    for (let start = 0; start < keys.length; start += COMPARED_AT_ONCE) {
+    let size = 1
+    for (let start = 0; start < keys.length;) {
       await idle()
-      const some = keys.slice(start, start + COMPARED_AT_ONCE)
+      const began = performance.now()
+      const some = keys.slice(start, start + size)
+      start += size
       const trans = storage.transaction([name], 'readonly')
       const rows = await readRows(storage.table(name), trans, some)
       const unreadable: RowKey[] = []
@@ -352,6 +356,9 @@ export class RowCopier {
         else if (!digest) uncopied.push(key)
         else if (digest !== textDigest(codec.encode(row))) changed.push(key)
       }
+      // A row can hold a word or a book.
+      const isQuick = performance.now() - began < UNNOTICED_MS
+      size = isQuick ? Math.min(size * 2, COMPARED_AT_ONCE) : Math.ceil(size / 2)
       if (unreadable.length > 0) await this.repair(name, unreadable)
       if (uncopied.length > 0) await this.copy(new Map([[name, new Set(uncopied)]]))
       if (changed.length > 0) await this.settle(name, changed)
