@@ -59,6 +59,7 @@ test.each([
   '\\[a % why\n\\]',
   inEnvironment('equation', tex`\frac{a}{b} \label{e}`),
   inEnvironment('equation', 'a'),
+  inEnvironment('equation', 'a % why'),
   inEnvironment('align*', '  a &= b \\label{x} \\\\ % c\n  d'),
   inEnvironment('theorem', inEnvironment('lstlisting', 'a % b', '[language=C]'), '[Name]'),
   inEnvironment('comment', 'not { balanced'),

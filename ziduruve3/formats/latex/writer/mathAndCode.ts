@@ -35,7 +35,9 @@ export function formatBlockTex(node: Element, preamble: Preamble): string {
   preamble.checkAndAddMath(tex)
   const formula = source.slice(2, -2)
   if (label) return environment('equation', '', `${formula} \\label{${label}}`)
-  return attribute(node, 'numbered') === 'true' ? environment('equation', '', formula) : source
+  if (attribute(node, 'numbered') !== 'true') return source
+  // Mathematics must not hold a blank line, and a comment has ended its own already.
+  return environment('equation', '', formula.replace(/\n$/, ''))
 }
 
 export function formatPre(node: Element): string | undefined {
