@@ -42,23 +42,36 @@ function holdsCode(node: Element): boolean {
   return childElements(node).some(holdsCode)
 }
 
-const ARGUMENTS = ['section', 'chapter', 'part', 'latex-paragraph', 'latex-subparagraph']
+const HEADINGS = ['section', 'chapter', 'part', 'latex-paragraph', 'latex-subparagraph']
+
+const isTitle = (node: Element) => node.tagName === 'figcaption' || HEADINGS.includes(typeOf(node))
 
 const isArgument = (node: Element) =>
-  node.tagName === 'figcaption' ||
+  isTitle(node) ||
   Boolean(attribute(node, 'dataMulticolumn')) ||
-  [...ARGUMENTS, 'command-fragment-arg'].includes(typeOf(node))
+  typeOf(node) === 'command-fragment-arg'
+
+/** Whether the lists of contents and figures repeat the title. A short form would take its place there. */
+const isListed = (node: Element) =>
+  isTitle(node) && !attribute(node, 'attribute') && attribute(node, 'numbered') !== 'false'
 
 /** Slides and some tables are read as an argument as well. */
 const mayBeArgument = (node: Element) =>
   isArgument(node) || node.tagName === 'table' || typeOf(node) === 'fragment'
 
-/** In the argument of a command, TeX refuses `\verb`, and a link's address needs its escapes. */
+const NOTE = /^\\footnote(?:mark)?(?![a-zA-Z@])/
+
+/**
+ * In the argument of a command, TeX refuses `\verb`, and a link's address needs its escapes. In a listed
+ * title, it refuses a plain footnote.
+ */
 function adaptArguments(tree: Parents): Parents {
   rewriteElements(tree, (node) => {
     if (!mayBeArgument(node)) return
     rewriteElements(node, (child, parent) => {
       if (child.tagName === 'a') child.properties.inArgument = true
+      if (isListed(node) && NOTE.test(attribute(child, 'command')))
+        child.properties.command = `\\protect${attribute(child, 'command')}`
       if (isArgument(node) && child.tagName === 'code' && !isTag(parent, 'pre'))
         return element('span', { dataType: 'texttt' }, child.children)
     })

@@ -29,6 +29,7 @@ const BEFORE_ARGUMENTS = new RegExp(
   [
     String.raw`\\(?:[hv]box|vtop)\s{0,9}(?:to|spread)\s{0,9}${LENGTH}`,
     String.raw`\\(?:(?:re)?newcommand|providecommand|DeclareRobustCommand)\*?\s{0,9}${COMMAND}`,
+    String.raw`\\protect\s{0,9}\\footnote(?:mark)?(?![a-zA-Z@])`,
     String.raw`\\[gex]?def\s{0,9}${COMMAND}[^{}]{0,200}(?=\{)`,
   ].join('|'),
   'y',
