@@ -161,7 +161,7 @@ export class LatexFormatter {
   private formatTyped(node: Element): string | undefined {
     switch (typeOf(node)) {
       case 'make-title':
-        return '\\maketitle'
+        return `\\maketitle${attribute(node, 'attribute')}`
       case 'table-of-contents':
         return `\\tableofcontents${attribute(node, 'attribute')}`
       case 'page-break':

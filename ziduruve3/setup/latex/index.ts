@@ -55,6 +55,7 @@ const optionalArgument = Extension.create({
         'hardBreak',
         'newPage',
         'pageBreak',
+        'makeTitle',
         'tableOfContents',
       ],
       attributes: {

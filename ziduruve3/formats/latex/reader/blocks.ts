@@ -149,7 +149,7 @@ function convertBlockCommand(node: NodeOf<'command'>, scope: Scope): Element {
   const title = convertArgument(node.groups[0]?.content, { ...scope, inCaption })
   switch (name) {
     case 'maketitle':
-      return div('make-title')
+      return div('make-title', { attribute })
     case 'tableofcontents':
       return div('table-of-contents', { attribute })
     case 'pagebreak':

@@ -83,8 +83,8 @@ function taking(signature: Signature, names: string[]): [string, Signature][] {
 
 const COMMANDS = new Map([
   ...taking('', [...CHARACTER_COMMANDS.keys(), ...ALIGNMENT_COMMANDS.keys()]),
-  ...taking('', words('LaTeX TeX maketitle newpage')),
-  ...taking('o', words('item pagebreak tableofcontents')),
+  ...taking('', words('LaTeX TeX newpage')),
+  ...taking('o', words('item pagebreak maketitle tableofcontents')),
   ...taking('m', [...REFERENCES, ...words('vspace nocite')]),
   ...taking('m', [...FONT_STYLES, ...FONT_FAMILIES.keys(), 'textsuperscript', 'textsubscript']),
   ...taking('om', TITLED),
