@@ -58,6 +58,7 @@ test.each([
   tex`\url{https://a.example/b} \href{https://a.example/#c}{d} \includegraphics[width=2cm]{a_b}`,
   tex`\texttt*-form \foo* a`,
   tex`a\string_b \string^c`,
+  '\\input part_1\n\\input "part _2"\nb',
   tex`\verb*+a|b+ \only <2>{c} \lstinline|a_b % c| d`,
   '\\[a % why\n\\]',
   inEnvironment('equation', tex`\frac{a}{b} \label{e}`),

@@ -21,6 +21,7 @@ const COMPLETE = new RegExp(
     String.raw`\\(?:advance|multiply|divide)\s{0,9}${COMMAND}\s{0,9}(?:by\s{0,9})?${VALUE}`,
     String.raw`\\if(?:num|dim)[^<=>\n$]{1,100}[<=>]\s{0,9}(?:${VALUE}|${COMMAND})`,
     String.raw`\\[hv]rule(?:\s{0,9}(?:width|height|depth)\s{0,9}${LENGTH})+`,
+    String.raw`\\input\s{1,9}(?:"[^"\n]{1,200}"|[^\s{}\\%"]{1,200})`,
     String.raw`\\string\s{0,9}[^a-zA-Z\d\s{}%\\]`,
     String.raw`\\let\s{0,9}${COMMAND}\s{0,9}=?\s{0,9}(?:${COMMAND}|[^\s{}])`,
   ].join('|'),
