@@ -115,6 +115,7 @@ test.each([
 })
 
 const use = (...names: string[]) => names.map((name) => `\\usepackage{${name}}\n`).join('')
+const WRITTEN_FILE = tex`\RequirePackage{hyperref}\end{filecontents}\documentclass{article}`
 const formulaAndLink = '<p><span data-type="inline-tex" tex="x"></span> <a href="u">v</a></p>'
 
 test.each([
@@ -128,6 +129,7 @@ test.each([
     `${use('hyperref')}\\usepackage[fleqn]{amsmath}`,
     `${use('amssymb', 'ragged2e', 'hyperref')}\\usepackage[fleqn]{amsmath}\n${use('amsmath')}`,
   ],
+  [WRITTEN_FILE, `${WRITTEN_FILE}\n${use('amsmath', 'amssymb', 'ragged2e', 'hyperref')}`],
 ])('in %j, packages are added before those that must come last', (preamble, expected) => {
   expect(format(formulaAndLink, preamble).head.trimEnd()).toBe(expected.trimEnd())
 })

@@ -93,7 +93,11 @@ export class Preamble {
   private load(name: string, line: string): void {
     const loadings = readLoadings(this.text)
     const later = LATE_PACKAGES.slice(LATE_PACKAGES.indexOf(name) + 1)
-    const next = loadings.find(({ names }) => names.some((other) => later.includes(other)))
+    // What stands in front of the class is mostly a file that the document writes, such as a package.
+    const start = this.text.lastIndexOf('\\documentclass')
+    const next = loadings.find(
+      ({ position, names }) => position > start && names.some((other) => later.includes(other)),
+    )
     // Loaded with options further down, it must not come before those.
     const isLoaded = loadings.some(({ names }) => names.includes(name))
     if (!next || isLoaded) this.text += `\n${line}`
