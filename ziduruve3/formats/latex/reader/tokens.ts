@@ -35,7 +35,7 @@ const OWN_FORMULA_EDGE =
   /\\(?:(?:re)?newcommand|providecommand|def)\*?\s*\{?\\([a-zA-Z@]+)\}?\s*\{\s*(?:\\end\{\w+\*?\}\s*)*\\(begin|end)\{((?:equation|displaymath|math|eqnarray|align|alignat|flalign|gather|multline)\*?)\}/g
 /** A character that delimits inline code by itself. The classes for manuals bring one along. */
 const SHORT_VERB =
-  /\\(?:MakeShortVerb|DefineShortVerb|lstMakeShortInline)\*?(?:\[[^\]]*\])?\s*\{?\\?([^\sA-Za-z{])|\\documentclass(?:\[[^\]]*\])?\{(?:ltx(?:doc|guide|news)|l3doc)\}/g
+  /\\(?:MakeShortVerb|DefineShortVerb|lstMakeShortInline)\*?(?:\[[^\]]*\])?\s*\{?\\?([^\sA-Za-z{])|\\documentclass(?:\[[^\]]*\])?\{(?:ltx(?:doc|guide|news)|l3doc|ams(?:ldoc|dtx))\}/g
 
 function matchAt(pattern: RegExp, source: string, position: number): RegExpExecArray | null {
   pattern.lastIndex = position
