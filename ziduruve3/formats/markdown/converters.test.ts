@@ -190,6 +190,14 @@ test.each([
     `<ol start="12">${li(p('a'))}</ol><ol start="17">${li(p('b'))}${li(p('c'))}</ol>` +
       `<ol start="18">${li(p('d'))}</ol><ol>${li(p('e'))}</ol>`,
   ],
+  [
+    '9. a\n  b\n10. c\n   `d`\n\n    e\n- f\n g\nh\n- i\n  - j\n  k',
+    `<ol start="9">${li(p('a'), p('b'))}${li(p('c'), p('<code>d</code>'), p(), p('e'))}</ol>` +
+      ul(li(p('f'))) +
+      p('g') +
+      p('h') +
+      ul(li(p('i'), ul(li(p('j'))), p('k'))),
+  ],
   ['1. a\n\n2. b\n\n1. c', `<ol>${li(p('a'))}${li(p('b'))}</ol><ol>${li(p('c'))}</ol>`],
 ])('reads Markdown from elsewhere: %j', async (markdown, html) => {
   expect(await editorForm(markdown)).toBe(html)

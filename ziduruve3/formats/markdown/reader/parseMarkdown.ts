@@ -36,6 +36,13 @@ const wrappedMark =
   /.*?(?<![^\s([{"'“‘„«—–>|])[*_~]*([*_`]|~~)(?![\s*_~`])(?:(?!\1).)*(?:\n(?![ \t>]*\n)(?:(?!\1).)*)+(?<!\s)\1/my
 /** The pictures and links of a README often have an attribute on each line. */
 const wrappedTag = /.*?(?<!\\)<(?:a|img)(?:[ \t][^<>\n]*)?(?:\n(?![ \t>]*\n)[^<>\n]*)+>/imy
+const itemMarker = /^( *)(?:[-*+]|\d{1,9}[.)]) +$/
+const blockStart = /(?:#+|[-*+]|\d{1,9}[.)]) |[>|]|```|~~~|--|==|___|\*{3}/.source
+/** Up to a number that nobody wraps an item to: paragraphs of many lines take far longer to read. */
+const indentedLines = new RegExp(
+  `.*(?:\\n +(?!\\s|${blockStart}).+){1,200}(?=\\n[ \\t]*(?:\\n|${blockStart})|\\n*(?![^]))`,
+  'my',
+)
 const breakLine = /<br *\/?>[ \t]*$/imy
 const closedTexFence = /\$\$[ \t]*\n[^]*?^[ \t>]*\$\$[ \t]*$/my
 
@@ -80,7 +87,7 @@ function paragraphPerLine(source: string): Construct {
     asked.has(matchAt(wordDefinition, source, offset)?.[1]!.toLowerCase() ?? '')
   const goesOn = (offset: number) => {
     const wrapped = [wrappedLink, wrappedMark, wrappedTag].map((it) => matchAt(it, source, offset))
-    for (const match of wrapped)
+    for (const match of [...wrapped, wrappedItem(source, offset)])
       wrappedUntil = Math.max(wrappedUntil, offset + (match?.[0].length ?? 0))
     return offset < wrappedUntil
   }
@@ -93,6 +100,17 @@ function paragraphPerLine(source: string): Construct {
       return lineParagraph(effects, ok)
     },
   }
+}
+
+/** Others indent an item's further lines by less than its marker takes, such as "10. ". */
+function wrappedItem(source: string, offset: number): RegExpExecArray | null {
+  const marker = itemMarker.exec(source.slice(source.lastIndexOf('\n', offset - 1) + 1, offset))
+  const lines = marker && matchAt(indentedLines, source, offset)
+  const indents = lines?.[0].match(/(?<=\n) +/g) ?? []
+  const [all = '', before = ''] = marker ?? []
+  const isWrapped =
+    indents.some((it) => it.length < all.length) && indents.every((it) => it.length > before.length)
+  return isWrapped ? lines : null
 }
 
 /** As a block of HTML it would take in the lines below it, and show their marks. */
