@@ -338,6 +338,17 @@ test('fades the cut edges of a wide table, but not on paper', async ({ preview, 
   await expect(wrapper).toHaveCSS('mask-image', 'none')
 })
 
+test('a formula that is wider than the paper goes on in the next line', async ({
+  preview,
+  page,
+}) => {
+  await page.emulateMedia({ media: 'print' })
+  await preview.call('setupText', `$$\n${'a + '.repeat(200)} b\n$$`, 'md')
+  const formula = page.locator('[data-type="block-tex"]')
+  await expect(formula.locator('.katex')).toBeVisible()
+  expect(await formula.evaluate((it) => it.scrollWidth - it.clientWidth)).toBeLessThanOrEqual(0)
+})
+
 test('no empty page is printed below a full one', async ({ preview, page }) => {
   await preview.call('setupText', '<p>Line</p>'.repeat(30), 'html')
   const { height } = (await page.locator('.viewOnly').boundingBox())!
