@@ -7,8 +7,8 @@ const SELF_ENDING = words('br hr img source col p li dt dd tr td th thead tbody 
 const PAIRED = new Set(
   words(`
     a b i u s em strong del strike ins sub sup kbd span mark code font small picture
-    h1 h2 h3 h4 h5 h6 div pre blockquote ul ol dl table caption center section article
-    figure figcaption details summary`),
+    abbr cite dfn samp var h1 h2 h3 h4 h5 h6 div pre blockquote ul ol dl table caption center
+    section article aside header footer main nav address figure figcaption details summary`),
 )
 
 /** A whole tag with its name, or else a lone bracket. */

@@ -152,6 +152,7 @@ test.each([
   ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],
+  ['<aside>\na\n\n</aside>', p('\na')],
   ['<img src="a"\n  alt="b"> c\n- d', p('<img src="a" alt="b"> c') + ul(li(p('d')))],
   ['a <b\nand c> d', p('a &lt;b') + p('and c> d')],
   ['**https://a.example/_b_**, *c*', p('<strong>https://a.example/_b_</strong>, <em>c</em>')],
