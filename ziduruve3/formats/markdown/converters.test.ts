@@ -91,6 +91,8 @@ test.each([
   [p('a.<strong>b</strong>'), 'a. **b**'],
   [p('<strong>a)</strong>b<em>(c</em>'), '**a)** b *(c*'],
   [p('<strong>a <a href="b">c</a></strong>'), '**a** [c](b)'],
+  [p('<strong>a https://b.example/c</strong>d e'), '**a https://b.example/cd** e'],
+  [p('<a href="https://a.example/b">https://a.<em>example</em>/b</a>'), '<https://a.example/b>'],
   [p('a.<br>b') + '<h1>c<br>d</h1>', 'a.\nb\n# c d'],
   [footnote('One', 'a') + p(reference('One')) + footnote('two', ''), '[^one]\n\n[^one]: a'],
   [p(citation('[@a; @b]', true)), '[( @a;@b )]'],

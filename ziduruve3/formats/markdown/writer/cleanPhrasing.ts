@@ -1,4 +1,4 @@
-import type { PhrasingContent, Text } from 'mdast'
+import type { Link, PhrasingContent, Text } from 'mdast'
 
 type Mark = 'delete' | 'emphasis' | 'strong'
 
@@ -15,6 +15,10 @@ const startsWithWord = /^[^\s\p{P}\p{S}]/u
 const endsSentence = /[.,;:!?]$/
 /** What would read the marker behind it as a part of itself. */
 const holdsMarker = /[!$\\]$/
+
+/** Within an address, a marker would be read as letters of it. */
+const openAddress = /(?:https?:\/\/|www\.)[^\s"<>[\\\]`|]{0,2000}$/i
+const restOfAddress = /^[!#-;=?-Z^_a-z{}~]*(?<![*_~.,:;!?')])/
 
 function plain(value: string): Text {
   return { type: 'text', value }
@@ -46,11 +50,24 @@ function flatten(nodes: PhrasingContent[], marks: Mark[], runs: Run[]): Run[] {
       `${last.marks}` === `${marks}`
     ) {
       last.node = plain(last.node.value + node.value)
+    } else if (
+      node.type === 'text' &&
+      last?.node.type === 'text' &&
+      openAddress.test(last.node.value)
+    ) {
+      const [rest] = restOfAddress.exec(node.value)!
+      last.node = plain(last.node.value + rest)
+      if (node.value !== rest) runs.push({ node: plain(node.value.slice(rest.length)), marks })
     } else {
-      runs.push({ node, marks })
+      runs.push({ node: node.type === 'link' ? withWholeAddress(node) : node, marks })
     }
   }
   return runs
+}
+
+function withWholeAddress(link: Link): Link {
+  const [first, ...others] = flatten(link.children, [], [])
+  return first && !first.marks.length && !others.length ? { ...link, children: [first.node] } : link
 }
 
 /** Whether a blank has to part a text from what follows. Elsewhere it would be one that nobody wrote. */
