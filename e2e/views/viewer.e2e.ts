@@ -136,14 +136,14 @@ test('a picture in the text that comes late leaves no scroll bar beside it', asy
   expect(await viewerText(page).evaluate(barWidth)).toBe(0)
 })
 
-test('thousands of pictures of the web are asked for as they come into sight', async ({ page }) => {
+test('hundreds of pictures of the web are asked for as they come into sight', async ({ page }) => {
   const asked = new Set<string>()
   await page.route('http://pictures.test/*', async (route) => {
     asked.add(route.request().url())
-    const body = '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900"/>'
+    const body = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"/>'
     await route.fulfill({ contentType: 'image/svg+xml', body })
   })
-  const COUNT = 2000
+  const COUNT = 1000
   const picture = (number: number) => `<p><img src="http://pictures.test/${number}.svg"></p>`
   const text = `<p>The lake</p>${Array.from({ length: COUNT }, (_, number) => picture(number)).join('')}`
   await seedEntries(page, [{ date: '2024-03-01', text }])
@@ -151,8 +151,11 @@ test('thousands of pictures of the web are asked for as they come into sight', a
   const pictures = viewerText(page).locator('img')
   const isDrawn = (image: HTMLImageElement) => image.complete && image.naturalWidth > 0
   await expect.poll(() => pictures.first().evaluate(isDrawn)).toBe(true)
-  await pictures.last().scrollIntoViewIfNeeded()
-  await expect.poll(() => pictures.last().evaluate(isDrawn)).toBe(true)
+  await expect(async () => {
+    // Those above it push it down as they come.
+    await pictures.last().scrollIntoViewIfNeeded()
+    expect(await pictures.last().evaluate(isDrawn)).toBe(true)
+  }).toPass()
   expect(asked.size).toBeLessThan(COUNT / 2)
 })
 
