@@ -40,6 +40,7 @@ test.each([
     'https://a.example/~b/c_(d)?e=1&f=*g*h \\*h\\*',
     p('https://a.example/~b/c_(d)?e=1&amp;f=*g*h *h*'),
   ],
+  ['https://a.example/?b\\&amp;', p('https://a.example/?b&amp;amp;')],
   ['<https://a.example>', p('<a href="https://a.example">https://a.example</a>')],
   ['a\n3. b\n4. c\n\nd', p('a') + `<ol start="3">${li(p('b'))}${li(p('c'))}</ol>` + p('d')],
   ['* a\n\n* b\n\n\n* c', ul(li(p('a'))) + ul(li(p('b'))) + p() + ul(li(p('c')))],

@@ -46,9 +46,9 @@ function hangingIndent(content: string, width: number): string {
   return content.replace(/\n(?=[^\n])/g, `\n${' '.repeat(width)}`)
 }
 
-/** A bare address, whose last marks may belong to the sentence. */
+/** A bare address, whose last marks may belong to the sentence, but not the ";" of "&amp;". */
 const escapedAddress =
-  /(?<![\p{L}\d/])(?:https?:\/\/|www\.)(?:\\[*_~&]|(?!["<>[\\\]`|])[!-~])*(?<![*_~.,:;!?')])/giu
+  /(?<![\p{L}\d/])(?:https?:\/\/|www\.)(?:\\[*_~&]|(?!["<>[\\\]`|])[!-~])*(?:(?<![*_~.,:;!?')])|(?<=&\w+;))/giu
 
 /** A citation that tells a page is text here, but not to others. */
 const escapedAside = /\\(\[[^[\]\n]*\])(?![([:])/g
