@@ -60,6 +60,10 @@ test.each([
   ['$ x^2 $ and $$ a\\$ $$', p(`${tex('x^2')} and ${tex('a\\$')}`)],
   ['In 2 $ sin x = 3 $, $ f = m a $', p(`In 2 ${tex('sin x = 3')}, ${tex('f = m a')}`)],
   ['10<sup>6</sup> Hey!<sub>2</sub>O', p('10<sup>6</sup> Hey!<sub>2</sub>O')],
+  [
+    '彼&#x306F;**「a。」**&#x305D;し&#x3066;*（b）* **"서울"**&#xC5D0;서',
+    p('彼は<strong>「a。」</strong>そして<em>（b）</em> <strong>"서울"</strong>에서'),
+  ],
   ['[@a;b] [( @c )]', p(`${citation('@a;b', false)} ${citation('@c', true)}`)],
   ['<!-- *a* -->\nb', p('&lt;!-- *a* -->') + p('b')],
   ['<!--\n*a*\n\n* b_c_ -->\nd', p('&lt;!--') + p('*a*') + p() + p('* b_c_ -->') + p('d')],

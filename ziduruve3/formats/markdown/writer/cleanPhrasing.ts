@@ -13,6 +13,9 @@ const marksInsideOut: Mark[] = ['delete', 'emphasis', 'strong']
 const endsInWord = /[^\s\p{P}\p{S}]$/u
 const startsWithWord = /^[^\s\p{P}\p{S}]/u
 const endsSentence = /[.,;:!?]$/
+/** In scripts without capitals, words or particles join without a blank, as in "“東京”に". */
+const endsJoined = /[\p{Lo}\p{Lm}\p{M}\p{scx=Han}]$/u
+const startsJoined = /^[\p{Lo}\p{Lm}\p{scx=Han}]/u
 /** What would read the marker behind it as a part of itself. */
 const holdsMarker = /[!$\\]$/
 
@@ -75,6 +78,8 @@ function isParted(text: string, marks: Mark[], next: Run | undefined): boolean {
   if (next?.node.type === 'html') return text.endsWith('\\')
   if (next?.node.type !== 'text') return Boolean(next) && holdsMarker.test(text)
   const following = next.node.value
+  // The serialiser writes such a letter as its code where a marker would not count beside it.
+  if (endsJoined.test(text) || startsJoined.test(following)) return false
   if (marks.every((mark) => next.marks.includes(mark))) {
     return endsSentence.test(text) || (endsInWord.test(text) && !startsWithWord.test(following))
   }
