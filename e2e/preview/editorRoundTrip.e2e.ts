@@ -103,7 +103,7 @@ test('what is copied from the view is pasted as it was, and is the same plain te
   expect(await stored(editor)).toBe(text)
   await page.keyboard.press('ControlOrMeta+a')
   expect((await copy()).plain).toBe(viewed.plain)
-  expect(viewed.plain).toContain('- three\n  4. four\n')
+  expect(viewed.plain).toContain('  one two\n- three\n  4. four\n')
 
   await editor.call('setupText', p('end'), 'html')
   await editor.call('requestFocusAt', 'start')

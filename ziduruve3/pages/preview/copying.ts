@@ -1,5 +1,5 @@
 import { itemLines } from '../../formats/itemLines'
-import { keepBlanks } from '../../formats/keepBlanks'
+import { keepBlanks, withPlainBlanks } from '../../formats/keepBlanks'
 import { restorePictures } from '../../ui/heldPictures'
 import { restoreDiagramBlocks } from './embedFrames'
 import { restoreMedia } from './mediaPlayers'
@@ -106,7 +106,7 @@ function plainText(copy: Element): string {
   while (piece.childNodes.length === 1 && piece.firstElementChild?.matches('div, ul, ol, li')) {
     piece = piece.firstElementChild
   }
-  return linesOf(piece).join('\n')
+  return withPlainBlanks(linesOf(piece).join('\n'))
 }
 
 /** The tags and what stands above the text are no part of it. */

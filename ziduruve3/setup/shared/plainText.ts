@@ -4,6 +4,7 @@ import { Plugin } from '@tiptap/pm/state'
 import { CellSelection, tableNodeTypes } from '@tiptap/pm/tables'
 import { LINE_SEPARATOR, MOST_LINES } from '../../formats/html/repair/longBlocks'
 import { itemLines } from '../../formats/itemLines'
+import { withPlainBlanks } from '../../formats/keepBlanks'
 import { leafText } from '../base/fittedPastes'
 import { withLastLine } from '../base/wholeLines'
 
@@ -95,7 +96,8 @@ export const plainText = Extension.create({
           clipboardTextSerializer(slice) {
             const isOneBlock = slice.content.childCount === 1
             const line = schema.node('paragraph')
-            return writeText((isOneBlock ? slice : withLastLine(line, null, slice)).content)
+            const { content } = isOneBlock ? slice : withLastLine(line, null, slice)
+            return withPlainBlanks(writeText(content))
           },
         },
       }),
