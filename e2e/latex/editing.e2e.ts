@@ -73,6 +73,21 @@ test('Backspace below code takes no line into it, where its formulas would go', 
   expect(await editor.body()).toBe(`${body}d`)
 })
 
+test('a list counts on below an item that leaves it, and two that are opened stay two', async ({
+  editor,
+}) => {
+  const list = (...items: string[]) =>
+    inEnvironment('enumerate', ...items.map((item) => (item[0] === '\\' ? item : `\\item ${item}`)))
+  await editor.load(list('a', 'b', list('c'), 'd'))
+  await editor.frame.call('requestFocusAt', 'start')
+  for (const key of ['ArrowDown', 'Shift+Tab']) await editor.frame.page.keyboard.press(key)
+  expect(await editor.body()).toBe(lines(list('a'), 'b', list('c', 'd')))
+
+  await editor.load(lines(list('a'), list('b')))
+  await editor.frame.page.keyboard.type('!')
+  expect(await editor.body()).toBe(lines(list('a'), list('b'), '!'))
+})
+
 test('a picture below a caption is no part of it', async ({ editor }) => {
   const body = inEnvironment('figure', tex`\caption{a}`, tex`\includegraphics{b}`)
   const [END_OF_CAPTION, BELOW] = [3, 5]

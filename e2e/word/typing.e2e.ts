@@ -414,6 +414,12 @@ test('a list is one again once the line that parts it is deleted', async ({ open
       'Backspace Backspace',
       list('ol', 'a') + p('!b') + list('ol', 'c', 'd'),
     ],
+    [
+      list('ol', 'a', 'xb', `yc${list('ol', 'd')}`, 'e'),
+      'x',
+      'Shift+ArrowDown Shift+Tab ArrowRight',
+      list('ol', 'a') + p('xb') + p('y!c') + list('ol', 'd', 'e'),
+    ],
   ]
   for (const [html, place, keys, then] of cases) {
     await word.call('setupText', html, 'html')

@@ -1,24 +1,27 @@
 import { Extension } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
-import type { ResolvedPos } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { canJoin, Mapping } from '@tiptap/pm/transform'
 
-/** Where a list that holds this place borders on another of its kind. */
-function seams($place: ResolvedPos): number[] {
+/** Whether a list ends here and another of its kind begins. */
+function isSeam(doc: Node, place: number): boolean {
+  const { nodeBefore, nodeAfter } = doc.resolve(place)
+  return Boolean(nodeBefore?.type.isInGroup('list') && nodeBefore.type === nodeAfter?.type)
+}
+
+/** The ends of the lists around this place, and of the one right below its line. */
+function listEnds($place: ResolvedPos): number[] {
   const depths = Array.from({ length: $place.depth }, (_, depth) => depth + 1)
   const lists = depths.filter((depth) => $place.node(depth).type.isInGroup('list'))
-  return lists
-    .flatMap((depth) => [$place.after(depth), $place.before(depth)])
-    .filter((seam) => {
-      const { nodeBefore, nodeAfter } = $place.doc.resolve(seam)
-      return nodeBefore?.type === nodeAfter?.type
-    })
+  const line = $place.depth ? $place.after() : $place.pos
+  const below = $place.doc.nodeAt(line)?.nodeSize ?? 0
+  return [...lists.flatMap((depth) => [$place.after(depth), $place.before(depth)]), line + below]
 }
 
 /**
- * Backspace in an empty item makes a line of it, which cuts the list in two. Once that line is deleted, too, the
- * list is one again, and goes on counting.
+ * A line that leaves its list cuts it in two, also where it has items below it. Once it is deleted, or these border on
+ * the rest, the list is one again, and goes on counting.
  */
 export const joinedLists = Extension.create({
   name: 'joinedLists',
@@ -26,13 +29,17 @@ export const joinedLists = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       appendTransaction(transactions, before, { doc, selection, tr }) {
-        const isDeletion = doc.content.size < before.doc.content.size
-        if (!isDeletion || transactions.some(isHistoryTransaction)) return null
+        const isGrowth = doc.content.size > before.doc.content.size
+        const isEdit = transactions.some(({ docChanged }) => docChanged)
+        const isLoad = transactions.some((each) => each.getMeta('addToHistory') === false)
+        if (!isEdit || isGrowth || isLoad || transactions.some(isHistoryTransaction)) return null
         const back = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert()
-        const seam = seams(selection.$from).find((place) => {
-          const { nodeBefore, nodeAfter } = before.doc.resolve(back.map(place))
-          return nodeBefore?.type !== nodeAfter?.type && canJoin(doc, place)
-        })
+        const seam = [selection.$from, selection.$to]
+          .flatMap(listEnds)
+          .find(
+            (place) =>
+              isSeam(doc, place) && !isSeam(before.doc, back.map(place)) && canJoin(doc, place),
+          )
         return seam === undefined ? null : tr.join(seam)
       },
     }),

@@ -25,14 +25,6 @@ function liftItem(tr: Transaction): boolean {
   return true
 }
 
-/** What an item held, and the items below it, go on as one list once it has left that. */
-function joinBelow(tr: Transaction): void {
-  const line = tr.selection.$to.after()
-  const inner = tr.doc.nodeAt(line)
-  const next = inner && tr.doc.nodeAt(line + inner.nodeSize)
-  if (inner?.type.isInGroup('list') && inner.type === next?.type) tr.join(line + inner.nodeSize)
-}
-
 const itemsAround = ($line: ResolvedPos): Node[] =>
   Array.from({ length: $line.depth }, (_, depth) => $line.node(depth)).filter(isItem)
 
@@ -87,16 +79,13 @@ export const leavingLists = Extension.create({
       const levels = lines.map(levelOf)
       const kinds = new Set(lines.flatMap(itemsAround).map((item) => item.type))
       if ((new Set(levels).size < 2 && kinds.size < 2) || Math.max(...levels) < 2) {
-        const isLifted = core.liftListItem(selectedItemType(tr.selection) ?? type)(props)
-        if (isLifted && dispatch) joinBelow(tr)
-        return isLifted
+        return core.liftListItem(selectedItemType(tr.selection) ?? type)(props)
       }
       if (dispatch) {
         onEachLine(tr, () => {
           const { $from } = tr.selection
           if (lines.length < 2 || (levelOf($from) > 1 && $from.index(-1) === 0)) liftItem(tr)
         })
-        if (lines.length < 2) joinBelow(tr)
       }
       return true
     }),
