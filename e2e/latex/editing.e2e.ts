@@ -88,6 +88,27 @@ test('a list counts on below an item that leaves it, and two that are opened sta
   expect(await editor.body()).toBe(lines(list('a'), list('b'), '!'))
 })
 
+test('Backspace and Delete select a formula or a listing before they delete it', async ({
+  editor,
+}) => {
+  const { keyboard } = editor.frame.page
+  for (const block of [tex`\[x^2\]`, inEnvironment('lstlisting', 'x = 1')]) {
+    for (const [place, key] of [
+      ['start', 'Delete'],
+      ['end', 'Backspace'],
+    ] as const) {
+      await editor.load(lines('a', block, 'b'))
+      await editor.frame.call('requestFocusAt', place)
+      await keyboard.press(place === 'start' ? 'End' : 'Home')
+      for (let held = 0; held < 3; held++) await keyboard.down(key)
+      await keyboard.up(key)
+      expect.soft(await editor.body()).toBe(lines('a', block, 'b'))
+      await keyboard.press(key)
+      expect.soft(await editor.body()).toBe(lines('a\\\\', 'b'))
+    }
+  }
+})
+
 test('a picture below a caption is no part of it', async ({ editor }) => {
   const body = inEnvironment('figure', tex`\caption{a}`, tex`\includegraphics{b}`)
   const [END_OF_CAPTION, BELOW] = [3, 5]

@@ -35,6 +35,21 @@ export function makeRoomForText(view: EditorView): false {
 
 const DELETES = ['Backspace', 'Delete']
 
+/** Selects the formula or listing beside the caret's line. The core would delete it at once, which it does to a rule. */
+function selectBeside({ state, dispatch }: EditorView, key: string): boolean {
+  const { $from, empty } = state.selection
+  const isBackward = key === 'Backspace'
+  const { content, isTextblock } = $from.parent
+  const edge = isBackward ? 0 : content.size
+  if (!empty || !isTextblock || !content.size || $from.parentOffset !== edge) return false
+  const $edge = state.doc.resolve(isBackward ? $from.before() : $from.after())
+  const node = isBackward ? $edge.nodeBefore : $edge.nodeAfter
+  if (!node?.isAtom || !Object.values(node.attrs).some(Boolean)) return false
+  const place = isBackward ? $edge.pos - node.nodeSize : $edge.pos
+  dispatch(state.tr.setSelection(NodeSelection.create(state.doc, place)).scrollIntoView())
+  return true
+}
+
 /**
  * A picture, a table or a block of code is selected by a click, after a dialog and by Backspace
  * below it. Only a key that deletes may then remove it, and not the one that is still held since it
@@ -64,7 +79,8 @@ export const typeBesideNodes = Extension.create({
           // The core would begin the line above a picture.
           if (key === 'Enter' && selection instanceof NodeSelection && selection.node.isInline)
             return leaveNode(view)
-          return repeat && DELETES.includes(key) && endOfSelectedNode(view.state) !== null
+          if (!DELETES.includes(key)) return false
+          return selectBeside(view, key) || (repeat && endOfSelectedNode(view.state) !== null)
         },
         handleKeyPress: makeRoomForText,
         // Cells that are pasted over a table are meant to replace it.
