@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { chmodSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -133,9 +133,18 @@ test('pictures of the web are shown, but none that would hold the window up', as
   remote.close()
 })
 
-test('nobody else can read the plain copies in a folder that is open to others', ({ app }) => {
-  expect(statSync(app.userData).mode & 0o55).not.toBe(0)
-  expect(statSync(join(app.userData, 'cachedFiles')).mode & 0o77).toBe(0)
+test('nobody else can read the journal in a folder that is open to others, also of a backup copied back', async ({
+  app,
+}) => {
+  const databases = 'browser/Default/IndexedDB'
+  await app.quit()
+  for (const name of ['keys.json', 'journal', databases]) chmodSync(join(app.userData, name), 0o755)
+  await app.start()
+  const modeOf = (name: string) => statSync(join(app.userData, name)).mode
+  expect(modeOf('') & 0o55).not.toBe(0)
+  for (const name of ['cachedFiles', 'keys.json', 'journal', databases]) {
+    expect(modeOf(name) & 0o77, name).toBe(0)
+  }
 })
 
 test('a link that the system hands back to this browser opens once, apart from the journal', async ({

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { HostContext } from '@host/app/context'
 import { ENCRYPTED_DATA } from '@host/app/storage/secrets'
+import { closeToOthers } from '@host/disk/closeToOthers'
 import { safeSegment } from '@host/disk/safeSegment'
 import { hasRoomFor } from '@host/disk/unwritable'
 import { watchPlace } from '@host/disk/watchPlace'
@@ -49,13 +50,11 @@ async function requireJournal(context: HostContext, folder: string): Promise<voi
 export async function startJournal(context: HostContext): Promise<void> {
   const { app } = context.platform
   const folder = join(context.userDataFolder, 'journal')
+  const copiesFolder = join(context.userDataFolder, 'journalCopies')
   const isInPlace = watchPlace(context.userDataFolder)
   const copy = new JournalCopy(join(folder, 'rows.mdb'))
   const formerFiles = new FormerFiles(app.databaseFolder, folder)
-  const earlierCopies = new EarlierCopies(
-    join(context.userDataFolder, 'journalCopies'),
-    app.databaseFolder,
-  )
+  const earlierCopies = new EarlierCopies(copiesFolder, app.databaseFolder)
   /** Tells the next start that the databases are of no use. */
   const lostMark = join(folder, 'lost')
   /** Tells that a database once had rows, should both it and the copy come up empty. */
@@ -66,6 +65,7 @@ export async function startJournal(context: HostContext): Promise<void> {
   let isClosing = false
   let onCopied = () => {}
   let former: Promise<string> | undefined
+  for (const texts of [folder, copiesFolder, app.databaseFolder]) await closeToOthers(texts)
   const isEarlierBackup = await earlierCopies.isAmongNewerFiles()
   const isUseless = isEarlierBackup || existsSync(lostMark)
   if (isUseless && existsSync(app.databaseFolder)) await formerFiles.clearTheWay()

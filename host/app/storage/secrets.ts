@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Settings } from '@shared/config/publicConfig'
 import { z } from 'zod'
+import { closeToOthers } from '../../disk/closeToOthers'
 import { writeAtomically } from '../../disk/writeAtomically'
 import type { Credentials } from '../../platform/desktopPlatform'
 import type { SecretsProvider } from '../context'
@@ -59,6 +60,7 @@ export async function loadSecrets(
   settings: Settings,
 ): Promise<SecretsProvider> {
   const path = join(userDataFolder, KEY_FILE)
+  await closeToOthers(path)
   const isFirstStart = ![KEY_FILE, ...ENCRYPTED_DATA].some((name) =>
     existsSync(join(userDataFolder, name)),
   )
