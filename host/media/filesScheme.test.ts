@@ -166,15 +166,18 @@ test('makes the thumbnail of a video once, and keeps it as long as the video', a
   expect([...host.files('thumbnailFiles'), ...host.files('cachedFiles')]).toEqual([])
 })
 
-test('shows a picked sound by its JPEG cover, and other picked files as they are', async () => {
+test('shows a picked sound by its JPEG cover, reduced, and other picked files as they are', async () => {
   const host = await startMediaHost()
-  const cover = await samplePicture().jpeg().toBuffer()
+  const cover = await samplePicture(1200, 900).jpeg().toBuffer()
+  await host.pick('a.mp3', sampleSong('JPEG', cover))
+  const shownCover = sharp(await bytesOf(await host.get('editor/a.mp3')))
+  expect(await shownCover.metadata()).toMatchObject({ format: 'jpeg', width: 1024, height: 768 })
+
   const video = sampleVideo()
   const pngSong = sampleSong('image/png', await samplePicture().png().toBuffer())
   const playlist = Buffer.from("ffconcat version 1.0\nfile 'CLIP.MP4'\n")
 
   for (const [name, content, shown] of [
-    ['a.mp3', sampleSong('JPEG', cover), cover],
     ['b.mp3', pngSong, pngSong],
     ['CLIP.MP4', video, video],
     ['playlist.mp4', playlist, playlist],

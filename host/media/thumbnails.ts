@@ -6,10 +6,13 @@ import type { HostContext } from '@host/app/context'
 import { withScratchFolder } from '@host/disk/scratchFolder'
 import { convert } from './ffmpeg'
 import { thumbnailSegments, type MediaStore } from './mediaStore'
+import { drawPicture } from './pictures/drawPicture'
 import { TileQueue } from './tileQueue'
 
 /** A damaged file can keep the reader of its tags busy for hours. */
 const TAGS_LIMIT_MS = 10_000
+
+const SIDE = 768
 
 const JPEG_TYPES = ['image/jpeg', 'image/jpg', 'jpg', 'jpeg']
 
@@ -20,11 +23,13 @@ export interface ThumbnailSource {
   plainFile(): Promise<string | null>
 }
 
-async function jpegCover(mp3: string): Promise<Uint8Array | undefined> {
+/** Reduced, since the window would be held up by a very large one whenever it draws the tile. */
+async function jpegCover(mp3: string): Promise<Uint8Array | null> {
   const { parseStream } = await import('music-metadata')
   const file = createReadStream(mp3, { signal: AbortSignal.timeout(TAGS_LIMIT_MS) })
   const { picture = [] } = (await parseStream(file, 'audio/mpeg')).common
-  return picture.find(({ format }) => JPEG_TYPES.includes(format.toLowerCase()))?.data
+  const cover = picture.find(({ format }) => JPEG_TYPES.includes(format.toLowerCase()))
+  return cover ? drawPicture('reduced', Buffer.from(cover.data), SIDE) : null
 }
 
 /** The pictures that stand for sounds and videos. Each is made once and goes with its file. */
@@ -59,7 +64,7 @@ export class Thumbnails {
       await convert(this.context.settings, {
         input: video,
         inputFormat: 'mov',
-        options: ['-vframes', '1', '-an', '-vf', 'scale=768:-1', '-ss', '00:00:00.050'],
+        options: ['-vframes', '1', '-an', '-vf', `scale=${SIDE}:-1`, '-ss', '00:00:00.050'],
         output,
         outputFormat: 'mjpeg',
       })
