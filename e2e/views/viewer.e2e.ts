@@ -159,6 +159,28 @@ test('hundreds of pictures of the web are asked for as they come into sight', as
   expect(asked.size).toBeLessThan(COUNT / 2)
 })
 
+test('pictures that never come leave connections for the next entry', async ({ app, page }) => {
+  let asked = 0
+  const server = createServer(() => void asked++)
+  await once(server.listen(0), 'listening')
+  const { port } = server.address() as AddressInfo
+  const pictures = Array.from({ length: 400 }, (_, number) => {
+    return `<img src="http://silent${number % 80}.localhost:${port}/${number}">`
+  }).join('')
+  await seedEntries(page, [
+    { date: '2024-03-02', text: `<p>The lake</p><p>${pictures}</p>` },
+    { date: '2024-03-01', text: '<p>The hill</p>' },
+  ])
+  await item(page, 'The lake').click()
+  await expect.poll(() => asked).toBeGreaterThan(200)
+  await item(page, 'The hill').click()
+  await expect(viewerText(page)).toContainText('The hill')
+  const editor = await editEntry(app, 'The hill')
+  await editor.done()
+  server.closeAllConnections()
+  server.close()
+})
+
 test('a text shows its drawings, but none that would hold the window up', async ({ page }) => {
   test.slow()
   const bar = '<rect width="9" height="500" fill="red" filter="url(#shadow)"/>'

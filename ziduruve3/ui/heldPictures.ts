@@ -28,6 +28,18 @@ export async function showPictures(pictures: HTMLImageElement[]): Promise<void> 
   }
 }
 
+/**
+ * Gives up those that have not come. The browser would go on waiting for them, and servers that never answer would
+ * take all of its connections: no editor would open.
+ */
+export function dropPictures(content: Element): void {
+  for (const picture of content.querySelectorAll('img')) {
+    if (picture.complete) continue
+    picture.removeAttribute('srcset')
+    picture.removeAttribute('src')
+  }
+}
+
 /** Puts the pictures themselves back into a copy of the text. */
 export function restorePictures(copy: Element): void {
   for (const picture of copy.querySelectorAll('img')) {

@@ -4,7 +4,7 @@ import type { PreviewResult } from '../../commands/previewing/reading'
 import { injectLinkHead, overrideStyleCss } from '../../ui/head'
 import { sanitizeHtml } from '../../ui/sanitizeHtml'
 import { directBlocks } from '../../ui/directBlocks'
-import { holdPictures, showPictures } from '../../ui/heldPictures'
+import { dropPictures, holdPictures, showPictures } from '../../ui/heldPictures'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { partTurningParagraphs } from '../../ui/partTurningParagraphs'
 import { prepareTableMask } from '../../ui/tableMask'
@@ -66,6 +66,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
         await nextTick()
         // What was selected as a whole stays so, and a drag would move it in place of selecting.
         getSelection()?.empty()
+        if (viewer.value) dropPictures(viewer.value)
         viewer.value?.replaceChildren(content)
       }
       showPictures(held).catch(console.error)
