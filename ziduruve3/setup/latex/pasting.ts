@@ -1,11 +1,11 @@
 import { Extension } from '@tiptap/core'
-import { DOMParser, DOMSerializer, type Fragment } from '@tiptap/pm/model'
+import { DOMParser } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { adaptSliceToLatex, LATEX_SLICE } from '../../formats/latex/pastedSlice'
 import { SHOWN_TERM } from '../../formats/html/sources'
 import { curlQuotes } from '../../formats/latex/quotationMarks'
-import { nodesWithSources } from '../shared/copiedSources'
+import { ClipboardSerializer } from '../shared/copiedSources'
 import { repairPaste } from '../word/pasting'
 
 /** Other programs know no items with a term of their own. */
@@ -16,21 +16,6 @@ function showTerms(copy: ParentNode): void {
     shown.setAttribute(SHOWN_TERM, '')
     shown.append(term, ' ')
     line.prepend(shown)
-  }
-}
-
-class ClipboardSerializer extends DOMSerializer {
-  override serializeFragment(
-    fragment: Fragment,
-    options?: { document?: Document },
-    target?: HTMLElement | DocumentFragment,
-  ): HTMLElement | DocumentFragment {
-    const content = super.serializeFragment(fragment, options, target)
-    if (!target) {
-      showTerms(content)
-      content.firstElementChild?.setAttribute(LATEX_SLICE, '')
-    }
-    return content
   }
 }
 
@@ -51,10 +36,10 @@ export const pasting = Extension.create({
     const { rules } = DOMParser.fromSchema(schema)
     const terms = { tag: `[${SHOWN_TERM}]`, ignore: true }
     const clipboardParser = new DOMParser(schema, [terms, ...rules, ...headings])
-    const clipboardSerializer = new ClipboardSerializer(
-      nodesWithSources(schema),
-      DOMSerializer.marksFromSchema(schema),
-    )
+    const clipboardSerializer = new ClipboardSerializer(schema, (copy) => {
+      showTerms(copy)
+      copy.firstElementChild?.setAttribute(LATEX_SLICE, '')
+    })
     const transformPastedText = (text: string, _isPlain: boolean, { state }: EditorView) => {
       const { $from } = state.selection
       const isCode = $from.parent.type.spec.code || $from.marks().some(({ type }) => type.spec.code)

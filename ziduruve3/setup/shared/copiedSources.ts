@@ -1,4 +1,4 @@
-import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
+import { DOMSerializer, type Fragment, type Node, type Schema } from '@tiptap/pm/model'
 import { leafText } from '../base/fittedPastes'
 
 /** Code keeps its lines. */
@@ -11,7 +11,7 @@ function sourceIn(node: Node): string | string[] {
  * Formulas, citations and the like keep all they are in attributes, which other programs do not show. So a copy
  * holds their source as well. Where it is pasted here, that is not read.
  */
-export function nodesWithSources(schema: Schema) {
+function nodesWithSources(schema: Schema) {
   const nodes = DOMSerializer.nodesFromSchema(schema)
   for (const [name, toDOM] of Object.entries(nodes)) {
     if (!schema.nodes[name]!.isLeaf) continue
@@ -23,4 +23,24 @@ export function nodesWithSources(schema: Schema) {
     }
   }
   return nodes
+}
+
+/** Writes what is copied. `finish` gets each whole copy. */
+export class ClipboardSerializer extends DOMSerializer {
+  constructor(
+    schema: Schema,
+    private readonly finish: (copy: HTMLElement | DocumentFragment) => void,
+  ) {
+    super(nodesWithSources(schema), DOMSerializer.marksFromSchema(schema))
+  }
+
+  override serializeFragment(
+    fragment: Fragment,
+    options?: { document?: Document },
+    target?: HTMLElement | DocumentFragment,
+  ): HTMLElement | DocumentFragment {
+    const copy = super.serializeFragment(fragment, options, target)
+    if (!target) this.finish(copy)
+    return copy
+  }
 }

@@ -1,33 +1,13 @@
 import { OWN_SLICE } from '@shared/html/ownSlice'
 import { Extension } from '@tiptap/core'
-import { DOMSerializer, Fragment, type Schema, Slice } from '@tiptap/pm/model'
+import { Fragment, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import type { Schema as Format } from '../../formats/html/htmlToEditorHtml'
 import type { Paint } from '../../formats/html/repair/pastedColors'
 import { adaptSlice, repairPastedHtml } from '../../formats/html/repair/repairHtml'
 import { keepBlanks } from '../../formats/keepBlanks'
-import { nodesWithSources } from '../shared/copiedSources'
+import { ClipboardSerializer } from '../shared/copiedSources'
 import { formatOf } from './source'
-
-/** Marks what is copied here: a slice may begin in half a list, which looks like one to repair. */
-class ClipboardSerializer extends DOMSerializer {
-  constructor(private readonly schema: Schema) {
-    super(nodesWithSources(schema), DOMSerializer.marksFromSchema(schema))
-  }
-
-  override serializeFragment(
-    fragment: Fragment,
-    options?: { document?: Document },
-    target?: HTMLElement | DocumentFragment,
-  ): HTMLElement | DocumentFragment {
-    const content = super.serializeFragment(fragment, options, target)
-    if (!target) {
-      keepBlanks(content)
-      content.firstElementChild?.setAttribute(OWN_SLICE, formatOf(this.schema))
-    }
-    return content
-  }
-}
 
 /** Painting is slow, and a browser gives each element that it copies a colour. */
 function rememberingPaint(): Paint {
@@ -99,7 +79,11 @@ export const pasting = Extension.create({
 
   addProseMirrorPlugins() {
     const { schema } = this.editor
-    const clipboardSerializer = new ClipboardSerializer(schema)
+    const clipboardSerializer = new ClipboardSerializer(schema, (copy) => {
+      keepBlanks(copy)
+      // A slice may begin in half a list, which looks like one to repair.
+      copy.firstElementChild?.setAttribute(OWN_SLICE, formatOf(schema))
+    })
     return [new Plugin({ props: { clipboardSerializer } }), keepingOuterBlanks(schema)]
   },
 })
