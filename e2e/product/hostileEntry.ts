@@ -57,6 +57,10 @@ export const ENDLESS_ENTRIES = {
   Numbers: { type: 'markdown', text: `Numbers\n\n${'1. '.repeat(3000)}x` },
   Marks: { type: 'markdown', text: `Marks ${'*_'.repeat(10_000)}x${'_*'.repeat(10_000)}` },
   Boxes: { type: 'html', text: `<p>Boxes</p>${'<div>'.repeat(20_000)}` },
+  Grids: {
+    type: 'html',
+    text: `<p>Grids</p><table>${'<colgroup span="1000">'.repeat(3000)}<tr><td>x</table>${'<div style="display: grid">'.repeat(30)}x`,
+  },
   Colour: { type: 'html', text: `<p style="color:${'a'.repeat(400_000)}">Colour</p>` },
   Drawing: {
     type: 'html',

@@ -61,6 +61,24 @@ test('typing rules and keys', async ({ editor }) => {
   }
 })
 
+test('Backspace that takes an element or a rule back leaves the next element alone', async ({
+  editor,
+}) => {
+  const below = 'EXT. INN \n\nRain.'
+  const cases: [text: string, caret: number, typed: string, saved: string][] = [
+    [`INT. BAR \n\nWaits.\n\n${below}`, 21, '\nINT. J{Backspace}HALL', 'Waits.\n\nINT. HALL'],
+    [`Waits.\n\n${below}`, 7, '\nANNA ({Backspace}{Backspace}goes', 'Waits.\nANNA goes'],
+    [`Waits.\n\nBOB\nYes\n\n${below}`, 18, '{Backspace}'.repeat(8) + '!', 'Waits.!'],
+  ]
+  for (const [text, caret, typed, saved] of cases) {
+    await editor.load(text)
+    await editor.focus(caret)
+    await editor.type(typed)
+    expect.soft(await editor.saved(), typed).toContain(saved)
+    expect.soft(await editor.saved(), typed).toContain(`\n\n${below}`)
+  }
+})
+
 test('a cue keeps its whole name while it is edited in the middle', async ({ editor }) => {
   await editor.load('MAY (V.O.)\nHi')
   await editor.focus(4)

@@ -48,6 +48,8 @@ function isHarmlessDeclaration(declaration: string): boolean {
     STYLE_PROPERTY.test(name) &&
     (!/^font/.test(name) || value.split(',').length <= MOST_NAMED_FONTS) &&
     (name === 'width' || !HUGE_LENGTH.test(value)) &&
+    // Each grid within another takes a browser four times as long: of ten, one is never drawn.
+    !(name === 'display' && /grid/i.test(value)) &&
     functions.every(([, name = '']) => HARMLESS_CSS_FUNCTION.test(name))
   )
 }
@@ -137,12 +139,13 @@ function finishElement(element: SanitizedElement): void {
 /** In a whole text. A browser reserves every place that a cell spans, and far wider ones beside it. */
 const MOST_SPANNED_PLACES = 100_000
 
-function spannedPlaces(cell: SanitizedElement): number {
-  const [columns, rows] = ['colspan', 'rowspan'].map(
+const SPANS = ['colspan', 'rowspan', 'span']
+
+function spannedPlaces(element: SanitizedElement): number {
+  return SPANS.map(
     // Zero rows reach to the end of the table.
-    (name) => Number.parseInt(cell.getAttribute(name) ?? '1', 10) || MOST_SPANNED_PLACES / 1000,
-  )
-  return (columns ?? 1) * (rows ?? 1)
+    (name) => Number.parseInt(element.getAttribute(name) ?? '1', 10) || MOST_SPANNED_PLACES / 1000,
+  ).reduce((places, count) => places * count)
 }
 
 /** In a whole text: all rows, times the columns of the widest. A browser reserves each, empty or not. */
@@ -202,11 +205,10 @@ export function createSanitizer<Fragment>(
   purifier.addHook('afterSanitizeAttributes', finishElement)
   let spanned = 0
   purifier.addHook('afterSanitizeAttributes', (element) => {
-    if (!element.hasAttribute('rowspan') && !element.hasAttribute('colspan')) return
+    if (!SPANS.some((name) => element.hasAttribute(name))) return
     spanned += spannedPlaces(element)
     if (spanned <= MOST_SPANNED_PLACES) return
-    element.removeAttribute('rowspan')
-    element.removeAttribute('colspan')
+    for (const name of SPANS) element.removeAttribute(name)
   })
   let readings = 0
   purifier.addHook('afterSanitizeAttributes', (element) => {

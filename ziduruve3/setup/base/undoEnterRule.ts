@@ -8,8 +8,8 @@ export function lastRule(state: EditorState): { from: number; text: string } | u
 }
 
 /**
- * Backspace right after a typing rule takes the rule back and puts the typed character in. Where
- * that was Enter, the core would leave a line feed in the text.
+ * Backspace right after a typing rule takes the rule back and puts the typed character in, with the caret behind it.
+ * The core would leave the caret where the rule's element went, often in the next one, and of Enter a line feed.
  */
 export const undoEnterRule = Extension.create({
   name: 'undoEnterRule',
@@ -18,9 +18,10 @@ export const undoEnterRule = Extension.create({
     Backspace: ({ editor }) =>
       editor.commands.command(({ state, tr, commands }) => {
         const applied = lastRule(state)
-        if (applied?.text !== '\n' || !commands.undoInputRule()) return false
-        tr.delete(applied.from, applied.from + 1)
-        tr.setSelection(TextSelection.create(tr.doc, applied.from))
+        if (!applied || !commands.undoInputRule()) return false
+        const { from, text } = applied
+        if (text === '\n') tr.delete(from, from + 1)
+        tr.setSelection(TextSelection.create(tr.doc, text === '\n' ? from : from + text.length))
         return true
       }),
   }),

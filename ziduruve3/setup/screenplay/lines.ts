@@ -1,7 +1,7 @@
 import { InputRule, Node } from '@tiptap/core'
 import type { Attribute, Command, ExtendedRegExpMatchArray } from '@tiptap/core'
 import type { Node as DocumentNode, ResolvedPos } from '@tiptap/pm/model'
-import { TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
+import { Selection, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
 
 /** Above the default of 50, so that a `p` is a plain paragraph only when nothing else claims it. */
 export const BEFORE_PARAGRAPH = 60
@@ -96,9 +96,12 @@ export function leaveBlock(tr: Transaction): true {
   return true
 }
 
+/** The caret goes to the end of what stands above: the next words are none of what stands below. */
 export function removeBlock(tr: Transaction): true {
   const { $from } = tr.selection
-  tr.delete($from.before(1), $from.after(1))
+  const start = $from.before(1)
+  tr.delete(start, $from.after(1))
+  tr.setSelection(Selection.near(tr.doc.resolve(start), -1))
   return true
 }
 
@@ -145,9 +148,11 @@ export function lineRule(
   find: RegExp,
   applies: ($start: ResolvedPos) => boolean,
   apply: (line: TypedLine) => void,
+  undoable = true,
 ): InputRule {
   return new InputRule({
     find,
+    undoable,
     handler({ state: { tr }, range, match }) {
       const $start = tr.doc.resolve(range.from)
       if ($start.parentOffset > 0 || !applies($start)) return null

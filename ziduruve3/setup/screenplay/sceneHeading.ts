@@ -45,6 +45,8 @@ function sceneRule(find: RegExp, markerLength: number) {
       const title = createLine(tr, 'sceneHeadingTitle').copy(content)
       placeSceneHeading(tr, title, to - from - markerLength)
     },
+    // It waits while scenes are suggested, and so can come with a letter: Backspace is meant for that.
+    false,
   )
 }
 
