@@ -244,7 +244,8 @@ test('each insertion gives its source', async ({ editor }) => {
     [['citation', 'citep', '{"id":"k","prefix":"see"}'], tex`\citep[see][]{k}`],
     [['citation', 'citep', '{'], ''],
     [['fragment', 'command', '{"argNum":9}'], tex`\closing{}{}{}{}{}{}`],
-    [['fragment', 'environment'], inEnvironment('letter', '')],
+    [['fragment', 'environment'], '\\begin{letter}{}\n\n\\end{letter}'],
+    [['fragment', 'environment', 'minipage'], '\\begin{minipage}{\\linewidth}\n\n\\end{minipage}'],
     [['minted', 'a', 'c'], '\\begin{minted}{c}\na\n\\end{minted}'],
     [
       ['table', 'tabularx', '{"row":1,"col":2}'],
@@ -471,6 +472,27 @@ test('a table keeps its specification until its columns change', async ({ editor
   await fromMenu('Delete column')
   await fromMenu('Delete row')
   expect(await editor.body()).toBe(table('r|l|', '\\hline', '\\hline', 'c & \\\\', '\\hline'))
+})
+
+test('words that follow a deleted element are none of the heading below', async ({
+  editor,
+  page,
+}) => {
+  const deleted: [element: string, label: string][] = [
+    [inEnvironment('tabular', 'one'), 'Delete row'],
+    [inEnvironment('letter', 'one'), 'Delete letter'],
+  ]
+  for (const [element, label] of deleted) {
+    await editor.load(lines(tex`\section{a}`, element, tex`\section{b}`))
+    await editor.surface.getByText('one').click()
+    await expect(async () => {
+      if (await editor.button('Table options').isVisible())
+        await editor.button('Table options').click()
+      await editor.button(label).click({ timeout: 2500 })
+    }).toPass()
+    await page.keyboard.type('word')
+    expect(await editor.body()).toMatch(/^\\section\{a\}\s+word\s+\\section\{b\}$/)
+  }
 })
 
 test('the rules of a table stay between its rows', async ({ editor, page }) => {

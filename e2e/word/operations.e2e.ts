@@ -327,6 +327,12 @@ test('a table is edited from its menu', async ({ openWord, page }) => {
   expect(await stored(word)).toBe('')
   await page.keyboard.press('ControlOrMeta+z')
   expect(await stored(word)).toBe(whole)
+
+  await word.call('setupText', '<table><tr><td>cell</td></tr></table><h2>below</h2>', 'html')
+  await caretAfter(word, 'cell')
+  await press('Delete table')
+  await page.keyboard.type('word')
+  expect(await stored(word)).toBe(`${p('word')}<h2>below</h2>`)
 })
 
 test('blocks pasted, inserted or typed in a cell leave the table whole', async ({

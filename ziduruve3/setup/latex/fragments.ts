@@ -34,6 +34,15 @@ const FIGURE = [
   centred({ type: 'label', attrs: { name: 'label', raw: 'fig:image_label' } }),
 ]
 
+/** The arguments without which TeX would take the first letter of the text. */
+const NEEDED_ARGUMENTS = new Map([
+  ['letter', '{}'],
+  ['block', '{}'],
+  ['thebibliography', '{99}'],
+  ['multicols', '{2}'],
+  ...['minipage', 'column', 'subfigure'].map((name) => [name, '{\\linewidth}'] as const),
+])
+
 function insertBox(type: string, attrs: object, content: JSONContent[]): Command {
   return ({ commands }) => commands.insertContent({ type, attrs, content })
 }
@@ -63,7 +72,8 @@ export const textAlignEnv = typedNode(
 
 export const fragment = box('fragment', 'letter', 'block+').extend({
   addCommands: () => ({
-    insertFragment: (name) => insertBox('fragment', { name }, EMPTY_LINE),
+    insertFragment: (name) =>
+      insertBox('fragment', { name, attribute: NEEDED_ARGUMENTS.get(name) ?? '' }, EMPTY_LINE),
     insertFigure: () => insertBox('fragment', { name: 'figure', attribute: '[h]' }, FIGURE),
     updateFragment: (attributes) => updateInnermost('fragment', attributes),
   }),
