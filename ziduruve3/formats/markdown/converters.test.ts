@@ -206,6 +206,14 @@ test.each([
       p('h') +
       ul(li(p('i'), ul(li(p('j'))), p('k'))),
   ],
+  [
+    '[^a]: b\n*c* d\n  e\n[^f]: g\nh\n- i\n\n[^j]: k\n\nl',
+    footnote('a', 'b<br><em>c</em> d<br>e') +
+      footnote('f', 'g<br>h') +
+      ul(li(p('i'))) +
+      footnote('j', 'k') +
+      p('l'),
+  ],
   ['1. a\n\n2. b\n\n1. c', `<ol>${li(p('a'))}${li(p('b'))}</ol><ol>${li(p('c'))}</ol>`],
 ])('reads Markdown from elsewhere: %j', async (markdown, html) => {
   expect(await editorForm(markdown)).toBe(html)

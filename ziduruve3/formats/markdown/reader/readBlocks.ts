@@ -37,11 +37,18 @@ export function readBlocks(parsed: RootContent[], source: string): Blocks {
   const blocks: RootContent[] = []
   for (const node of withWholeFormulas(parsed, source)) {
     const previous = blocks.at(-1)
+    const read = readBlock(node, source)
+    const [first] = read
     const continues = node.type === 'code' && /\s/.test(source.charAt(startOf(node)))
-    if (continues && previous?.type === 'footnotex') continueFootnote(previous, node)
-    else if (continues && previous?.type === 'paragraph' && gapBetween(previous, node) === 1) {
+    const isNextLine = previous && gapBetween(previous, node) === 1
+    if (previous?.type === 'footnotex' && continues) {
+      continueFootnote(previous, node, readLines(node))
+    } else if (previous?.type === 'footnotex' && isNextLine && first?.type === 'paragraph') {
+      // Others wrap a footnote without indenting it. The writer puts no text right below one.
+      continueFootnote(previous, node, first.children)
+    } else if (previous?.type === 'paragraph' && isNextLine && continues) {
       blocks.push({ type: 'paragraph', children: readLines(node), position: node.position })
-    } else blocks.push(...readBlock(node, source))
+    } else blocks.push(...read)
   }
   return blocks.flatMap((block, index) => {
     const [previous, next] = [blocks[index - 1], blocks[index + 1]]
@@ -132,10 +139,10 @@ function asFootnote({ children, position }: Paragraph, source: string): Footnote
   return { type: 'footnotex', name: label.value, children: [lead, ...rest], position }
 }
 
-function continueFootnote(footnote: Footnote, indented: Code): void {
-  const breaks = Array.from({ length: gapBetween(footnote, indented) }, lineBreak)
-  footnote.children.push(...breaks, ...readLines(indented))
-  if (footnote.position && indented.position) footnote.position.end = indented.position.end
+function continueFootnote(footnote: Footnote, below: Nodes, content: PhrasingContent[]): void {
+  const breaks = Array.from({ length: gapBetween(footnote, below) }, lineBreak)
+  footnote.children.push(...breaks, ...content)
+  if (footnote.position && below.position) footnote.position.end = below.position.end
 }
 
 function lineBreak(): PhrasingContent {
