@@ -76,7 +76,9 @@ test('the toolbar, its dialogs and the context menu format the text', async ({ a
 
   await editor.text.locator('p').last().click({ button: 'right' })
   await menuItem(page, 'Add Table').click()
-  await expect(page.getByRole('spinbutton', { name: 'Rows' })).toBeFocused()
+  const rows = page.getByRole('spinbutton', { name: 'Rows' })
+  await expect(rows).toBeFocused()
+  await rows.clear()
   await page.getByRole('spinbutton', { name: 'Columns' }).fill('2')
   await editor.answer('Insert table', 'Insert')
   await expect(editor.text.locator('th')).toHaveCount(2)
