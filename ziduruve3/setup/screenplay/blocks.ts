@@ -45,7 +45,7 @@ export const transition = plainLine('transition', 'transition').extend({
     const applies = ($start: ResolvedPos) =>
       isUnforcedTopLine($start) && $start.parent.type !== this.type
     return [
-      lineRule(/^[\w ]* TO:$/, applies, ({ tr, from }) => tr.setBlockType(from, from, this.type)),
+      lineRule(/^[\w -]* TO:$/, applies, ({ tr, from }) => tr.setBlockType(from, from, this.type)),
       lineRule(/^> $/, applies, ({ tr, from, to }) =>
         tr.delete(from, to).setBlockType(from, from, this.type),
       ),

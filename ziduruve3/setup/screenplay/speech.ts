@@ -50,6 +50,13 @@ function mayBecomeCue({ depth, parent }: ResolvedPos): boolean {
   return depth === 1 && isPlainAction && !isPopupOpen()
 }
 
+/**
+ * A name in capitals: MARY, DR. O'NEILL, JÖRG-UWE, GUARD #2. A numbered point is none, nor is what ends in a
+ * full stop or holds a dash between blanks.
+ */
+const NAME_IN_CAPITALS =
+  /^(?!INT|EXT|I\/E|\d+\.)([\p{Lu}\d](?:[\p{Lu}\d &#]|['’./-](?=[\p{Lu}\d])|\.(?= [^\n]))*)([\n^(])$/u
+
 /** The pattern's groups are the cue and the character that ended it. */
 function cueRule(find: RegExp) {
   return lineRule(find, mayBecomeCue, ({ tr, from, to, match: [, cue = '', ending] }) => {
@@ -75,10 +82,7 @@ export const characterDialogueBlock = container(
       },
   }),
 
-  addInputRules: () => [
-    cueRule(/^(?!INT|EXT)([A-Z0-9][A-Z0-9 ]*)([\n^(])$/),
-    cueRule(/^@(.+)([ \n^])$/),
-  ],
+  addInputRules: () => [cueRule(NAME_IN_CAPITALS), cueRule(/^@(.+)([ \n^])$/)],
 })
 
 const removeEmptySpeech: Command = ({ state, tr }) =>
