@@ -37,6 +37,8 @@ test('typing rules and keys', async ({ editor }) => {
     ['@mary Lee\nHi', '@mary Lee\nHi'],
     ['@AL [[who?]]^\nHi', 'AL [[who?]] ^\nHi'],
     ['MARY (V.O.)\nHi', 'MARY (V.O.)\nHi'],
+    ['MARY (V.O.) (CONT’D) ^\nHi', 'MARY (V.O.) (CONT’D) ^\nHi'],
+    ['MARY (40s) storms in.\n\nRain.', 'MARY (40s) storms in.\n\nRain.'],
     ['MARY\nHi\n\nAL ^\nOh\n\nGo', 'MARY\nHi\n\nAL ^\nOh\n\nGo'],
     ['One{Shift+Enter}MARY{Shift+Enter}Hi', 'One\n\nMARY\nHi'],
     ['AL ^\n\nGo', 'AL ^\n  \n\nGo'],
@@ -75,7 +77,7 @@ test('Backspace that takes an element or a rule back leaves the next element alo
   const below = 'EXT. INN \n\nRain.'
   const cases: [text: string, caret: number, typed: string, saved: string][] = [
     [`INT. BAR \n\nWaits.\n\n${below}`, 21, '\nINT. J{Backspace}HALL', 'Waits.\n\nINT. HALL'],
-    [`Waits.\n\n${below}`, 7, '\nANNA ({Backspace}{Backspace}goes', 'Waits.\nANNA goes'],
+    [`Waits.\n\n${below}`, 7, '\nANNA\n{Backspace} goes', 'Waits.\nANNA goes'],
     [`Waits.\n\nBOB\nYes\n\n${below}`, 18, '{Backspace}'.repeat(8) + '!', 'Waits.!'],
   ]
   for (const [text, caret, typed, saved] of cases) {

@@ -52,15 +52,15 @@ function mayBecomeCue({ depth, parent }: ResolvedPos): boolean {
 
 /**
  * A name in capitals: MARY, DR. O'NEILL, JÖRG-UWE, GUARD #2. A numbered point is none, nor is what ends in a
- * full stop or holds a dash between blanks.
+ * full stop or holds a dash between blanks. Only the whole line tells MARY (V.O.) from "MARY (40s) storms in."
  */
-const NAME_IN_CAPITALS =
-  /^(?!INT|EXT|I\/E|\d+\.)([\p{Lu}\d](?:[\p{Lu}\d &#]|['’./-](?=[\p{Lu}\d])|\.(?= [^\n]))*)([\n^(])$/u
+const CUE_IN_CAPITALS =
+  /^(?!INT|EXT|I\/E|\d+\.)([\p{Lu}\d](?:[\p{Lu}\d &#]|['’./-](?=[\p{Lu}\d])|\.(?= [^\n]))*(?:\([^()\n]+\) *)*)([\n^])$/u
 
 /** The pattern's groups are the cue and the character that ended it. */
 function cueRule(find: RegExp) {
   return lineRule(find, mayBecomeCue, ({ tr, from, to, match: [, cue = '', ending] }) => {
-    const staysInCue = ending === '(' || ending === ' '
+    const staysInCue = ending === ' '
     const text = staysInCue ? cue + ending : cue
     const cueEnd = placeSpeech(tr.delete(from, to), text, '', ending === '^')
     if (staysInCue) moveCaret(tr, cueEnd)
@@ -82,7 +82,7 @@ export const characterDialogueBlock = container(
       },
   }),
 
-  addInputRules: () => [cueRule(NAME_IN_CAPITALS), cueRule(/^@(.+)([ \n^])$/)],
+  addInputRules: () => [cueRule(CUE_IN_CAPITALS), cueRule(/^@(.+)([ \n^])$/)],
 })
 
 const removeEmptySpeech: Command = ({ state, tr }) =>
