@@ -53,9 +53,10 @@ function mayBecomeCue({ depth, parent }: ResolvedPos): boolean {
 /**
  * A name in capitals: MARY, DR. O'NEILL, JÖRG-UWE, GUARD #2. A numbered point is none, nor is what ends in a
  * full stop or holds a dash between blanks. Only the whole line tells MARY (V.O.) from "MARY (40s) storms in."
+ * Many indent a name by Tab.
  */
 const CUE_IN_CAPITALS =
-  /^(?!INT|EXT|I\/E|\d+\.)([\p{Lu}\d](?:[\p{Lu}\d &#]|['’./-](?=[\p{Lu}\d])|\.(?= [^\n]))*(?:\([^()\n]+\) *)*)([\n^])$/u
+  /^\s*(?!INT|EXT|I\/E|\d+\.)([\p{Lu}\d](?:[\p{Lu}\d &#]|['’./-](?=[\p{Lu}\d])|\.(?= [^\n]))*(?:\([^()\n]+\) *)*)([\n^])$/u
 
 /** The pattern's groups are the cue and the character that ended it. */
 function cueRule(find: RegExp) {
