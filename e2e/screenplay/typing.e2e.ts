@@ -56,6 +56,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['> THE END <\nAfter', '>THE END<\nAfter'],
     ['===after', '===\nafter'],
     ['// one\ntwo', '/*\none\ntwo\n*/'],
+    ['/*one\ntwo\n*/\nthree', '/*\none\ntwo\n*/\nthree'],
     ['# a *b* c', '# a \\*b\\* c'],
     ['one\ntwo{Control+a}{Control+/}', '/*\none\ntwo\n*/'],
     ['one [[two]]{Control+a}{Control+/}', '/*\none [[two]]\n*/'],

@@ -1,6 +1,14 @@
 import { Node, textblockTypeInputRule, type Command } from '@tiptap/core'
 import { inputMethodKeys } from './inputMethod'
-import { caretIn, createLine, insertBlock, isEmptyLine, moveCaret, removeBlock } from './lines'
+import {
+  caretIn,
+  createLine,
+  insertBlock,
+  isEmptyLine,
+  leaveBlock,
+  moveCaret,
+  removeBlock,
+} from './lines'
 import { noteSource } from './note'
 
 declare module '@tiptap/core' {
@@ -15,6 +23,14 @@ declare module '@tiptap/core' {
 
 const removeEmptyBoneyard: Command = ({ state, tr }) =>
   isEmptyLine(caretIn(state, 'boneyard')?.parent ?? null) && removeBlock(tr)
+
+/** Whoever ends a boneyard as Fountain does goes on below it, and not in what is left out. */
+const enterAfterEnd: Command = ({ state, tr }) => {
+  const $caret = caretIn(state, 'boneyard')
+  if (!$caret || $caret.pos < $caret.end()) return false
+  const mark = /\s*\*\/$/.exec($caret.parent.textContent)
+  return mark !== null && leaveBlock(tr.delete($caret.pos - mark[0].length, $caret.pos))
+}
 
 /** Text that is kept in the document but left out of the screenplay. */
 export const boneyard = Node.create({
@@ -55,6 +71,7 @@ export const boneyard = Node.create({
   addKeyboardShortcuts: () => ({
     'Mod-/': ({ editor }) => editor.commands.toggleBoneyard(),
     Backspace: ({ editor }) => editor.commands.command(removeEmptyBoneyard),
+    Enter: ({ editor }) => editor.commands.command(enterAfterEnd),
   }),
 
   addProseMirrorPlugins() {
