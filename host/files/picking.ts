@@ -53,12 +53,17 @@ async function* arrivingBytes(source: string): AsyncGenerator<Buffer> {
   }
 }
 
+/** Fails for what is no file: a pipe may never give a byte. */
+export async function sizeOfPicked(source: string): Promise<number> {
+  await answered(access(source, constants.R_OK))
+  const stats = await answered(stat(source))
+  if (!stats.isFile()) throw new Error('Only files can be read')
+  return stats.size
+}
+
 async function exceededLimit(sources: string[], filesCount: number) {
   for (const source of sources) {
-    await answered(access(source, constants.R_OK))
-    const stats = await answered(stat(source))
-    if (!stats.isFile()) throw new Error('Only files can be attached')
-    if (stats.size > MAX_MEDIA_FILE_SIZE) return 'exceed_file_size'
+    if ((await sizeOfPicked(source)) > MAX_MEDIA_FILE_SIZE) return 'exceed_file_size'
   }
   return filesCount + sources.length > MediaLimits.MEDIA_COUNT_LIMIT ? 'exceed_files_count' : null
 }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { tampered, withDeclaredSize, withSharedBytes, zipOf } from '@host/files/testing/zips'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { temporaryFile } from '@host/media/testing/mediaHost'
@@ -66,6 +67,15 @@ test('reads and empties nothing outside its work folder', async () => {
   const request = { linkedAccountId: '', importedFileDestinationPath: outside }
   expect(await host.invoke('importFile', request)).toHaveLength(1)
   expect([host.received, host.files().length]).toEqual([[], 1])
+})
+
+// Its copy would never end, and hold one of the few threads that read and write all files.
+test.skipIf(process.platform === 'win32')('refuses a pipe', async () => {
+  const host = await startImportHost()
+  const pipe = `${temporaryFile('a.csv')}.zip`
+  execFileSync('mkfifo', [pipe])
+  const errorCode = 'error.errorMessageReadImportFile'
+  expect(await host.pick(pipe)).toEqual({ status: false, errorCode })
 })
 
 const entry = (text: string, more = {}) => JSON.stringify({ text, date_journal: 1, ...more })

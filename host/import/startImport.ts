@@ -1,8 +1,9 @@
-import { constants, copyFile, mkdir, rm, stat } from 'node:fs/promises'
+import { constants, copyFile, mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import type { HostContext } from '@host/app/context'
 import { hasRoomFor } from '@host/disk/unwritable'
 import { chooseFiles } from '@host/files/dialogs'
+import { sizeOfPicked } from '@host/files/picking'
 import { importEncryptedPrivateKey } from '@host/media/endToEnd'
 import { removeTree, treePath } from '@host/media/folders'
 import type { EncryptedArchivePrompt, ImportError, PickFileResult } from '@shared/channels/import'
@@ -13,6 +14,7 @@ import { ImportRun } from './importRun'
 const NO_WINDOW = { errorCode: 'error.errorMessageOpenFilePickerWindowFailed' } as const
 const CANCELLED = { errorCode: 'error.errorMessageImportCancelled' } as const
 const DISK_FULL = { errorCode: 'error.errorMessageCannotWrite' } as const
+const UNREADABLE = { errorCode: 'error.errorMessageReadImportFile' } as const
 const REFUSED: ImportError[] = [
   { errorCode: 'error.errorMessageReadImportFileFailed', name: 'ZIP' },
 ]
@@ -58,7 +60,8 @@ class Importer {
     await removeTree(workFolder)
     await mkdir(workFolder, { recursive: true })
     // The file is copied, and its photos are stored. Half an import would have to be sorted out by hand.
-    const { size } = await stat(source)
+    const size = await sizeOfPicked(source).catch(console.error)
+    if (size === undefined) return { status: false, ...UNREADABLE }
     if (!(await hasRoomFor(2 * size + SPARE_ROOM, workFolder)))
       return { status: false, ...DISK_FULL }
     const copy = join(workFolder, basename(source))

@@ -55,7 +55,11 @@ export interface EncryptedArchivePrompt {
 
 export type PickFileResult =
   | { status: true; importedFileDestinationPath: string; importedFileName: string }
-  | { status: false; errorCode: ImportError['errorCode'] | 'error.errorMessageDefault' }
+  | {
+      status: false
+      errorCode:
+        ImportError['errorCode'] | 'error.errorMessageReadImportFile' | 'error.errorMessageDefault'
+    }
 
 export interface ImportRequests {
   /** Here, and only here, the local journal is called "default". */
