@@ -49,6 +49,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['INT. HALL{Control+Alt+0}', '!INT. HALL'],
     ['MARY (V.O.)\nHi{Home}{Backspace}!', 'MARY (V.O.)!\nHi'],
     ['MARY (V.O.)\nHi{ArrowUp}{End}{Delete}Oh ', 'MARY (V.O.)\nOh Hi'],
+    ['INT. ROOM #5 #12A#!\nfoo', 'INT. ROOM #5! #12A#\n\nfoo'],
     ['INT. HALL\n{Backspace}WAY', 'INT. HALLWAY '],
     ['INT. HALL{ArrowRight}12{Home}{Backspace}WAY', 'INT. HALLWAY #12#'],
     ['!BANG\nfoo', '!BANG\nfoo'],

@@ -1,5 +1,5 @@
 import { Node, type Command } from '@tiptap/core'
-import type { Node as DocumentNode } from '@tiptap/pm/model'
+import type { Node as DocumentNode, ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { isPopupOpen } from './autocomplete'
 import { inputMethodKeys } from './inputMethod'
@@ -108,6 +108,17 @@ const removeLineBelow: Command = ({ state, tr }) => {
 
 export const sceneHeadingTitle = plainLine('sceneHeadingTitle', 'scene-heading-title').extend({
   defining: true,
+
+  addInputRules() {
+    const awaitsNumber = ($start: ResolvedPos) =>
+      $start.parent.type === this.type && isEmptyLine($start.node(1).lastChild)
+    return [
+      lineRule(/^.*\S(\s+#([^\s#]+)#)$/, awaitsNumber, ({ tr, to, match: [, mark, number] }) => {
+        tr.delete(to - mark!.length, to)
+        tr.insertText(number!, tr.selection.$from.after() + 1)
+      }),
+    ]
+  },
 
   addKeyboardShortcuts: () => ({
     Enter: ({ editor }) => editor.commands.command(enterInTitle),
