@@ -403,6 +403,13 @@ test('each chip and box asks for its dialog and takes the answer', async ({ edit
       tex`\closing{b}`,
     ],
     [
+      tex`\section{a\protect\footnote{b}}`,
+      'footnote',
+      { what: 'command', val: tex`\protect\footnote{b}` },
+      ['command', tex`\protect\footnote{c}`],
+      tex`\section{a\protect\footnote{c}}`,
+    ],
+    [
       inEnvironment('figure', inEnvironment('quote', 'a')),
       'figure',
       { what: 'fragment', val: '' },

@@ -31,7 +31,7 @@ const shortened = (id: string) => (id.length > LONGEST_ID ? `${id.slice(0, LONGE
 export const CHIPS: Record<string, (attributes: Attrs) => Chip> = {
   command: ({ command }) => ({
     ...COMMAND_LOOK,
-    label: /\\([\w@,/*-]*)/.exec(command)?.[1] ?? command,
+    label: /(?:\\protect\s*)?\\([\w@,/*-]*)/.exec(command)?.[1] ?? command,
     open: () => latexDialogs().openCommandDialog?.(command),
   }),
   environment: ({ environment }) => ({
