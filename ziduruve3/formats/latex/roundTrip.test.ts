@@ -88,6 +88,7 @@ test.each([
   inEnvironment('alltt', 'a $ {b'),
   'a\\\\\n' + inEnvironment('theorem', 'b'),
   '\\unitlength .5cm\n\\ifnum\\value{page}>1 a\\else b\\fi',
+  '\\numberoflabels=18\na',
   '\\parskip 6pt plus 1pt\na\n\\hrule height 1pt\nb \\vskip 3 pt\nc',
   item(`a\n\\[x\\]\nb\n${inEnvironment('verbatim', 'c')}\n${table('l', 'd')}\n\\newpage\ne`),
   table('@{}>{\\centering}m{2cm}*{2}{|c}', '\\hline\n\\hline\na & b & c\\\\[1ex]\n\\hline'),

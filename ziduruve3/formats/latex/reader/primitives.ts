@@ -15,6 +15,8 @@ const COMMAND = String.raw`\\(?:[a-zA-Z@]+|.)`
 const COMPLETE = new RegExp(
   [
     String.raw`\\(?:${REGISTER}|${COUNTER})\s{0,9}=\s{0,9}(?:${VALUE}|${COMMAND})`,
+    // Packages have registers of any name.
+    String.raw`\\[a-zA-Z@]+=${VALUE}`,
     String.raw`\\(?:${REGISTER}|kern|raise|lower|moveleft|moveright)\s{0,9}${GLUE}`,
     String.raw`\\(?:${COUNTER}|accent)\s{0,9}${NUMBER}`,
     String.raw`\\(?:cat|lc|uc|sf)code\s{0,9}${NUMBER}\s{0,9}=?\s{0,9}${NUMBER}`,
