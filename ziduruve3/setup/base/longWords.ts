@@ -13,14 +13,14 @@ const LONG_WORD = wordOf(1000)
 /** Longer than anyone writes without a blank in Thai, Lao, Khmer or Burmese. */
 const ENDLESS_WORD = wordOf(5000)
 /** The editor copies the rest of a text at each mark, so that a long run has fewer of them. */
-const TABS = /\t{1000}|\t{100}/g
+const PARTED = /\t{1000}|\t{100}|\p{M}{50}/gu
 const MANY_PIECES = 2000
 
 interface Found {
   /** Of the block itself. */
   attributes: { class?: string; dir?: string }
-  /** Where in the block a hundred or a thousand tabs stand. */
-  tabs: [start: number, end: number][]
+  /** Where in the block so many tabs, accents or vowel signs stand in a row. */
+  parts: [start: number, end: number][]
   /** Where a text that changes its direction thousands of times goes on below. */
   cuts: number[]
 }
@@ -28,10 +28,10 @@ interface Found {
 const known = new WeakMap<Node, Found>()
 
 function search(block: Node): Found {
-  const tabs: Found['tabs'] = []
+  const parts: Found['parts'] = []
   block.forEach(({ text = '' }, offset) => {
-    for (const { 0: run, index } of text.matchAll(TABS)) {
-      tabs.push([offset + index, offset + index + run.length])
+    for (const { 0: run, index } of text.matchAll(PARTED)) {
+      parts.push([offset + index, offset + index + run.length])
     }
   })
   const text = block.textContent
@@ -51,7 +51,7 @@ function search(block: Node): Found {
         dir: beginsRightToLeft(text) ? 'rtl' : 'ltr',
       }),
     },
-    tabs,
+    parts,
     cuts,
   }
 }
@@ -65,8 +65,8 @@ function markLongWords(doc: Node): DecorationSet {
       if (Object.keys(found.attributes).length > 0) {
         marks.push(Decoration.node(position, position + node.nodeSize, found.attributes))
       }
-      for (const [start, end] of found.tabs) {
-        marks.push(Decoration.inline(position + 1 + start, position + 1 + end, { class: 'tabs' }))
+      for (const [start, end] of found.parts) {
+        marks.push(Decoration.inline(position + 1 + start, position + 1 + end, { class: 'part' }))
       }
       for (const place of found.cuts) {
         marks.push(Decoration.widget(position + 1 + place, blockCut, { key: 'cut', marks: [] }))
@@ -79,10 +79,10 @@ function markLongWords(doc: Node): DecorationSet {
 
 /**
  * The browser shapes the rest of a kerned word anew for each line: minutes for 100 KB, at every key. So it
- * does with a run of tabs, unless elements part it, and with a text of thousands of turns, unless blocks do. And
- * where it is to find a block's direction itself, it looks for the first letter at each line break that is drawn,
- * and tells all pieces of a right-to-left one with each that is added. Where no blank parts the words, it
- * looks them all up in a dictionary for each line.
+ * does with a run of tabs or of accents, unless elements part it, and with a text of thousands of turns, unless
+ * blocks do. And where it is to find a block's direction itself, it looks for the first letter at each line break
+ * that is drawn, and tells all pieces of a right-to-left one with each that is added. Where no blank parts the
+ * words, it looks them all up in a dictionary for each line.
  */
 export const longWords = Extension.create({
   name: 'longWords',
