@@ -43,6 +43,19 @@ test.each([
   ],
   ['<p><code>a<span data-type="inline-tex" tex="x"></span></code></p>', tex`\verb|a|$x$`],
   [
+    '<p><strong><em>a<span data-type="group" group="{b\\par}"></span>c</em>d</strong></p>',
+    tex`\textbf{\textit{a}}{b\par}\textbf{\textit{c}d}`,
+  ],
+  [
+    '<p><em><span data-type="command" command="\\bibitem{a}"></span> b</em></p>',
+    tex`\bibitem{a}\textit{ b}`,
+  ],
+  ...['proof', 'tabular'].map((name) => {
+    const source = tex`\begin{${name}}\end{${name}}`
+    const piece = `<span data-type="environment" environment="${source}"></span>`
+    return [`<p><u>${piece}</u></p>`, name === 'proof' ? source : tex`\underline{${source}}`]
+  }),
+  [
     '<p><span style="color: rgb(1, 2, 3);">a</span><mark>b</mark></p>',
     tex`\textcolor[RGB]{1, 2, 3}{a}\qkcolorboxhtml{ffe066}{b}`,
   ],

@@ -27,7 +27,38 @@ const WRAPPING_COMMANDS = new Map(
 
 const CONTROL_WORD = /^\\(?!@$)[a-z@]+$/i
 
-export function formatInlines(nodes: ElementContent[], preamble: Preamble): string {
+/** TeX refuses paragraphs, entries and code in the argument of a mark's command. */
+const ENDS_MARKS =
+  /\n[ \t]*\n|\\(?:par|verb|begin\{(?:verbatim|lstlisting|minted))(?![a-zA-Z@])|^\\(?:bib)?item(?![a-zA-Z@])/
+
+/** These marks print a box, and of all environments it can only hold other boxes. */
+const BOXING_MARKS = ['u', 'sup', 'sub', 'mark']
+const BOX = /^\\begin\{(?:tabular|array|minipage|(?:tikz)?picture)/
+
+function endsMark(piece: ElementContent, mark: Element): boolean {
+  if (piece.type !== 'element') return false
+  const source = attribute(piece, typeOf(piece))
+  const isBoxed = typeOf(piece) === 'environment' && isTag(mark, ...BOXING_MARKS)
+  return (isBoxed && !BOX.test(source)) || ENDS_MARKS.test(source)
+}
+
+/** Ends the marks in front of each piece that they cannot hold, and begins them anew behind it. */
+function splitMarks(node: ElementContent): ElementContent[] {
+  if (node.type !== 'element' || node.children.length === 0) return [node]
+  const parts: ElementContent[] = []
+  let marked: Element | undefined
+  for (const child of node.children.flatMap(splitMarks)) {
+    if (endsMark(child, node)) {
+      parts.push(child)
+      marked = undefined
+    } else if (marked) marked.children.push(child)
+    else parts.push((marked = { ...node, children: [child] }))
+  }
+  return parts
+}
+
+export function formatInlines(content: ElementContent[], preamble: Preamble): string {
+  const nodes = content.flatMap(splitMarks)
   return nodes
     .map((node, index) => {
       if (node.type === 'text') return formatText(node, nodes[index - 1])
