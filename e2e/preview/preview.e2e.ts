@@ -1,6 +1,7 @@
 import type { PreviewFrameCommands } from '@shared/frames/preview'
 import { expect, test as base } from '../frames/fixture'
 import type { FramePage } from '../frames/framePage'
+import { layoutCounter } from '../harness/layouts'
 
 type Preview = FramePage<PreviewFrameCommands & { testText(name: string): Promise<void> }>
 
@@ -336,6 +337,15 @@ test('fades the cut edges of a wide table, but not on paper', async ({ preview, 
   await expect(wrapper).not.toHaveCSS('mask-image', 'none')
   await page.emulateMedia({ media: 'print' })
   await expect(wrapper).toHaveCSS('mask-image', 'none')
+})
+
+test('many wide tables are not laid out one by one', async ({ preview, page }) => {
+  const countLayouts = await layoutCounter(page)
+  const before = await countLayouts()
+  const row = `<tr>${'<td>a</td>'.repeat(12)}</tr>`
+  await preview.call('setupText', `<table>${row}</table>`.repeat(300), 'html')
+  await expect(page.locator('.rightMask')).toHaveCount(300)
+  expect((await countLayouts()) - before).toBeLessThan(100)
 })
 
 test('a formula that is wider than the paper goes on in the next line', async ({

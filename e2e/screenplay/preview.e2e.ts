@@ -4,6 +4,7 @@ import type { PreviewFrameCommands } from '@shared/frames/preview'
 import type { ScreenplayFrameCommands } from '@shared/frames/screenplay'
 import { expect, test } from '../frames/fixture'
 import { pasteInto } from '../frames/framePage'
+import { layoutCounter } from '../harness/layouts'
 
 const SAMPLE = readFileSync('ziduruve3/samples/harbour.fountain', 'utf8')
 const [TITLE, BODY] = SAMPLE.split('\n\n\n')
@@ -57,12 +58,7 @@ for (const format of PRINT_FORMATS) {
 test('the lines of a long script are measured together', async ({ openFrame, page }) => {
   const frame = await openFrame<PreviewFrameCommands>('preview/index.html')
   await frame.call('configurePrint', 'Ferry', PAPER.width, PAPER.height)
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
-  async function countLayouts() {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'LayoutCount')!.value
-  }
+  const countLayouts = await layoutCounter(page)
   const lines = Array.from({ length: 2000 }, (_, number) => `NORA\nThat makes ${number}.`)
   const before = await countLayouts()
   await frame.call('setupText', lines.join('\n\n'), 'fountain')

@@ -6,6 +6,7 @@ import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { signIn } from '../accounts/signedIn'
 import { photoFromParis, writeEntry } from '../editor/entryEditor'
+import { layoutCounter } from '../harness/layouts'
 import { withoutTags } from '../resilience/journalContents'
 import { expect, test } from '../standins'
 import { Device, syncInTurn } from './device'
@@ -163,18 +164,13 @@ test('a run that waits for its server leaves the window its time', async ({ page
   await pull.reached
   await expect(page.getByRole('navigation').getByText('Syncing')).toBeVisible()
 
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
-  async function layouts() {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'LayoutCount')?.value ?? NaN
-  }
+  const countLayouts = await layoutCounter(page)
   async function layoutsInFrames() {
-    const before = await layouts()
+    const before = await countLayouts()
     await page.evaluate(async () => {
       for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame)
     })
-    return (await layouts()) - before
+    return (await countLayouts()) - before
   }
   await expect.poll(layoutsInFrames).toBe(0)
   pull.release()

@@ -7,7 +7,7 @@ import { directBlocks } from '../../ui/directBlocks'
 import { dropPictures, holdPictures, showPictures } from '../../ui/heldPictures'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { partTurningParagraphs } from '../../ui/partTurningParagraphs'
-import { prepareTableMask } from '../../ui/tableMask'
+import { prepareTableMasks } from '../../ui/tableMask'
 import { useFrameLook } from '../../ui/useFrameLook'
 import { breakLongTexts } from './breakLongTexts'
 import { directLongParagraphs } from './directLongParagraphs'
@@ -51,7 +51,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
   })
 
   function maskTables(): void {
-    viewer.value?.querySelectorAll('.tableWrapper').forEach(prepareTableMask)
+    prepareTableMasks(viewer.value?.querySelectorAll('.tableWrapper') ?? [])
   }
 
   async function setupText({ html, pages = [html], ...look }: PreviewResult): Promise<void> {
@@ -133,7 +133,7 @@ async function transformPlugins(content: HTMLElement, isDark: boolean): Promise<
   await typesetFormulas(content)
   replaceDiagramBlocks(content, isDark)
   for (const wrapper of content.querySelectorAll('.tableWrapper')) {
-    wrapper.addEventListener('scroll', () => prepareTableMask(wrapper), { passive: true })
+    wrapper.addEventListener('scroll', () => prepareTableMasks([wrapper]), { passive: true })
   }
 }
 

@@ -1,19 +1,19 @@
 import type { Node } from '@tiptap/pm/model'
 import type { NodeView, ViewMutationRecord } from '@tiptap/pm/view'
-import { prepareTableMask } from '../../ui/tableMask'
+import { prepareTableMasks } from '../../ui/tableMask'
 
 /** Lets a wide table scroll sideways, and fades the edges at which it is cut. */
 export class TableWrapperView implements NodeView {
   readonly dom = document.createElement('div')
   readonly contentDOM = document.createElement('tbody')
-  private readonly sizes = new ResizeObserver(() => prepareTableMask(this.dom))
+  private readonly sizes = new ResizeObserver(() => prepareTableMasks([this.dom]))
 
   constructor(private readonly node: Node) {
     const table = document.createElement('table')
     table.append(this.contentDOM)
     this.dom.className = 'tableWrapper'
     this.dom.append(table)
-    this.dom.addEventListener('scroll', () => prepareTableMask(this.dom), { passive: true })
+    this.dom.addEventListener('scroll', () => prepareTableMasks([this.dom]), { passive: true })
     this.sizes.observe(this.dom)
     this.sizes.observe(table)
   }
