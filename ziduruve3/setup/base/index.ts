@@ -23,7 +23,6 @@ import { pastTables } from './pastTables'
 import { pastedBack } from './pastedBack'
 import { placeholder } from './placeholder'
 import { pulledSelection } from './pulledSelection'
-import { removedElements } from './removedElements'
 import { search } from './search'
 import { tabKeys } from './tab'
 import { textWithoutKeys } from './textWithoutKeys'
@@ -61,7 +60,6 @@ export const baseExtensions: AnyExtension[] = [
   pastTables,
   pastedBack,
   pulledSelection,
-  removedElements,
   search,
   ...tabKeys,
   textWithoutKeys,

@@ -6,6 +6,7 @@ import { withColumnsMoved } from '../../formats/latex/rowBoundaries'
 import { type BorderLevel, type ColumnAlign, type ColumnSpec } from '../../formats/latex/tabular'
 import { formatColumnSpec, newTableColumns, newTableRows } from '../../formats/latex/tabular'
 import { readRecords, type RowBorder } from '../../formats/latex/tabular'
+import { removeTable } from '../shared/removeElement'
 import { type Axis, COLUMNS, ROWS } from './tableLayout'
 
 type Entry = ColumnSpec | RowBorder
@@ -52,14 +53,15 @@ function changeAtCaret<E extends Entry>(
   change: (entries: E[], from: number, to: number) => E[],
   cells?: `add${'Column' | 'Row'}${'Before' | 'After'}` | `delete${'Column' | 'Row'}`,
 ): Command {
-  return ({ state, tr, commands, dispatch }) => {
+  return (props) => {
+    const { state, tr, commands, dispatch } = props
     if (!isInTable(state)) return false
     if (!dispatch) return true
     const { table, tableStart, left, right, top, bottom } = selectedRect(state)
     const [from, to] = axis.attribute === 'columns' ? [left, right] : [top, bottom]
     const given = entriesOf(axis, table)
     const entries = change(given, from, to)
-    if (entries.length === 0) return commands.deleteTable()
+    if (entries.length === 0) return removeTable(props)
     if (cells) commands[cells]()
     store(tr, tableStart - 1, axis, entries)
     if (axis.attribute === 'columns') {

@@ -3,6 +3,7 @@ import { mdiTableColumnPlusAfter, mdiTableColumnPlusBefore, mdiTableColumnRemove
 import { mdiTableRemove, mdiTableRowPlusAfter, mdiTableRowPlusBefore } from '@mdi/js'
 import { mdiTableRowRemove } from '@mdi/js'
 import type { ChainedCommands } from '@tiptap/core'
+import { removeTable } from '../../../setup/shared/removeElement'
 import type { ColumnAlignment } from '../../../setup/shared/tableAlignment'
 
 export interface TableAction {
@@ -29,7 +30,7 @@ export const tableActions = {
     label: 'Delete table',
     icon: mdiTableRemove,
     tone: 'error',
-    run: (chain) => chain.deleteTable(),
+    run: (chain) => chain.command(removeTable),
   },
   deleteColumn: {
     label: 'Delete column',

@@ -1,4 +1,4 @@
-import { Extension } from '@tiptap/core'
+import type { Command } from '@tiptap/core'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { findTable } from '@tiptap/pm/tables'
 
@@ -21,18 +21,9 @@ export function removeElement(tr: Transaction, from: number, to: number): true {
   return true
 }
 
-/** Its priority puts this command in place of the table's own. */
-export const removedElements = Extension.create({
-  name: 'removedElements',
-  priority: 50,
-
-  addCommands: () => ({
-    deleteTable:
-      () =>
-      ({ tr, dispatch }) => {
-        const table = findTable(tr.selection.$from)
-        if (table && dispatch) removeElement(tr, table.pos, table.pos + table.node.nodeSize)
-        return Boolean(table)
-      },
-  }),
-})
+/** The same for the table that holds the caret. */
+export const removeTable: Command = ({ tr, dispatch }) => {
+  const table = findTable(tr.selection.$from)
+  if (table && dispatch) removeElement(tr, table.pos, table.pos + table.node.nodeSize)
+  return Boolean(table)
+}
