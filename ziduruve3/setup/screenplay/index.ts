@@ -15,7 +15,7 @@ import { marks } from './marks'
 import { note } from './note'
 import { pastedElements } from './pastedElements'
 import { plainText } from './plainText'
-import { sceneHeading, sceneHeadingNumber, sceneHeadingTitle } from './sceneHeading'
+import { pastNumbers, sceneHeading, sceneHeadingNumber, sceneHeadingTitle } from './sceneHeading'
 import { character, characterDialogueBlock, dialogue } from './speech'
 
 declare module '@tiptap/core' {
@@ -55,6 +55,7 @@ class ScreenplaySetup implements EditorSetup {
       sceneHeading,
       sceneHeadingTitle,
       sceneHeadingNumber,
+      pastNumbers,
       dialogue,
       character,
       characterDialogueBlock,

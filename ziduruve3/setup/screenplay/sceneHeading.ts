@@ -1,6 +1,7 @@
-import { Node, type Command } from '@tiptap/core'
+import { Extension, Node, type Command } from '@tiptap/core'
 import type { Node as DocumentNode, ResolvedPos } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import { Selection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { isPopupOpen } from './autocomplete'
 import { inputMethodKeys } from './inputMethod'
 import {
@@ -94,6 +95,9 @@ const enterInTitle: Command = ({ state, tr }) => {
 const enterInNumber: Command = ({ state, tr }) =>
   caretIn(state, 'sceneHeadingNumber') !== null && leaveBlock(tr)
 
+const endOfTitle = (heading: DocumentNode, after: number) =>
+  after - heading.nodeSize + heading.child(0).nodeSize
+
 /** Left to the core, the caret would end up in the empty number, and the next words with it. */
 const removeLineBelow: Command = ({ state, tr }) => {
   const $caret = caretIn(state, 'paragraph')
@@ -102,7 +106,7 @@ const removeLineBelow: Command = ({ state, tr }) => {
   const heading = tr.doc.resolve(start).nodeBefore
   if (heading?.type.name !== 'sceneHeading' || !isEmptyLine(heading.lastChild)) return false
   tr.delete(start, $caret.after())
-  moveCaret(tr, start - heading.nodeSize + heading.child(0).nodeSize)
+  moveCaret(tr, endOfTitle(heading, start))
   return true
 }
 
@@ -140,4 +144,43 @@ export const sceneHeadingNumber = Node.create({
     Enter: ({ editor }) => editor.commands.command(enterInNumber),
     Backspace: ({ editor }) => editor.commands.command(removeLineBelow),
   }),
+})
+
+/** The browser takes the number for a line below the title, and would stop in it on the way up and down. */
+function movePastNumber(view: EditorView, direction: -1 | 1): boolean {
+  const { doc, selection, tr } = view.state
+  const { $head, empty } = selection
+  const caret = getSelection()
+  if (!empty || !caret) return false
+  const start = $head.depth ? $head.before(1) : $head.pos
+  const above = doc.resolve(start).nodeBefore
+  const isInTitle = $head.parent.type.name === 'sceneHeadingTitle'
+  if (direction > 0 ? !isInTitle : above?.type.name !== 'sceneHeading') return false
+
+  const move = () => {
+    caret.modify('move', direction < 0 ? 'backward' : 'forward', 'line')
+    return doc.resolve(view.posAtDOM(caret.focusNode!, caret.focusOffset))
+  }
+  if ($head.depth) {
+    let $next = move()
+    if ($next.parent.type.name === 'sceneHeadingNumber') $next = move()
+    tr.setSelection(Selection.near($next, direction)).scrollIntoView()
+  } else {
+    moveCaret(tr, endOfTitle(above!, start))
+  }
+  view.dispatch(tr)
+  return true
+}
+
+export const pastNumbers = Extension.create({
+  name: 'pastNumbers',
+  // After the lists of suggestions and the gap cursor, which take the arrows too.
+  priority: 40,
+
+  addKeyboardShortcuts() {
+    return {
+      ArrowUp: () => movePastNumber(this.editor.view, -1),
+      ArrowDown: () => movePastNumber(this.editor.view, 1),
+    }
+  },
 })
