@@ -1,7 +1,7 @@
 import { InputRule, type Command } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { lastRule } from '../base/undoEnterRule'
+import { lastRule, undoRule } from '../base/undoEnterRule'
 import { textAttribute } from '../shared/attributes'
 import { isPopupOpen } from './autocomplete'
 import { colorKey, nameRefresh, normalizeName } from './characterName'
@@ -151,6 +151,17 @@ const enterAfterDual: Command = ({ state, tr }) =>
   caretIn(state, 'dialogue') !== null &&
   Boolean(tr.setSelection(state.selection))
 
+/** With a blank line below it, as in Fountain, a line such as LATER names no speaker. */
+const leaveUnspoken: Command = (props) => {
+  const { state, tr } = props
+  const rule = lastRule(state)
+  if (rule?.text !== '\n' || !caretIn(state, 'dialogue')) return false
+  const isForced = rule.transform.before.resolve(rule.from).parent.textContent.startsWith('@')
+  if (isForced || !undoRule(props)) return false
+  tr.split(tr.selection.from).split(tr.selection.from).scrollIntoView()
+  return true
+}
+
 const setLyrics =
   (lyrics: boolean): Command =>
   ({ commands }) =>
@@ -183,6 +194,6 @@ export const dialogue = plainLine('dialogue', 'dialogue').extend({
 
   addKeyboardShortcuts: () => ({
     Enter: ({ editor: { commands } }) =>
-      commands.command(enterAfterDual) || commands.command(leaveSpeech),
+      [enterAfterDual, leaveUnspoken, leaveSpeech].some((command) => commands.command(command)),
   }),
 })
