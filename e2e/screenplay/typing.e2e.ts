@@ -25,6 +25,8 @@ test('typing rules and keys', async ({ editor }) => {
     ['...and then', '...and then'],
     ['hall{Home}INT. OLD ', 'INT. OLD hall '],
     ['hall{Home}.OLD ', '.OLD hall '],
+    ['Tom waits.{Home}INT. HALL', 'INT. HALL \n\nTom waits.'],
+    ['“Go!”{Home}.OLD', '.OLD \n\n“Go!”'],
     ['EXTRA\nfoo', '!EXTRA\nfoo'],
     ['DR. O’NEILL\nHi', 'DR. O’NEILL\nHi'],
     ['JÖRG-UWE (V.O.)\nHi', 'JÖRG-UWE (V.O.)\nHi'],

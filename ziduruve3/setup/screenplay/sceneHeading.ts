@@ -34,13 +34,18 @@ function placeSceneHeading(tr: Transaction, title: DocumentNode, caret = title.c
   moveCaret(tr, position + 2 + caret)
 }
 
-/** The whole line becomes the title, less the first `markerLength` characters. */
+/**
+ * The line becomes the title, less the first `markerLength` characters. A sentence behind the caret stays below it:
+ * a new scene was begun in front of that.
+ */
 function sceneRule(find: RegExp, markerLength: number) {
   return lineRule(
     find,
     ($start) => isUnforcedTopLine($start) && !isPopupOpen(),
     ({ tr, from, to }) => {
-      const end = tr.doc.resolve(from).end()
+      const $line = tr.doc.resolve(from)
+      const isBeforeSentence = /[.!?…]["”’)]*\s*$/.test(tr.doc.textBetween(to, $line.end()))
+      const end = isBeforeSentence ? to : $line.end()
       const { content } = tr.removeMark(from, end).doc.slice(from + markerLength, end)
       moveCaret(tr.delete(from, end), from)
       const title = createLine(tr, 'sceneHeadingTitle').copy(content)
