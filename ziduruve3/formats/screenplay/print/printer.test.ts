@@ -52,6 +52,7 @@ test.each([
   ['stageplay-us', '# I\n## a\n\nAL\n1\n\n# II', '1./I/a//AL/1|II'],
   ['stageplay-uk', '# I\n## a\n\nAL\n1\n\n# II\n## b', '1./I>a//AL/1|II>b'],
   ['stageplay-us', 'a\n===\n\n# I', 'a|1.//I'],
+  ['screenplay', 'a\nb\nc\nd\ne\nf\ng\nh\n\n===\ni', 'a/b/c/d/e/f/g/h|i'],
 ])('%s: %j', (format, text, pages) => {
   expect(print(text, format)).toBe(pages)
 })

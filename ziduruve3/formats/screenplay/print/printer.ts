@@ -125,7 +125,10 @@ export class ScreenplayPrinter {
   }
 
   private printAction(node: Tree.ActionNode, index: number): void {
-    if (textOf(node.children) === '' && UNPRINTED.includes(this.blocks[index - 1]?.type)) return
+    const isBlank = textOf(node.children) === ''
+    if (isBlank && UNPRINTED.includes(this.blocks[index - 1]?.type)) return
+    // Past the foot of a page it would begin the next, which a page break then leaves empty.
+    if (isBlank && !this.flow.fits(this.flow.lineHeight)) return
     const element = this.renderAction(node)
     if (this.rules.marksActionAfterHeading && this.openSectionLevel) {
       element.properties.dataDirectAfterHeading = true
