@@ -364,6 +364,27 @@ test('scenes and speeches that are pasted behind the words of an element go belo
   }
 })
 
+test('the rest of a speech that is pasted behind a name or heading is action', async ({
+  editor,
+  page,
+}) => {
+  const speech = 'ANNA\nFirst.\nSecond.\n\nSnow.'
+  for (const [place, element] of [
+    ['BOB', 'BOB\nYes.'],
+    ['INT. HALL', 'INT. HALL #1#'],
+  ] as const) {
+    await editor.load(`${speech}\n\n${element}`)
+    await page.getByText('First.', { exact: true }).click()
+    await editor.type('{Home}{ArrowRight}')
+    await page.getByText('Snow.', { exact: true }).click({ modifiers: ['Shift'] })
+    await editor.type('{ControlOrMeta+c}')
+    await page.getByText(place, { exact: true }).click()
+    await editor.type('{End}{ControlOrMeta+v}{Enter}End.')
+    const pasted = 'irst.\nSecond.\nSnow.\nEnd.'
+    expect.soft(await editor.saved(), place).toBe(`${speech}\n\n${element}\n\n${pasted}`)
+  }
+})
+
 test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   const script =
     '# Act\n\nINT. KITCHEN - DAY #1#\n\nIt is **late**. \\*Very\\*, C:\\new.\n\n\nMARY ^\n(softly)\nHello.\n\nCUT TO:\n\nTitle: none\n\n\nMore.'

@@ -3,6 +3,7 @@ import { Fragment, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isOneLine } from '../base/wholeLines'
+import { wholeBlocks } from './plainText'
 
 /**
  * Further lines that are pasted behind a name or the title of a scene go below its element. The core would tear that
@@ -20,7 +21,8 @@ function pasteBelow(
   const isTorn = isFirstLine && Boolean($from.node(1).type.spec.isolating)
   if (!isTorn || !endsLine || !first?.isBlock) return false
   const isHalf = openStart > 0 && first.isTextblock
-  const lines = isHalf || !first.textContent ? below : content.content
+  const blocks = isHalf || !first.textContent ? below : content.content
+  const lines = blocks.flatMap((block) => wholeBlocks(state.schema, block))
   if (lines.length === 0) return false
 
   const { tr } = state

@@ -14,7 +14,7 @@ import { caretIn, createLine, isEmptyLine, moveCaret } from './lines'
 import { leaveSpeech } from './speech'
 
 /** Half a speech, without its cue, is lines of action. */
-function wholeBlocks(schema: Schema, node: Node): Node[] {
+export function wholeBlocks(schema: Schema, node: Node): Node[] {
   if (node.isTextblock || node.type.contentMatch.matchFragment(node.content)) return [node]
   return node.children.map((line) => schema.node('paragraph', null, line.content))
 }
