@@ -364,6 +364,28 @@ test('scenes and speeches that are pasted behind the words of an element go belo
   }
 })
 
+test('a name or heading takes the place of another', async ({ editor, page }) => {
+  const script = 'INT. HALL #1#\n\nBOB\nYes.\n\nEXT. ROAD #2#'
+  const replace = async (place: string) => {
+    await editor.load(script)
+    await page.getByText(place, { exact: true }).click({ clickCount: 3 })
+  }
+  await replace('INT. HALL')
+  await editor.type('{ControlOrMeta+c}')
+  await replace('EXT. ROAD')
+  await editor.type('{ControlOrMeta+v}')
+  expect(await editor.saved()).toBe(script.replace('EXT. ROAD', 'INT. HALL'))
+
+  for (const [place, line] of [
+    ['BOB', 'ANNE'],
+    ['EXT. ROAD', 'EXT. LAKE'],
+  ] as const) {
+    await replace(place)
+    await pasteInto(editor.surface, { 'text/plain': `${line}\r\n` })
+    expect.soft(await editor.saved(), line).toBe(script.replace(place, line))
+  }
+})
+
 test('the rest of a speech that is pasted behind a name or heading is action', async ({
   editor,
   page,

@@ -5,6 +5,18 @@ import type { EditorView } from '@tiptap/pm/view'
 import { isOneLine } from '../base/wholeLines'
 import { wholeBlocks } from './plainText'
 
+/** Over a whole title, a copied heading is its title. The core would leave an empty heading on either side. */
+function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): boolean {
+  const { $from, $to, empty } = state.selection
+  const title =
+    content.childCount === 1 && isOneLine(content.firstChild!) && content.firstChild!.firstChild
+  const isWhole = !empty && $from.parentOffset === 0 && $to.pos === $from.end()
+  if (!title || !isWhole || $from.parent.type !== title.type) return false
+  const tr = state.tr.replaceWith($from.pos, $to.pos, title.content)
+  dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+  return true
+}
+
 /**
  * Further lines that are pasted behind a name or the title of a scene go below its element. The core would tear that
  * in two: a speech would lose its name, and a scene its number.
@@ -54,6 +66,7 @@ export const pastedElements = Extension.create({
   name: 'pastedElements',
 
   addProseMirrorPlugins: () => [
+    new Plugin({ props: { handlePaste: (view, _event, slice) => pasteOverTitle(view, slice) } }),
     new Plugin({ props: { handlePaste: pasteBelow }, appendTransaction: stayInPasted }),
   ],
 })

@@ -47,7 +47,10 @@ function readScript(schema: Schema, text: string): Slice {
 /** Whatever the lines look like, they go on from the one that holds the caret. */
 function readLines(schema: Schema, text: string, { parent }: ResolvedPos): Slice {
   const kind = parent.type.name === 'dialogue' ? 'dialogue' : 'paragraph'
-  const lines = text.split(/[\r\n]+/).map((line) => {
+  // A name or title cannot go on in a line below.
+  const isNameOrTitle = ['character', 'sceneHeadingTitle'].includes(parent.type.name)
+  const words = isNameOrTitle ? text.replace(/[\r\n]+$/, '') : text
+  const lines = words.split(/[\r\n]+/).map((line) => {
     const action = readFountain(schema, `!${line}`).firstChild
     return schema.node(kind, null, action?.content)
   })
