@@ -407,6 +407,46 @@ test('the rest of a speech that is pasted behind a name or heading is action', a
   }
 })
 
+test('a speech or a scene that is pasted among spoken words goes below them', async ({
+  editor,
+  page,
+}) => {
+  const pieces = ['TOM\nOne.', 'INT. HALL #1#\n\nShe goes.\n\nTOM\nOne.', 'She goes.\n\nTOM\nOne.']
+  const mary = 'MARY\nBeer is ready!\nNow.'
+  for (const piece of pieces) {
+    for (const place of ['{Home}', '{Home}{ArrowRight}', '{End}']) {
+      const script = `${piece}\n\n${mary}\n\nEnd`
+      const then = `${piece}\n\n${mary}\n\n${piece}\n\nEnd`
+      const goTo = async () => {
+        await editor.load(script)
+        await page.getByText('Beer').click()
+        await editor.type(place)
+      }
+      await editor.load(script)
+      await page.getByText('One.').click()
+      await editor.type('{End}{Control+Shift+Home}{ControlOrMeta+c}')
+      await goTo()
+      await editor.type('{ControlOrMeta+v}')
+      expect.soft(await editor.saved(), `${piece} at ${place}`).toBe(then)
+      await editor.type('{ControlOrMeta+z}')
+      expect.soft(await editor.saved()).toBe(script)
+
+      if (piece === pieces[0]) continue
+      await goTo()
+      await pasteInto(editor.surface, { 'text/plain': piece })
+      expect.soft(await editor.saved(), `the text of ${piece} at ${place}`).toBe(then)
+    }
+  }
+
+  await editor.load('TOM\nOne.\n\nMARY\nBeer is ready!')
+  await editor.type('{Control+Home}{Shift+ArrowDown}{Shift+End}')
+  await page.getByText('One.').hover({ position: { x: 10, y: 8 } })
+  await page.mouse.down()
+  for (const x of [40, 41]) await page.getByText('Beer').hover({ position: { x, y: 8 } })
+  await page.mouse.up()
+  expect(await editor.saved()).toBe('MARY\nBeer is ready!\n\nTOM\nOne.')
+})
+
 test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   const script =
     '# Act\n\nINT. KITCHEN - DAY #1#\n\nIt is **late**. \\*Very\\*, C:\\new.\n\n\nMARY ^\n(softly)\nHello.\n\nCUT TO:\n\nTitle: none\n\n\nMore.'
@@ -527,7 +567,7 @@ test('lines that end in bold words are pasted before a line that cannot be bold'
 
 test('lines of a boneyard are pasted into a speech and a name', async ({ editor, page }) => {
   const cases: [above: string, line: string, then: string][] = [
-    ['Bad.\n\n', 'Two.', 'TOM\nOne.\nad.\n  \nCut\nTwo.'],
+    ['Bad.\n\n', 'Two.', 'TOM\nOne.\nad.Two.\n\n\n/*\nCut\n*/'],
     ['', 'TOM', '@ut. ThisTOM\nOne.\nTwo.'],
   ]
   for (const [above, line, then] of cases) {

@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { withoutLines } from './deletedBlocks'
-import { besideWords, fitted } from './fittedPastes'
+import { fitted } from './fittedPastes'
 import { HOLDERS, insertAbove, isOneLine } from './wholeLines'
 
 /** The line with what makes it one: its list, its quotation, or the scene heading whose number belongs to it. */
@@ -54,7 +54,7 @@ export function deleteMoved(state: EditorState): Transaction {
 
 /** Whether the line, when it is pasted at once, is again what it was. The caret is then in the one below. */
 function comesBack(line: Slice, { selection, tr }: EditorState, before: Node): boolean {
-  return insertAbove(tr, fitted(besideWords(line, selection), selection)) && tr.doc.eq(before)
+  return insertAbove(tr, fitted(line, selection)) && tr.doc.eq(before)
 }
 
 /**

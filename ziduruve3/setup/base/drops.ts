@@ -4,6 +4,7 @@ import { type EditorState, NodeSelection, Plugin, Selection, TextSelection } fro
 import { CellSelection } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { wordsOfCell } from './cellPastes'
+import { insertBelow } from './belowElement'
 import { deleteMoved } from './clickedLine'
 import { besideWords, fitted } from './fittedPastes'
 import {
@@ -79,7 +80,7 @@ export const drops = Extension.create({
           if (isMoved && $from.pos >= from && $from.pos <= to) return true
 
           const at = { $from, $to: $from }
-          const lines = fitted(besideWords(linesBelow(slice, $from), at), at)
+          const lines = fitted(linesBelow(slice, $from), at)
           const isBetween = !$from.parent.isTextblock
           const isForCore = lines === given && $from.pos === place.pos
           if (isForCore && isBetween && !areWholeLines(lines)) return false
@@ -88,7 +89,7 @@ export const drops = Extension.create({
           const length = tr.doc.content.size
           tr.setSelection(TextSelection.near(tr.doc.resolve(start)))
           if (isBetween && areWholeLines(lines)) insertBetween(tr, start, lines.content)
-          else if (!insertAbove(tr, lines)) {
+          else if (!insertBelow(tr, lines) && !insertAbove(tr, lines)) {
             if (isForCore) return false
             tr.replace(start, start, lines)
           }

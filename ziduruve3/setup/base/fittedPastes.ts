@@ -7,10 +7,11 @@ import {
   type Schema,
   Slice,
 } from '@tiptap/pm/model'
-import { Plugin, type Selection } from '@tiptap/pm/state'
+import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { adoptAtom, sourceOf } from '../../formats/html/sources'
 import { element, textOf } from '../../formats/html/tree'
+import { type Place, goesBelow } from './belowElement'
 import {
   HOLDERS,
   areWholeLines,
@@ -38,8 +39,6 @@ function withoutOwnCells(slice: Slice): Slice {
   const lines = slice.content.content.flatMap((cell) => cell.content.content)
   return new Slice(Fragment.from(lines), 1, 1)
 }
-
-type Place = Pick<Selection, '$from' | '$to'>
 
 const isBeforeWords = ({ $to }: Place) => $to.parentOffset < $to.parent.content.size
 
@@ -203,24 +202,12 @@ function withWholeBlocks(slice: Slice): Slice {
   return new Slice(Fragment.from(blocks), openStart, openEnd)
 }
 
-/** Scenes and further speeches that are pasted at the end of a speech go on below it. */
-function belowElement({ content, openStart, openEnd }: Slice, { $to }: Place): Slice | null {
-  const { defaultType } = $to.doc.type.contentMatch
-  const [first, ...below] = content.content
-  const isAtEnd = $to.pos === $to.end(-1) - 1
-  const isHalf = first!.isTextblock ? openStart > 0 : !first!.type.validContent(first!.content)
-  const areLines = (isHalf ? below : content.content).every(({ type }) => type === defaultType)
-  if (!$to.node(-1).type.spec.isolating || !isAtEnd || areLines) return null
-  if (!isHalf) return new Slice(content, 0, openEnd)
-  const lines = linesIn(Fragment.from(first)).map((words) => lineOf($to.parent.type, words))
-  return new Slice(Fragment.from([...lines, ...below]), 1, openEnd)
-}
-
 /**
  * Blocks that a place cannot hold would tear it in two: a list in a quotation, two
  * paragraphs in a table cell. Their lines fit. Cells are pasted as cells.
  */
-export const fitted = (piece: Slice, place: Place): Slice => withWholeBlocks(fit(piece, place))
+export const fitted = (piece: Slice, place: Place): Slice =>
+  goesBelow(piece, place) ? piece : withWholeBlocks(fit(besideWords(piece, place), place))
 
 function fit(piece: Slice, place: Place): Slice {
   const { $from } = place
@@ -249,8 +236,6 @@ function fit(piece: Slice, place: Place): Slice {
   const lines = linesIn(slice.content)
   if (lines.length === 0) return slice
   if (holds(parent.type)) {
-    const elements = belowElement(slice, place)
-    if (elements) return elements
     const blocks = lines.map((line) => lineOf(parent.type, line))
     return new Slice(Fragment.from(blocks), 1, 1)
   }
@@ -272,9 +257,9 @@ export const fittedPastes = Extension.create({
       // The caret may stand in a list or in code, far from the pointer.
       if (isDrop && !dragging) return withoutOwnCells(slice)
       if (dragging && areWholeLines(slice)) return slice
-      const piece = besideWords(withoutOwnCells(slice), state.selection)
       // A drop goes to the pointer, and is fitted there. What is selected is the piece that was dragged.
-      return dragging ? piece : fitted(piece, state.selection)
+      const fit = dragging ? besideWords : fitted
+      return fit(withoutOwnCells(slice), state.selection)
     }
     return [new Plugin({ props: { transformPasted, handleDOMEvents: { drop } } })]
   },

@@ -1,5 +1,6 @@
 import type { AnyExtension } from '@tiptap/core'
 import { CharacterCount, Dropcursor } from '@tiptap/extensions'
+import { belowElement } from './belowElement'
 import { cellPastes } from './cellPastes'
 import { chosen } from './chosenDefaults'
 import { clickedLine } from './clickedLine'
@@ -40,6 +41,7 @@ export const baseExtensions: AnyExtension[] = [
   ...documentExtensions,
   chosen(Dropcursor).configure({ color: 'var(--accent-color, #00c8ab)' }),
   chosen(CharacterCount),
+  belowElement,
   fittedPastes,
   cellPastes,
   clickedLine,

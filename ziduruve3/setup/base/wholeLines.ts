@@ -56,7 +56,7 @@ function depthOfWords(content: Fragment, edge: Edge): number {
 }
 
 /** Neither words nor pictures stand in it. */
-const isBare = ({ isLeaf, children }: Node): boolean => !isLeaf && children.every(isBare)
+export const isBare = ({ isLeaf, children }: Node): boolean => !isLeaf && children.every(isBare)
 
 /** Not a piece that goes on below its table: its words would take the place of those in other cells. */
 export function isOfCells({ content: { firstChild, content } }: Slice): boolean {

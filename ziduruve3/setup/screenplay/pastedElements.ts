@@ -1,9 +1,8 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, Slice } from '@tiptap/pm/model'
+import type { Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isOneLine } from '../base/wholeLines'
-import { wholeBlocks } from './plainText'
 
 /** Over a whole title, a copied heading is its title. The core would leave an empty heading on either side. */
 function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): boolean {
@@ -13,35 +12,6 @@ function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): bo
   const isWhole = !empty && $from.parentOffset === 0 && $to.pos === $from.end()
   if (!title || !isWhole || $from.parent.type !== title.type) return false
   const tr = state.tr.replaceWith($from.pos, $to.pos, title.content)
-  dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
-  return true
-}
-
-/**
- * Further lines that are pasted behind a name or the title of a scene go below its element. The core would tear that
- * in two: a speech would lose its name, and a scene its number.
- */
-function pasteBelow(
-  { state, dispatch }: EditorView,
-  _event: ClipboardEvent,
-  { content, openStart, openEnd }: Slice,
-): boolean {
-  const { $from, empty } = state.selection
-  const [first, ...below] = content.content
-  const isFirstLine = $from.depth === 2 && $from.index(1) === 0
-  const endsLine = empty && $from.parentOffset === $from.parent.content.size
-  const isTorn = isFirstLine && Boolean($from.node(1).type.spec.isolating)
-  if (!isTorn || !endsLine || !first?.isBlock) return false
-  const isHalf = openStart > 0 && first.isTextblock
-  const blocks = isHalf || !first.textContent ? below : content.content
-  const lines = blocks.flatMap((block) => wholeBlocks(state.schema, block))
-  if (lines.length === 0) return false
-
-  const { tr } = state
-  const after = $from.after(1)
-  tr.replace(after, after, new Slice(Fragment.from(lines), 0, openEnd))
-  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(after)), -1))
-  if (isHalf) tr.replace($from.pos, $from.pos, new Slice(Fragment.from(first), 1, 1))
   dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
   return true
 }
@@ -66,7 +36,9 @@ export const pastedElements = Extension.create({
   name: 'pastedElements',
 
   addProseMirrorPlugins: () => [
-    new Plugin({ props: { handlePaste: (view, _event, slice) => pasteOverTitle(view, slice) } }),
-    new Plugin({ props: { handlePaste: pasteBelow }, appendTransaction: stayInPasted }),
+    new Plugin({
+      props: { handlePaste: (view, _event, slice) => pasteOverTitle(view, slice) },
+      appendTransaction: stayInPasted,
+    }),
   ],
 })

@@ -8,16 +8,11 @@ import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
+import { wholeBlocks } from '../base/belowElement'
 import { isOneLine } from '../base/wholeLines'
 import { repairPaste } from '../word/pasting'
 import { caretIn, createLine, isEmptyLine, moveCaret } from './lines'
 import { leaveSpeech } from './speech'
-
-/** Half a speech, without its cue, is lines of action. */
-export function wholeBlocks(schema: Schema, node: Node): Node[] {
-  if (node.isTextblock || node.type.contentMatch.matchFragment(node.content)) return [node]
-  return node.children.map((line) => schema.node('paragraph', null, line.content))
-}
 
 const areCells = ({ firstChild }: Fragment) => firstChild?.type.spec.tableRole === 'row'
 
@@ -25,7 +20,7 @@ function writeScript(schema: Schema, content: Fragment): string {
   const container = document.createElement('div')
   const blocks = areCells(content)
     ? [schema.node('table', null, content)]
-    : content.content.flatMap((node) => wholeBlocks(schema, node))
+    : content.content.flatMap((node) => wholeBlocks(node))
   const serializer = DOMSerializer.fromSchema(schema)
   for (const block of blocks) container.append(serializer.serializeNode(block))
   return new FountainFormatter().format(container.innerHTML)
@@ -38,9 +33,11 @@ function readFountain(schema: Schema, text: string): Fragment {
   return SchemaParser.fromSchema(schema).parse(body, { preserveWhitespace: true }).content
 }
 
-function readScript(schema: Schema, text: string): Slice {
+/** Lines of action go on in other lines, but not in spoken ones. */
+function readScript(schema: Schema, text: string, { parent }: ResolvedPos): Slice {
   const content = readFountain(schema, text.replace(/\r\n?/g, '\n'))
-  const isOpen = (node: Node | null) => Number(node?.type.name === 'paragraph')
+  const isOpen = (node: Node | null) =>
+    Number(node?.type.name === 'paragraph' && parent.type.name !== 'dialogue')
   return new Slice(content, isOpen(content.firstChild), isOpen(content.lastChild))
 }
 
@@ -57,17 +54,20 @@ function readLines(schema: Schema, text: string, { parent }: ResolvedPos): Slice
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
+const hasLines = (text: string) => /[\r\n]/.test(text.trim())
+/** An empty line with words after it ends a speech. */
+const goesBeyondSpeech = (text: string) => /\n\r?\n/.test(text.trimEnd())
+
 /** Lines between actions, and one that has an empty line to itself, are what they would be in a script. */
 function isScript(text: string, { depth, parent }: ResolvedPos): boolean {
   // The whole text is selected, or a whole element.
   if (depth === 0) return true
+  const isLine = ({ type }: Node) => type.name === 'paragraph'
+  if (parent.type.name === 'dialogue')
+    return goesBeyondSpeech(text) && !readFountain(parent.type.schema, text).content.every(isLine)
   const isBetweenActions = depth === 1 && parent.type.name === 'paragraph'
   return isBetweenActions && (/[\r\n]/.test(text) || isEmptyLine(parent))
 }
-
-const hasLines = (text: string) => /[\r\n]/.test(text.trim())
-/** An empty line with words after it ends a speech. */
-const goesBeyondSpeech = (text: string) => /\n\r?\n/.test(text.trimEnd())
 
 /** Nobody would keep what a cut has left of a speech or heading, and no script could be pasted there. */
 function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
@@ -179,7 +179,7 @@ export const plainText = Extension.create({
         : content.textBetween(0, content.size, '\n')
     }
     const clipboardTextParser = (text: string, $context: ResolvedPos) => {
-      script = isScript(text, $context) ? readScript(schema, text) : null
+      script = isScript(text, $context) ? readScript(schema, text, $context) : null
       return script ?? readLines(schema, text, $context)
     }
     const transformPasted = (slice: Slice) => {

@@ -1,0 +1,75 @@
+import { Extension } from '@tiptap/core'
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import { isBare, lineOf, linesIn } from './wholeLines'
+
+/** Where something is pasted or dropped. */
+export type Place = Pick<Selection, '$from' | '$to'>
+
+/** Half a speech, without its name, is lines of action. */
+export function wholeBlocks(node: Node): readonly Node[] {
+  const { contentMatch, schema } = node.type
+  if (node.isTextblock || contentMatch.matchFragment(node.content)) return [node]
+  return node.children.map((line) => schema.node('paragraph', null, line.content))
+}
+
+interface Parted {
+  /** The rest of a line or speech, which goes on at the caret. */
+  lines: Fragment[]
+  below: Node[]
+}
+
+/**
+ * What a speech or scene heading cannot hold goes below it: scenes, other speeches, and lines behind a name. The core
+ * would tear it in two, or all would be spoken.
+ */
+function partElements({ content, openStart }: Slice, { $from, $to }: Place): Parted | null {
+  const element = $from.depth === 2 ? $from.node(1) : null
+  const first = content.firstChild
+  if (!element?.type.spec.isolating || !$from.sameParent($to) || !first?.isBlock) return null
+  const { defaultType } = $from.doc.type.contentMatch
+  const next = $from.indexAfter(1)
+  const isSpoken = element.canReplaceWith(next, next, $from.parent.type)
+  if (!isSpoken && ($from.parentOffset === 0 || $from.parent.type === defaultType)) return null
+
+  const isHalf = first.isTextblock ? openStart > 0 : isSpoken && wholeBlocks(first)[0] !== first
+  const blocks = content.content.slice(Number(isHalf || isBare(first)))
+  const isLine = ({ type }: Node) =>
+    type === defaultType || element.canReplaceWith(next, next, type)
+  if (blocks.every((block) => isSpoken && isLine(block))) return null
+  return { lines: isHalf ? linesIn(Fragment.from(first)) : [], below: blocks.flatMap(wholeBlocks) }
+}
+
+export const goesBelow = (slice: Slice, place: Place): boolean =>
+  partElements(slice, place) !== null
+
+export function insertBelow(tr: Transaction, slice: Slice): boolean {
+  const parted = partElements(slice, tr.selection)
+  if (!parted) return false
+  const { $from } = tr.deleteSelection().selection
+  const after = $from.after(1)
+  const last = tr.steps.length
+  tr.replace(after, after, new Slice(Fragment.from(parted.below), 0, slice.openEnd))
+  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.slice(last).map(after)), -1))
+  const lines = parted.lines.map((words) => lineOf($from.parent.type, words))
+  if (lines.length > 0) tr.replace($from.pos, $from.pos, new Slice(Fragment.from(lines), 1, 1))
+  return true
+}
+
+export const belowElement = Extension.create({
+  name: 'belowElement',
+  // Before whole lines, which go above the words at the caret.
+  priority: 120,
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handlePaste({ state: { tr }, dispatch }, _event, slice) {
+          if (!insertBelow(tr, slice)) return false
+          dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+          return true
+        },
+      },
+    }),
+  ],
+})
