@@ -155,9 +155,11 @@ test('a folder that turns read-only is reported, in the editor and at the start'
     await expect(app.start()).rejects.toThrow(CANNOT_WRITE)
 
     // As after the journal has been put back from a read-only medium.
-    setWritable(app, true)
-    setWritable(app, false, 'browser/Default/IndexedDB')
-    await expect(app.start()).rejects.toThrow(CANNOT_WRITE)
+    for (const part of ['browser/Default/IndexedDB', 'journal/rows.mdb']) {
+      setWritable(app, true)
+      setWritable(app, false, part)
+      await expect(app.start()).rejects.toThrow(CANNOT_WRITE)
+    }
   } finally {
     setWritable(app, true)
   }

@@ -1,4 +1,5 @@
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { access, constants, mkdir, rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { HelperEnded, HelperProcess } from '@host/platform/system/helperProcess'
 import type { CopyFunctions } from './copyProcess.js'
@@ -45,11 +46,18 @@ export class JournalCopy {
     >
   }
 
+  /** Rejects where the file may not be written: its library would say so too late, and not of which file. */
+  async requireAccess(): Promise<void> {
+    for (const path of [this.file, this.lockFile]) {
+      if (existsSync(path)) await access(path, constants.R_OK | constants.W_OK)
+    }
+  }
+
   /** For when the user deletes the journal. */
   delete(): Promise<void> {
     return this.inTurn(async () => {
       await this.end()
-      for (const path of [this.file, `${this.file}-lock`, this.damagedFile]) {
+      for (const path of [this.file, this.lockFile, this.damagedFile]) {
         await rm(path, { force: true, maxRetries: 3 })
       }
     })
@@ -71,6 +79,10 @@ export class JournalCopy {
     this.helper = undefined
     helper?.end()
     return helper?.ended
+  }
+
+  private get lockFile(): string {
+    return `${this.file}-lock`
   }
 
   private get damagedFile(): string {

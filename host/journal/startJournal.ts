@@ -73,6 +73,7 @@ export async function startJournal(context: HostContext): Promise<void> {
   await requireJournal(context, folder)
   await rm(lostMark, { force: true })
   await formerFiles.hold()
+  await copy.requireAccess()
   await markFolder(folder, async () => {
     // The browser takes the files of both for one database, and pictures are named by ids of either.
     await copy.call('distrustDatabases')
