@@ -42,6 +42,7 @@ test.each([
     '\\section{A \\texttt{b\\_--c"}}\n\\begin{verbatim}\nd\n\\end{verbatim}',
   ],
   ['<p><code>a<span data-type="inline-tex" tex="x"></span></code></p>', tex`\verb|a|$x$`],
+  ['<p><span data-type="environment" environment="\\be x \\ee"></span>a</p>', tex`\be x \ee a`],
   [
     '<p><strong><em>a<span data-type="group" group="{b\\par}"></span>c</em>d</strong></p>',
     tex`\textbf{\textit{a}}{b\par}\textbf{\textit{c}d}`,

@@ -26,6 +26,7 @@ const WRAPPING_COMMANDS = new Map(
 )
 
 const CONTROL_WORD = /^\\(?!@$)[a-z@]+$/i
+const FINAL_CONTROL_WORD = /\\[a-z@]+$/i
 
 /** TeX refuses paragraphs, entries and code in the argument of a mark's command. */
 const ENDS_MARKS =
@@ -68,7 +69,11 @@ export function formatInlines(content: ElementContent[], preamble: Preamble): st
       const isApart = next?.type === 'text' && next.value.startsWith(' ')
       const command = typeOf(node) === 'command' ? attribute(node, 'command') : ''
       if (CONTROL_WORD.test(command)) return command + (isApart ? '{}' : ' ')
-      return formatElement(node, preamble)
+      const source = formatElement(node, preamble)
+      // As of `\let\one\two`, or of an equation that the document's own `\ee` ends.
+      const runsOn =
+        FINAL_CONTROL_WORD.test(source) && next?.type === 'text' && /^[a-z]/i.test(next.value)
+      return runsOn ? `${source} ` : source
     })
     .join('')
 }
