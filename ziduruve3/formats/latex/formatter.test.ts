@@ -143,8 +143,16 @@ test.each([
     `${use('hyperref')}\\usepackage[fleqn]{amsmath}`,
     `${use('amssymb', 'ragged2e', 'hyperref')}\\usepackage[fleqn]{amsmath}\n${use('amsmath')}`,
   ],
+  [
+    use('array', 'newtxmath'),
+    `${use('array', 'amsmath', 'amssymb', 'newtxmath')}\n${use('ragged2e', 'hyperref')}`,
+  ],
+  [
+    `${use('bm')}\\renewcommand{\\vec}{\\bm}`,
+    `${use('bm', 'amsmath', 'amssymb')}\\renewcommand{\\vec}{\\bm}\n${use('ragged2e', 'hyperref')}`,
+  ],
   [WRITTEN_FILE, `${WRITTEN_FILE}\n${use('amsmath', 'amssymb', 'ragged2e', 'hyperref')}`],
-])('in %j, packages are added before those that must come last', (preamble, expected) => {
+])('in %j, packages are added before what must come after them', (preamble, expected) => {
   expect(format(formulaAndLink, preamble).head.trimEnd()).toBe(expected.trimEnd())
 })
 

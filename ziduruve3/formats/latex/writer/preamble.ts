@@ -21,6 +21,15 @@ const WITHOUT_XCOLOR =
 /** These change the commands of what is loaded before them, so they stay last, in this order. */
 const LATE_PACKAGES = ['hyperref', 'bookmark', 'glossaries', 'glossaries-extra', 'cleveref']
 
+const MATH_PACKAGES = ['amsmath', 'amssymb']
+/** These bring signs of the packages for mathematics, too, which TeX refuses behind them. */
+const SIGN_PACKAGES =
+  `fdsymbol mathabx mathdesign MnSymbol newpxmath newtx newtxmath oz pxfonts semantic
+  txfonts unicode-math wasysym`.split(/\s+/)
+/** The packages for mathematics would undo what a document made of these, such as bold vectors. */
+const OWN_SIGN =
+  /^[ \t]*\\(?:renewcommand\*?|def|let)[ \t]*\{?\\(?:vec|hat|bar|d?dot|tilde|mathring|hbar|[lc]?dots|colon|iff|angle|frac|Box)(?![a-zA-Z@])/gm
+
 /** What a preamble loads, and where; the comments are blanked out, so the positions hold. */
 function readLoadings(preamble: string): { position: number; names: string[] }[] {
   const code = preamble.replace(ESCAPE_OR_COMMENT, (match) =>
@@ -80,8 +89,9 @@ export class Preamble {
   /** These clash with some packages for symbols, so they are not added needlessly. */
   checkAndAddMath(formula: string): void {
     if (this.givenFormulas.has(formula)) return
-    this.checkAndAddPackage('amsmath')
-    this.checkAndAddPackage('amssymb')
+    // This class brings what both have, and they cannot stand in front of it.
+    if (readLoadings(this.text).some(({ names }) => names.includes('acmart'))) return
+    for (const name of MATH_PACKAGES) this.checkAndAddPackage(name)
   }
 
   private isNew(need: string): boolean {
@@ -92,18 +102,18 @@ export class Preamble {
 
   private load(name: string, line: string): void {
     const loadings = readLoadings(this.text)
+    const isMath = MATH_PACKAGES.includes(name)
     const later = LATE_PACKAGES.slice(LATE_PACKAGES.indexOf(name) + 1)
+    if (isMath) later.push(...SIGN_PACKAGES)
+    const followers = loadings.filter(({ names }) => names.some((other) => later.includes(other)))
+    const positions = followers.map(({ position }) => position)
+    if (isMath) positions.push(...Array.from(this.text.matchAll(OWN_SIGN), ({ index }) => index))
     // What stands in front of the class is mostly a file that the document writes, such as a package.
     const start = this.text.lastIndexOf('\\documentclass')
-    const next = loadings.find(
-      ({ position, names }) => position > start && names.some((other) => later.includes(other)),
-    )
+    const next = Math.min(...positions.filter((position) => position > start))
     // Loaded with options further down, it must not come before those.
     const isLoaded = loadings.some(({ names }) => names.includes(name))
-    if (!next || isLoaded) this.text += `\n${line}`
-    else {
-      const { position } = next
-      this.text = `${this.text.slice(0, position)}${line}\n${this.text.slice(position)}`
-    }
+    if (next === Infinity || isLoaded) this.text += `\n${line}`
+    else this.text = `${this.text.slice(0, next)}${line}\n${this.text.slice(next)}`
   }
 }
