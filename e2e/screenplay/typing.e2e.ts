@@ -181,6 +181,49 @@ test('a script takes the place of the speech that is selected', async ({ editor,
   expect(await editor.saved()).toBe('Go.\n\nTOM\nNo.\nNever.\n\nEnd')
 })
 
+test('copied elements take the place of those that are selected', async ({ editor, page }) => {
+  const [hall, tom, anne] = ['INT. HALL #1#\n\nGo.', 'TOM\nNo.', 'ANNE\nYes.\nNow.']
+  const script = [hall, tom, anne, 'End.'].join('\n\n')
+  const select = async (from: string, to: string) => {
+    await page.getByText(from, { exact: true }).click()
+    await editor.type('{Home}')
+    await page.getByText(to, { exact: true }).click({ modifiers: ['Shift'] })
+    await editor.type('{Shift+End}')
+  }
+  const cases: [copied: [string, string], over: [string, string], then: string[]][] = [
+    [
+      ['TOM', 'No.'],
+      ['ANNE', 'Now.'],
+      [hall!, tom!, tom!, 'End.'],
+    ],
+    [
+      ['TOM', 'No.'],
+      ['ANNE', 'End.'],
+      [hall!, tom!, tom!],
+    ],
+    [
+      ['TOM', 'Now.'],
+      ['INT. HALL', 'INT. HALL'],
+      [tom!, anne!, 'Go.', tom!, anne!, 'End.'],
+    ],
+    [
+      ['INT. HALL', 'Go.'],
+      ['TOM', 'Now.'],
+      [hall!, `${hall}\nEnd.`],
+    ],
+  ]
+  for (const [copied, over, then] of cases) {
+    await editor.load(script)
+    await select(...copied)
+    await editor.type('{ControlOrMeta+c}')
+    await select(...over)
+    await editor.type('{ControlOrMeta+v}')
+    expect.soft(await editor.saved(), `${copied} over ${over}`).toBe(then.join('\n\n'))
+    await editor.type('{ControlOrMeta+z}')
+    expect.soft(await editor.saved()).toBe(script)
+  }
+})
+
 test('a line that is pasted alone is what it would be if it were typed', async ({ editor }) => {
   const cases: [line: string, then: string][] = [
     ['INT. HALL - DAY', 'One\n\nINT. HALL - DAY, LATE \n\nTwo'],

@@ -3,6 +3,7 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { ClickedLine } from '../base/clickedLine'
 import { moveCaret } from './lines'
+import { areElements } from './plainText'
 
 /** From one element into the first line of another, where one of the two holds lines of its own. */
 function reachesIntoNext(selection: Selection): boolean {
@@ -76,7 +77,7 @@ export const apart = Extension.create({
             return false
           },
           paste({ state, dispatch, editable }) {
-            if (editable && reachesIntoNext(state.selection))
+            if (editable && reachesIntoNext(state.selection) && !areElements(state.selection))
               dispatch(deleteApart(state.tr, state.selection, true))
             return false
           },

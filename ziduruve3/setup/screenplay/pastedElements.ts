@@ -1,8 +1,9 @@
 import { Extension } from '@tiptap/core'
-import type { Slice } from '@tiptap/pm/model'
+import { Fragment, type Node, type Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isOneLine } from '../base/wholeLines'
+import { areElements } from './plainText'
 
 /** Over a whole title, a copied heading is its title. The core would leave an empty heading on either side. */
 function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): boolean {
@@ -12,6 +13,32 @@ function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): bo
   const isWhole = !empty && $from.parentOffset === 0 && $to.pos === $from.end()
   if (!title || !isWhole || $from.parent.type !== title.type) return false
   const tr = state.tr.replaceWith($from.pos, $to.pos, title.content)
+  dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+  return true
+}
+
+/** Where the words of the element that ends there end: a heading has its number behind them. */
+function endOfWords(doc: Node, end: number): Selection {
+  const element = doc.resolve(end).nodeBefore!
+  const after = isOneLine(element) ? end - 1 - element.lastChild!.nodeSize : end
+  return Selection.near(doc.resolve(after), -1)
+}
+
+/** Over whole speeches or scenes, others take their place. The core would leave an empty one beside them. */
+function pasteOverElements({ state, dispatch }: EditorView, slice: Slice): boolean {
+  const { doc, selection, tr } = state
+  const areWords = slice.content.childCount === 1 && slice.content.firstChild!.isTextblock
+  if (areWords || !areElements(selection)) return false
+  // A heading that was copied by its title lacks the number.
+  const blocks = slice.content.content.map((block) =>
+    isOneLine(block) ? block.type.createAndFill(block.attrs, block.content)! : block,
+  )
+  const content = Fragment.from(blocks)
+  const areWhole = blocks.every(({ type, content }) => type.validContent(content))
+  if (!areWhole || !doc.type.validContent(content)) return false
+  const start = selection.$from.before(1)
+  tr.replaceWith(start, selection.$to.after(1), content)
+  tr.setSelection(endOfWords(tr.doc, start + content.size))
   dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
   return true
 }
@@ -28,16 +55,20 @@ function stayInPasted(
   const start = $from.before(1)
   const pasted = doc.resolve(start).nodeBefore
   if ($from.pos !== start + $from.depth || !pasted?.type.spec.isolating) return null
-  const end = isOneLine(pasted) ? start - 1 - pasted.lastChild!.nodeSize : start
-  return tr.setSelection(Selection.near(doc.resolve(end), -1))
+  return tr.setSelection(endOfWords(doc, start))
 }
 
 export const pastedElements = Extension.create({
   name: 'pastedElements',
+  // Before others look for a place beside what is selected.
+  priority: 130,
 
   addProseMirrorPlugins: () => [
     new Plugin({
-      props: { handlePaste: (view, _event, slice) => pasteOverTitle(view, slice) },
+      props: {
+        handlePaste: (view, _event, slice) =>
+          pasteOverTitle(view, slice) || pasteOverElements(view, slice),
+      },
       appendTransaction: stayInPasted,
     }),
   ],

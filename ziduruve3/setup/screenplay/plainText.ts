@@ -69,14 +69,20 @@ function isScript(text: string, { depth, parent }: ResolvedPos): boolean {
   return isBetweenActions && (/[\r\n]/.test(text) || isEmptyLine(parent))
 }
 
+/** Leaves an empty line in place of the selected elements. */
+function clearElements(tr: Transaction): true {
+  const { $from, $to } = tr.selection
+  const start = $from.before(1)
+  tr.replaceWith(start, $to.after(1), createLine(tr, 'paragraph'))
+  moveCaret(tr, start + 1)
+  return true
+}
+
 /** Nobody would keep what a cut has left of a speech or heading, and no script could be pasted there. */
 function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
   const { $from, empty } = tr.selection
   if (!empty || $from.depth !== 2 || !$from.node(1).children.every(isEmptyLine)) return false
-  const start = $from.before(1)
-  tr.replaceWith(start, $from.after(1), createLine(tr, 'paragraph'))
-  moveCaret(tr, start + 1)
-  return true
+  return clearElements(tr)
 }
 
 /** Past a last element, the core leaves the caret in the line below, or in the empty number of a heading. */
@@ -91,16 +97,22 @@ function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
   return true
 }
 
-/** From the start of a speech or heading to the end of an element, so that nobody means to keep any of it. */
-function areElements({ $from, $to }: Selection): boolean {
-  const startsElement = $from.depth === 2 && $from.pos === $from.start(1) + 1
-  const endsElement = $to.depth > 0 && $to.pos === $to.end(1) - $to.depth + 1
-  return startsElement && endsElement && !$from.sameParent($to)
+/**
+ * From the start of an element to the end of one, so that nobody means to keep any of it. Behind its title, a heading
+ * has only the number.
+ */
+export function areElements({ $from, $to }: Selection): boolean {
+  const depths = [$from.depth, $to.depth]
+  if (!depths.includes(2) || Math.min(...depths) === 0 || Math.max(...depths) > 2) return false
+  const startsElement = $from.pos === $from.start(1) + $from.depth - 1
+  const isTitle = isOneLine($to.node(1)) && $to.pos === $to.end()
+  const endsElement = isTitle || $to.pos === $to.end(1) - $to.depth + 1
+  return startsElement && endsElement && $from.pos < $to.pos
 }
 
 /** A script goes above the element that begins at the caret. Beside actions, the core sees to that. */
 const makeRoom: Command = ({ tr }) => {
-  if (areElements(tr.selection)) tr.deleteSelection()
+  if (areElements(tr.selection)) return clearElements(tr)
   if (clearEmptied({ tr })) return true
   const { $from, empty } = tr.selection
   const { depth, parent, pos } = $from
