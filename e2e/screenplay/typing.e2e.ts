@@ -207,6 +207,11 @@ test('copied elements take the place of those that are selected', async ({ edito
       [tom!, anne!, 'Go.', tom!, anne!, 'End.'],
     ],
     [
+      ['TOM', 'No.'],
+      ['Yes.', 'Now.'],
+      [hall!, tom!, 'ANNE\n  ', tom!, 'End.'],
+    ],
+    [
       ['INT. HALL', 'Go.'],
       ['TOM', 'Now.'],
       [hall!, `${hall}\nEnd.`],

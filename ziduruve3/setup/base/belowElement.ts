@@ -24,9 +24,10 @@ interface Parted {
  * would tear it in two, or all would be spoken.
  */
 function partElements({ content, openStart }: Slice, { $from, $to }: Place): Parted | null {
-  const element = $from.depth === 2 ? $from.node(1) : null
+  const isInside = $from.depth === 2 && $from.index(0) === $to.index(0)
+  const element = isInside ? $from.node(1) : null
   const first = content.firstChild
-  if (!element?.type.spec.isolating || !$from.sameParent($to) || !first?.isBlock) return null
+  if (!element?.type.spec.isolating || !first?.isBlock) return null
   const { defaultType } = $from.doc.type.contentMatch
   const next = $from.indexAfter(1)
   const isSpoken = element.canReplaceWith(next, next, $from.parent.type)
