@@ -38,6 +38,29 @@ test('the host inserts elements', async ({ editor }) => {
   }
 })
 
+test('what the host inserts leaves names, numbers and selected words where they are', async ({
+  editor,
+  page,
+}) => {
+  const [hall, tom] = ['INT. HALL #1#', 'TOM\nNo.']
+  const cases: [line: string, key: string, kind: string, then: string][] = [
+    ['INT. HALL', 'Home', 'pagebreak', `===\nx\n\n${hall}\n\nGo.\n\n${tom}\n\nEnd.`],
+    ['INT. HALL', 'End', 'pagebreak', `${hall}\n\n===\nxGo.\n\n${tom}\n\nEnd.`],
+    ['Go.', 'End', 'pagebreak', `${hall}\n\nGo.\n===\nx\n\n${tom}\n\nEnd.`],
+    ['TOM', 'End', 'table', `${hall}\n\nGo.\n\n${tom}\n\nx\t \n \t \nEnd.`],
+    ['Go.', 'Shift+Home', 'note', `${hall}\n\nGo.[[2]]x\n\n${tom}\n\nEnd.`],
+    ['No.', 'Shift+Home', 'synopsis', `${hall}\n\nGo.\n\n${tom}\n\n= 2x\nEnd.`],
+  ]
+  for (const [line, key, kind, then] of cases) {
+    await editor.load(`${hall}\n\nGo.\n\n${tom}\n\nEnd.`)
+    await page.getByText(line, { exact: true }).click()
+    await editor.type(`{End}{${key}}`)
+    await editor.frame.call('insert', kind, '2', '2')
+    await editor.type('x')
+    expect.soft(await editor.saved(), `${kind} in ${line}`).toBe(then)
+  }
+})
+
 test('the title page is exchanged as JSON, and bad JSON changes nothing', async ({ editor }) => {
   const { frame } = editor
   await editor.load('Go.')

@@ -56,6 +56,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['MARY (V.O.)\nHi{ArrowUp}{End}{Delete}Oh ', 'MARY (V.O.)\nOh Hi'],
     ['INT. ROOM #5 #12A#!\nfoo', 'INT. ROOM #5! #12A#\n\nfoo'],
     ['INT. HALL\n{Backspace}WAY', 'INT. HALLWAY '],
+    ['INT. HALL{Delete}WAY', 'INT. HALLWAY '],
     ['INT. HALL{ArrowRight}12{Home}{Backspace}WAY', 'INT. HALLWAY #12#'],
     ['INT. HALL{ArrowDown}Go.', 'INT. HALL \n\nGo.'],
     ['INT. HALL\nGo.{ArrowUp}{End}WAY', 'INT. HALLWAY \n\nGo.'],

@@ -1,4 +1,7 @@
 // What each key of `toggle`, `insert` and `update` does to the document.
+import type { ChainedCommands } from '@tiptap/core'
+import { GapCursor } from '@tiptap/pm/gapcursor'
+import { besideElement } from '../../setup/screenplay/lines'
 import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
 
 type Level = 1 | 2 | 3
@@ -34,6 +37,22 @@ const insertSection =
     return text ? section.insertContent({ type: 'text', text }) : section
   }
 
+/** In a speech or scene heading, the core would tear that in two, and leave half of it without its name or number. */
+const outsideElement = (chain: ChainedCommands) =>
+  chain.focus().command(({ tr }) => {
+    const { $to } = tr.selection
+    if ($to.depth > 1) tr.setSelection(new GapCursor(tr.doc.resolve(besideElement($to))))
+    return true
+  })
+
+/** The next words get a line of their own, and are not part of the name or title that follows. */
+const aboveElement = (chain: ChainedCommands) =>
+  chain.command(({ tr }) => {
+    const { $from } = tr.selection
+    if ($from.depth > 1) tr.setSelection(new GapCursor(tr.doc.resolve($from.before(1))))
+    return true
+  })
+
 export const INSERTIONS: KeyTable = {
   h1: insertSection(1),
   h2: insertSection(2),
@@ -45,12 +64,14 @@ export const INSERTIONS: KeyTable = {
   synopsis: (chain, { first }) => chain.focus().insertSypnosis(first || 'Synopsis...'),
   note: (chain, { first }) => chain.focus().insertNote(first || 'Note...'),
   boneyard: (chain, { first }) => chain.focus().insertBoneyard(first || 'Boneyard...'),
-  pagebreak: (chain) => chain.focus().setPageBreak(),
+  pagebreak: (chain) => aboveElement(outsideElement(chain).setPageBreak()),
   content: (chain, { first }) => chain.insertContent(first),
   table: (chain, { first, second }) =>
-    chain
-      .focus()
-      .insertTable({ rows: tableSize(first), cols: tableSize(second), withHeaderRow: false }),
+    outsideElement(chain).insertTable({
+      rows: tableSize(first),
+      cols: tableSize(second),
+      withHeaderRow: false,
+    }),
 }
 
 export const UPDATES: KeyTable = {

@@ -34,6 +34,8 @@ const toNeighbour =
     const neighbour = block.maybeChild($from.index(1) + step)
     if (block.type.name !== container || !neighbour) return false
     if (neighbour.type === $from.parent.type) return false
+    // What is typed next is no part of a scene's number.
+    if (neighbour.type.name === 'sceneHeadingNumber') return true
     moveCaret(tr, step < 0 ? $from.before() - 1 : $from.after() + 1)
     return true
   }
@@ -105,21 +107,26 @@ export function removeBlock(tr: Transaction): true {
   return true
 }
 
-/** Puts a top-level element at the caret, in place of an empty line; returns its position. */
+/** In front of the top-level element that begins at the caret, or below the one that holds it. */
+export function besideElement($caret: ResolvedPos): number {
+  const { depth, pos } = $caret
+  if (depth === 0) return pos
+  const isAtStart = depth < 3 && pos === $caret.start(1) + depth - 1
+  return isAtStart ? $caret.before(1) : $caret.after(1)
+}
+
+/** Puts a top-level element at the caret, in place of an empty line or the selected words; returns its position. */
 export function insertBlock(tr: Transaction, block: DocumentNode): number {
-  if (tr.selection instanceof TextSelection) tr.deleteSelection()
+  // Those of a speech or heading stay: the element goes beside that.
+  if (tr.selection instanceof TextSelection && tr.selection.$to.depth < 2) tr.deleteSelection()
   const { $to } = tr.selection
   if ($to.depth === 1 && isEmptyLine($to.parent)) {
     tr.replaceWith($to.before(), $to.after(), block)
     return $to.before()
   }
-  let position = $to.depth === 0 ? $to.pos : $to.after(1)
-  if ($to.depth === 1 && $to.parentOffset === 0) {
-    position = $to.before()
-  } else if ($to.depth === 1 && $to.pos < $to.end()) {
-    tr.split($to.pos)
-    position = $to.pos + 1
-  }
+  const partsLine = $to.depth === 1 && $to.parentOffset > 0 && $to.pos < $to.end()
+  if (partsLine) tr.split($to.pos)
+  const position = partsLine ? $to.pos + 1 : besideElement($to)
   tr.insert(position, block)
   return position
 }

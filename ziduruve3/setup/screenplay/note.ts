@@ -25,10 +25,11 @@ export const note = Node.create({
   addNodeView: () => componentView(NoteView),
 
   addCommands: () => ({
+    /** Behind the selected words, which it is about. */
     insertNote:
       (text) =>
-      ({ commands }) =>
-        commands.insertContent({ type: 'note', attrs: { note: text } }),
+      ({ commands, tr }) =>
+        commands.insertContentAt(tr.selection.to, { type: 'note', attrs: { note: text } }),
   }),
 
   addInputRules() {
