@@ -114,7 +114,8 @@ test('pictures of the web are shown, but none that would hold the window up', as
       return
     }
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">
-      <rect width="9" height="9" style="filter:${'blur(2px)'.repeat(Number(url.slice(1)))}"/></svg>`
+      <rect width="9" height="9" style="filter:${'blur(2px)'.repeat(parseInt(url.slice(1)))}"/>
+      ${url.endsWith('long') ? ' '.repeat(10_000_000) : ''}</svg>`
     response.writeHead(404, { 'content-type': 'image/svg+xml' }).end(svg)
   })
   await once(remote.listen(0, '127.0.0.1'), 'listening')
@@ -125,11 +126,11 @@ test('pictures of the web are shown, but none that would hold the window up', as
       await new Promise((resolve) => (image.onload = image.onerror = resolve))
       return image.naturalWidth
     }, src)
-  const widths = ['1', '500', 'small.gif', 'large.gif'].map((path) =>
+  const widths = ['1', '500', '1-long', 'small.gif', 'large.gif'].map((path) =>
     load(`http://127.0.0.1:${port}/${path}`),
   )
   // The last is a still picture.
-  expect(await Promise.all(widths)).toEqual([9, 0, 1, 2237])
+  expect(await Promise.all(widths)).toEqual([9, 0, 0, 1, 2237])
   remote.close()
 })
 

@@ -31,13 +31,17 @@ async function intercept(
 
 /** One message has to hold it. */
 const LARGEST_PICTURE = 50_000_000
+/** The page passes it on to where it is drawn, and stands still meanwhile. */
+const LARGEST_DRAWING = 10_000_000
+/** The browser takes no click while it makes a message. */
+const PIECE = 500_000
 
-async function readPicture(page: CDPSession, requestId: string): Promise<Buffer> {
+async function readPicture(page: CDPSession, requestId: string, largest: number): Promise<Buffer> {
   const { stream: handle } = await page.send('Fetch.takeResponseBodyAsStream', { requestId })
   const chunks: Buffer[] = []
   try {
-    for (let size = 0; size < LARGEST_PICTURE;) {
-      const { data, base64Encoded, eof } = await page.send('IO.read', { handle })
+    for (let size = 0; size < largest;) {
+      const { data, base64Encoded, eof } = await page.send('IO.read', { handle, size: PIECE })
       const chunk = Buffer.from(data, base64Encoded ? 'base64' : 'utf8')
       chunks.push(chunk)
       size += chunk.length
@@ -67,7 +71,7 @@ async function checkPicture(
   // The media store has looked at its photos, but cannot draw.
   const isKnown = isOwn(url) && !(isDrawing && url.startsWith(ORIGIN + FILES_PATH))
   if (!hasContent || isKnown) return page.send('Fetch.continueRequest', { requestId })
-  let body = await readPicture(page, requestId)
+  let body = await readPicture(page, requestId, isDrawing ? LARGEST_DRAWING : LARGEST_PICTURE)
   if (isDrawing || !isQuickPicture(body)) {
     const type = isDrawing ? 'svg+xml' : 'png'
     const still = await stillPicture(`data:image/${type};base64,${body.toString('base64')}`)
