@@ -51,6 +51,10 @@ test.each([
     '<p><em><span data-type="command" command="\\bibitem{a}"></span> b</em></p>',
     tex`\bibitem{a}\textit{ b}`,
   ],
+  [
+    tex`<p><strong><span data-type="environment" environment="\begin{comment}\end{comment}"></span>a</strong></p>`,
+    tex`\begin{comment}\end{comment}\textbf{a}`,
+  ],
   ...['proof', 'tabular'].map((name) => {
     const source = tex`\begin{${name}}\end{${name}}`
     const piece = `<span data-type="environment" environment="${source}"></span>`

@@ -58,6 +58,11 @@ export const FONT_FAMILIES = new Map([
 
 export const SECTION_NAMES = ['section', 'subsection', 'subsubsection']
 
+/** Environments in which TeX reads no commands. */
+export const LISTINGS =
+  `verbatim verbatim* Verbatim Verbatim* BVerbatim LVerbatim spverbatim semiverbatim alltt
+  lstlisting minted comment filecontents filecontents* tcblisting luacode`.split(/\s+/)
+
 export const LIST_TAGS = new Map([
   ['itemize', 'ul'],
   ['enumerate', 'ol'],

@@ -1,6 +1,7 @@
 // TeX source in the pieces that tell where a construct ends. Verbatim text is a single piece, since
 // its braces and dollar signs mean nothing.
 import { closingDelimiter } from '../sourceText'
+import { LISTINGS } from '../vocabulary'
 
 export interface Token {
   kind: 'blank' | 'text' | 'special' | 'word' | 'symbol' | 'begin' | 'end' | 'verbatim' | 'listing'
@@ -26,8 +27,6 @@ const BRACED = new RegExp(
   'y',
 )
 
-const LISTINGS = `verbatim verbatim* Verbatim Verbatim* BVerbatim LVerbatim spverbatim semiverbatim
-  alltt lstlisting minted comment filecontents filecontents* tcblisting luacode`
 const OWN_LISTING =
   /\\(?:DefineVerbatimEnvironment|lstnewenvironment|newtcblisting|newminted\[|excludecomment|(?:re)?newenvironment(?=[^\n]{0,500}\\(?:[vV]erbatim|lstlisting|minted|alltt)\b))\s*\{?([a-zA-Z]+\*?)[\]}]/g
 /** A command of the document's own that begins or ends a formula, such as `\be` and `\ee`. */
@@ -84,7 +83,7 @@ export class Tokenizer {
   /** The document can declare verbatim text of its own. */
   constructor(document: string) {
     const own = [...document.matchAll(OWN_LISTING)].map(([, name = '']) => name)
-    this.listings = new Set([...LISTINGS.split(/\s+/), ...own])
+    this.listings = new Set([...LISTINGS, ...own])
     this.shortVerbs = new Set([...document.matchAll(SHORT_VERB)].map(([, sign = '|']) => sign))
     this.formulas = ownFormulas(document)
   }

@@ -1,7 +1,7 @@
 import type { Element, ElementContent, Text } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
 import { bracketed, escapeSigns, isWholeArgument, trimSource } from '../sourceText'
-import { FONT_FAMILIES, typeOf } from '../vocabulary'
+import { FONT_FAMILIES, LISTINGS, typeOf } from '../vocabulary'
 import { escapeText, keepIndentation, shieldStart } from './escapeText'
 import { formatInlineTex } from './mathAndCode'
 import type { Preamble } from './preamble'
@@ -29,8 +29,7 @@ const CONTROL_WORD = /^\\(?!@$)[a-z@]+$/i
 const FINAL_CONTROL_WORD = /\\[a-z@]+$/i
 
 /** TeX refuses paragraphs, entries and code in the argument of a mark's command. */
-const ENDS_MARKS =
-  /\n[ \t]*\n|\\(?:par|verb|begin\{(?:verbatim|lstlisting|minted))(?![a-zA-Z@])|^\\(?:bib)?item(?![a-zA-Z@])/
+const ENDS_MARKS = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])|^\\(?:bib)?item(?![a-zA-Z@])/
 
 /** These marks print a box, and of all environments it can only hold other boxes. */
 const BOXING_MARKS = ['u', 'sup', 'sub', 'mark']
@@ -40,7 +39,8 @@ function endsMark(piece: ElementContent, mark: Element): boolean {
   if (piece.type !== 'element') return false
   const source = attribute(piece, typeOf(piece))
   const isBoxed = typeOf(piece) === 'environment' && isTag(mark, ...BOXING_MARKS)
-  return (isBoxed && !BOX.test(source)) || ENDS_MARKS.test(source)
+  const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
+  return (isBoxed && !BOX.test(source)) || isCode || ENDS_MARKS.test(source)
 }
 
 /** Ends the marks in front of each piece that they cannot hold, and begins them anew behind it. */
