@@ -456,6 +456,30 @@ test('the rest of a speech that is pasted behind a name or heading is action', a
   }
 })
 
+test('a part of a speech is pasted as words, as speech and as action', async ({ editor, page }) => {
+  const speech = 'ANNA\nOne.\nTwo.\n\nSnow.'
+  const element = 'INT. BAR #1#\n\nBOB\nYes.'
+  const cases: [select: string, to: string, key: string, then: string][] = [
+    ['{Shift+ArrowRight}', 'BOB', '{End}', 'INT. BAR #1#\n\nBOBO\nYes.'],
+    ['{Shift+ArrowRight}', 'INT. BAR', '{End}', 'INT. BARO #1#\n\nBOB\nYes.'],
+    ['{Shift+ArrowDown}{Shift+End}', 'BOB', '{End}', 'INT. BAR #1#\n\nBOB\nOne.\nTwo.\nYes.'],
+    [
+      '{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}',
+      'Yes.',
+      '{Home}',
+      'INT. BAR #1#\n\nBOB\nOne.\nTwo.\nYes.\n\nSnow.',
+    ],
+  ]
+  for (const [select, to, key, then] of cases) {
+    await editor.load(`${speech}\n\n${element}`)
+    await page.getByText('One.', { exact: true }).click()
+    await editor.type(`{Home}${select}{ControlOrMeta+c}`)
+    await page.getByText(to, { exact: true }).click()
+    await editor.type(`${key}{ControlOrMeta+v}`)
+    expect.soft(await editor.saved(), `${select} to ${to}`).toBe(`${speech}\n\n${then}`)
+  }
+})
+
 test('a speech or a scene that is pasted among spoken words goes below them', async ({
   editor,
   page,
@@ -616,7 +640,7 @@ test('lines that end in bold words are pasted before a line that cannot be bold'
 
 test('lines of a boneyard are pasted into a speech and a name', async ({ editor, page }) => {
   const cases: [above: string, line: string, then: string][] = [
-    ['Bad.\n\n', 'Two.', 'TOM\nOne.\nad.Two.\n\n\n/*\nCut\n*/'],
+    ['Bad.\n\n', 'Two.', 'TOM\nOne.\nad.\nTwo.\n\n\n/*\nCut\n*/'],
     ['', 'TOM', '@ut. ThisTOM\nOne.\nTwo.'],
   ]
   for (const [above, line, then] of cases) {

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { Plugin, Selection, type Transaction } from '@tiptap/pm/state'
-import { isBare, lineOf, linesIn } from './wholeLines'
+import { isBare, isBeforeLine, lineOf, linesIn } from './wholeLines'
 
 /** Where something is pasted or dropped. */
 export type Place = Pick<Selection, '$from' | '$to'>
@@ -13,32 +13,46 @@ export function wholeBlocks(node: Node): readonly Node[] {
   return node.children.map((line) => schema.node('paragraph', null, line.content))
 }
 
+/** Words of a single line, which go on wherever they are pasted. */
+const areWords = ({ content, openStart, openEnd }: Slice): boolean =>
+  openStart > 0 && openEnd > 0 && content.childCount === 1 && linesIn(content).length === 1
+
 interface Parted {
   /** The rest of a line or speech, which goes on at the caret. */
   lines: Fragment[]
   below: Node[]
+  /** Of what they go below: 1 for the element, 2 for its name, whose speaker says them first. */
+  depth: 1 | 2
 }
 
 /**
  * What a speech or scene heading cannot hold goes below it: scenes, other speeches, and lines behind a name. The core
  * would tear it in two, or all would be spoken.
  */
-function partElements({ content, openStart }: Slice, { $from, $to }: Place): Parted | null {
+function partElements(slice: Slice, { $from, $to }: Place): Parted | null {
+  const { content, openStart } = slice
   const isInside = $from.depth === 2 && $from.index(0) === $to.index(0)
   const element = isInside ? $from.node(1) : null
   const first = content.firstChild
-  if (!element?.type.spec.isolating || !first?.isBlock) return null
+  if (!element?.type.spec.isolating || !first?.isBlock || areWords(slice)) return null
   const { defaultType } = $from.doc.type.contentMatch
   const next = $from.indexAfter(1)
   const isSpoken = element.canReplaceWith(next, next, $from.parent.type)
   if (!isSpoken && ($from.parentOffset === 0 || $from.parent.type === defaultType)) return null
 
+  const fits = ({ type }: Node) => element.canReplaceWith(next, next, type)
+  const said = content.content.flatMap((block) =>
+    wholeBlocks(block)[0] === block ? [block] : block.children,
+  )
+  if (!isSpoken && said.every(fits)) return { lines: [], below: said, depth: 2 }
+
   const isHalf = first.isTextblock ? openStart > 0 : isSpoken && wholeBlocks(first)[0] !== first
   const blocks = content.content.slice(Number(isHalf || isBare(first)))
-  const isLine = ({ type }: Node) =>
-    type === defaultType || element.canReplaceWith(next, next, type)
+  // Action that follows a speech was never meant to be spoken.
+  const isLine = (block: Node) => (first.isTextblock && block.type === defaultType) || fits(block)
   if (blocks.every((block) => isSpoken && isLine(block))) return null
-  return { lines: isHalf ? linesIn(Fragment.from(first)) : [], below: blocks.flatMap(wholeBlocks) }
+  const lines = isHalf ? linesIn(Fragment.from(first)) : []
+  return { lines, below: blocks.flatMap(wholeBlocks), depth: 1 }
 }
 
 export const goesBelow = (slice: Slice, place: Place): boolean =>
@@ -48,11 +62,14 @@ export function insertBelow(tr: Transaction, slice: Slice): boolean {
   const parted = partElements(slice, tr.selection)
   if (!parted) return false
   const { $from } = tr.deleteSelection().selection
-  const after = $from.after(1)
+  const after = $from.after(parted.depth)
+  const openEnd = parted.depth === 1 ? slice.openEnd : 0
   const last = tr.steps.length
-  tr.replace(after, after, new Slice(Fragment.from(parted.below), 0, slice.openEnd))
+  tr.replace(after, after, new Slice(Fragment.from(parted.below), 0, openEnd))
   tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.slice(last).map(after)), -1))
-  const lines = parted.lines.map((words) => lineOf($from.parent.type, words))
+  const keepsEnd = parted.lines.length > 0 && isBeforeLine({ $from, $to: $from })
+  const words = keepsEnd ? [...parted.lines, Fragment.empty] : parted.lines
+  const lines = words.map((line) => lineOf($from.parent.type, line))
   if (lines.length > 0) tr.replace($from.pos, $from.pos, new Slice(Fragment.from(lines), 1, 1))
   return true
 }
