@@ -42,6 +42,8 @@ test.each([
   ['dg-modern-musical', 'AL\n1\n\nAL\n2', '1./AL/1//hidden/2'],
   ['stageplay-us', 'AL\n1\n\na\n\nAL (OFF)\n2', '1./AL/1//a//AL (OFF) (Continued)/2'],
   ['unknown', "AL\n1\n\nAL (cont'd)\n2", "1./AL/1//AL (CONT'D)/2"],
+  ['screenplay', 'AL\n1\n\nAL (OFF) (CONT’D)\n2', "1./AL/1//AL (OFF) (CONT'D)/2"],
+  ['stageplay-us', "AL\n1\n\nAL (CONT'D)\n2", '1./AL/1//AL (Continued)/2'],
   ['screenplay', 'AL\n1\n\n===\n\nAL\n2', '1./AL/1|/AL/2'],
   ['screenplay', 'a\nb\n\nINT. X\n\nAL\n1', 'a/b|1./INT. X//AL/1'],
   ['screenplay', 'a\nb\n\nINT. X\n\nc', '1./a/b///INT. X//c'],

@@ -14,6 +14,9 @@ function speechBlock(cue: Element | null, lines: Element[]): Element {
   ])
 }
 
+/** As other programs write it, often with a typographic apostrophe. */
+const CONTINUED = /\(cont(?:inued|(?:['’]?d)?\.?)\)/i
+
 /** Lays out speeches. A speaker is held back until it is known whether a dual partner follows. */
 export class SpeechLayout {
   private waiting?: CharacterNode
@@ -49,8 +52,8 @@ export class SpeechLayout {
   /** The speaker with the format's continuation string: respelt if typed, added if wanted. */
   private setContd({ name, extension }: CharacterNode, continues: boolean): CharacterNode {
     const { contdString } = this.rules
-    const typed = new RegExp(contdString.replace(/[()]/g, '\\$&'), 'i')
-    if (typed.test(extension)) return new CharacterNode(name, extension.replace(typed, contdString))
+    if (CONTINUED.test(extension))
+      return new CharacterNode(name, extension.replace(CONTINUED, contdString))
     return new CharacterNode(name, continues ? `${extension} ${contdString}`.trim() : extension)
   }
 
