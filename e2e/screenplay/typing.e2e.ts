@@ -30,6 +30,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['EXTRA\nfoo', '!EXTRA\nfoo'],
     ['DR. O’NEILL\nHi', 'DR. O’NEILL\nHi'],
     ['JÖRG-UWE (V.O.)\nHi', 'JÖRG-UWE (V.O.)\nHi'],
+    ['GROßMUTTER\nHi', 'GROßMUTTER\nHi'],
     ['{Tab}MARY\nHi', 'MARY\nHi'],
     ['GUARD #2 ^\nHi', 'GUARD #2 ^\nHi'],
     ['ВАНЯ\nHi', '@ВАНЯ\nHi'],

@@ -56,7 +56,7 @@ function mayBecomeCue({ depth, parent }: ResolvedPos): boolean {
  * Many indent a name by Tab.
  */
 const CUE_IN_CAPITALS =
-  /^\s*(?!INT|EXT|I\/E|\d+\.)([\p{Lu}\d](?:[\p{Lu}\d &#]|['’./-](?=[\p{Lu}\d])|\.(?= [^\n]))*(?:\([^()\n]+\) *)*)([\n^])$/u
+  /^\s*(?!INT|EXT|I\/E|\d+\.)([\p{Lu}\d](?:[\p{Lu}ß\d &#]|['’./-](?=[\p{Lu}\d])|\.(?= [^\n]))*(?:\([^()\n]+\) *)*)([\n^])$/u
 
 /** The pattern's groups are the cue and the character that ended it. */
 function cueRule(find: RegExp) {

@@ -15,7 +15,12 @@ export type LineKind =
 const SCENE_PREFIX = /^(?:INT|EXT|EST|INT\.?\/EXT|I\/E)\.?$/i
 
 const isBlank = (line = '') => line.trim() === ''
-const isUpperCase = (text: string) => text === text.toUpperCase()
+
+/** Capitals keep their ß in most German scripts: GROßMUTTER. */
+function isUpperCase(text: string): boolean {
+  const letters = text.replaceAll('ß', '')
+  return letters === letters.toUpperCase()
+}
 
 export function endsWithUnescaped(text: string, mark: string): boolean {
   if (!text.endsWith(mark)) return false

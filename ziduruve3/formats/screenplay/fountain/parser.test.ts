@@ -33,6 +33,10 @@ test.each([
     '@Al\\^\nhi\n\nAl\nhi\n\nAL',
     ['character Al^|', 'dialogue hi', 'action Al', 'action hi', 'action', 'action AL'],
   ],
+  [
+    'GROßMUTTER\nhi\n\nGroß\nhi',
+    ['character GROßMUTTER|', 'dialogue hi', 'action Groß', 'action hi'],
+  ],
   ['a\t\tb\tc\nd\t\n\te', ['table a,b,c/d,,', 'action     e']],
   ['/*\n a\n b [[n]]\n*/\n/*', ['boneyard  a\nb [[n]]', 'action /*']],
   ['a[[x\ny]][[]][[[z]]', ['action a{x\ny}[[]][{z}']],
