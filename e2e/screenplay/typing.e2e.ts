@@ -458,17 +458,17 @@ test('the rest of a speech that is pasted behind a name or heading is action', a
 })
 
 test('a part of a speech is pasted as words, as speech and as action', async ({ editor, page }) => {
-  const speech = 'ANNA\nOne.\nTwo.\n\nSnow.'
+  const speech = 'ANNA\n~One.\nTwo.\n\nSnow.'
   const element = 'INT. BAR #1#\n\nBOB\nYes.'
   const cases: [select: string, to: string, key: string, then: string][] = [
     ['{Shift+ArrowRight}', 'BOB', '{End}', 'INT. BAR #1#\n\nBOBO\nYes.'],
     ['{Shift+ArrowRight}', 'INT. BAR', '{End}', 'INT. BARO #1#\n\nBOB\nYes.'],
-    ['{Shift+ArrowDown}{Shift+End}', 'BOB', '{End}', 'INT. BAR #1#\n\nBOB\nOne.\nTwo.\nYes.'],
+    ['{Shift+ArrowDown}{Shift+End}', 'BOB', '{End}', 'INT. BAR #1#\n\nBOB\n~One.\nTwo.\nYes.'],
     [
       '{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}',
       'Yes.',
       '{Home}',
-      'INT. BAR #1#\n\nBOB\nOne.\nTwo.\nYes.\n\nSnow.',
+      'INT. BAR #1#\n\nBOB\n~One.\nTwo.\nYes.\n\nSnow.',
     ],
   ]
   for (const [select, to, key, then] of cases) {

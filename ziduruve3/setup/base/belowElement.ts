@@ -19,7 +19,7 @@ const areWords = ({ content, openStart, openEnd }: Slice): boolean =>
 
 interface Parted {
   /** The rest of a line or speech, which goes on at the caret. */
-  lines: Fragment[]
+  lines: readonly Node[]
   below: Node[]
   /** Of what they go below: 1 for the element, 2 for its name, whose speaker says them first. */
   depth: 1 | 2
@@ -51,7 +51,8 @@ function partElements(slice: Slice, { $from, $to }: Place): Parted | null {
   // Action that follows a speech was never meant to be spoken.
   const isLine = (block: Node) => (first.isTextblock && block.type === defaultType) || fits(block)
   if (blocks.every((block) => isSpoken && isLine(block))) return null
-  const lines = isHalf ? linesIn(Fragment.from(first)) : []
+  const spoken = first.isTextblock ? [first] : first.children
+  const lines = isHalf ? spoken : []
   return { lines, below: blocks.flatMap(wholeBlocks), depth: 1 }
 }
 
@@ -67,10 +68,12 @@ export function insertBelow(tr: Transaction, slice: Slice): boolean {
   const last = tr.steps.length
   tr.replace(after, after, new Slice(Fragment.from(parted.below), 0, openEnd))
   tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.slice(last).map(after)), -1))
-  const keepsEnd = parted.lines.length > 0 && isBeforeLine({ $from, $to: $from })
-  const words = keepsEnd ? [...parted.lines, Fragment.empty] : parted.lines
-  const lines = words.map((line) => lineOf($from.parent.type, line))
-  if (lines.length > 0) tr.replace($from.pos, $from.pos, new Slice(Fragment.from(lines), 1, 1))
+  const { type } = $from.parent
+  const lines = parted.lines.map((line) =>
+    lineOf(type, line.content, line.type === type ? line.attrs : null),
+  )
+  if (isBeforeLine({ $from, $to: $from })) tr.insert($from.before(), lines)
+  else if (lines.length > 0) tr.replace($from.pos, $from.pos, new Slice(Fragment.from(lines), 1, 1))
   return true
 }
 
