@@ -6,11 +6,14 @@ import { isBare, isBeforeLine, lineOf, linesIn } from './wholeLines'
 /** Where something is pasted or dropped. */
 export type Place = Pick<Selection, '$from' | '$to'>
 
-/** Half a speech, without its name, is lines of action. */
+/** Half a speech lacks its name. */
+const isWhole = ({ type, content, isTextblock }: Node): boolean =>
+  isTextblock || type.contentMatch.matchFragment(content) !== null
+
+/** Half a speech is lines of action. */
 export function wholeBlocks(node: Node): readonly Node[] {
-  const { contentMatch, schema } = node.type
-  if (node.isTextblock || contentMatch.matchFragment(node.content)) return [node]
-  return node.children.map((line) => schema.node('paragraph', null, line.content))
+  if (isWhole(node)) return [node]
+  return node.children.map((line) => node.type.schema.node('paragraph', null, line.content))
 }
 
 /** Words of a single line, which go on wherever they are pasted. */
@@ -41,19 +44,16 @@ function partElements(slice: Slice, { $from, $to }: Place): Parted | null {
   if (!isSpoken && ($from.parentOffset === 0 || $from.parent.type === defaultType)) return null
 
   const fits = ({ type }: Node) => element.canReplaceWith(next, next, type)
-  const said = content.content.flatMap((block) =>
-    wholeBlocks(block)[0] === block ? [block] : block.children,
-  )
+  const said = content.content.flatMap((block) => (isWhole(block) ? [block] : block.children))
   if (!isSpoken && said.every(fits)) return { lines: [], below: said, depth: 2 }
 
-  const isHalf = first.isTextblock ? openStart > 0 : isSpoken && wholeBlocks(first)[0] !== first
+  const isHalf = first.isTextblock ? openStart > 0 : isSpoken && !isWhole(first)
   const blocks = content.content.slice(Number(isHalf || isBare(first)))
   // Action that follows a speech was never meant to be spoken.
   const isLine = (block: Node) => (first.isTextblock && block.type === defaultType) || fits(block)
   if (blocks.every((block) => isSpoken && isLine(block))) return null
   const spoken = first.isTextblock ? [first] : first.children
-  const lines = isHalf ? spoken : []
-  return { lines, below: blocks.flatMap(wholeBlocks), depth: 1 }
+  return { lines: isHalf ? spoken : [], below: blocks.flatMap(wholeBlocks), depth: 1 }
 }
 
 export const goesBelow = (slice: Slice, place: Place): boolean =>
