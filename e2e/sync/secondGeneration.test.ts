@@ -453,6 +453,26 @@ test('a reply that names no tags takes none away', async () => {
   expect(await here.tagsOf(await here.only())).toEqual(['work'])
 })
 
+test('a new entry that the server takes for another one keeps its words, and is sent again', async () => {
+  const { here, faults, calls, stored } = await syncDrive()
+  await here.write('first')
+  await syncInTurn(here)
+  const { externalId: id } = (await here.only()) as EntryV2
+  for (const existed of [true, false]) {
+    await here.write(`new ${existed}`)
+    faults.answerOddly(calls.writeEntry, () => ({
+      status: 'ok',
+      data: { id, version: 1, existed },
+    }))
+    await here.sync()
+    expect(await here.texts()).toContain(`new ${existed}`)
+    faults.clear()
+    await here.sync()
+  }
+  expect(await here.texts()).toHaveLength(3)
+  expect(stored()).toHaveLength(3)
+})
+
 test('a dead server is not asked about every entry, but a refused entry stops no other', async () => {
   const { here, faults, calls, server, stored } = await syncDrive()
   for (let count = 0; count < 20; count++) await here.write(`entry ${count}`)

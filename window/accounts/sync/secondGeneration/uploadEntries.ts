@@ -72,6 +72,12 @@ async function storeReceipt(
   await deleteUnusedTags(db, 'V2', now.entry.tagWordIds)
 }
 
+/** What the server has of another entry would take the place of this one's words. */
+async function requireOwnId({ db, linkedAccountId }: JournalRun, id: number, externalId: string) {
+  const known = await db.entriesV2.get({ linkedAccountId, externalId })
+  if (known && known.id !== id) throw new Error('The server took a new entry for another one')
+}
+
 function explainRefusal(error: unknown): never {
   if (refusalOf(error) !== 'entries_limit_exceeded') throw error
   throw new SyncFailure(StatusCode.ENTRIES_LIMIT, 'The drive takes no more entries')
@@ -122,6 +128,7 @@ async function uploadEntry(
     const receipt = externalId
       ? await client.updateEntry(externalId, version, upload)
       : await client.createEntry(alias ?? '', upload).catch(explainRefusal)
+    if (receipt) await requireOwnId(run, id, receipt.id)
     if (receipt?.existed) await catchUp(connection, id, receipt.id)
     else if (receipt)
       return await run.transaction(() => storeReceipt(run, id, content, uploadId, receipt))
