@@ -21,6 +21,10 @@ test.each([
     tex`\textbackslash a \textbackslash{} \textasciitilde{} x\textasciicircum 2 \space\space b\ `,
   ],
   ['<p>    a<br>  b</p>', tex`\space\space\space\space a` + '\\\\\n\\space\\space b'],
+  ...['opening', 'closing'].map((name) => [
+    `<div data-type="command-fragment" name="${name}"><div data-type="command-fragment-arg"><p>a</p><p></p><p>b</p></div></div>`,
+    name === 'opening' ? '\\opening{a\\\\\n\\leavevmode\\\\\nb}' : '\\closing{a\n\nb}',
+  ]),
   ['<p>a<br><br>b</p>', 'a\\\\\n\\leavevmode\\\\\nb'],
   ['<p>„Komm!“ „Warum?“ ‚Oh!‘ ¿Qué?</p>', '„Komm!{``} „Warum?{``} ‚Oh!{`} ?`Qué?'],
   ['<p>“a ‘b’” –— "c" 5"</p>', "``a `b{'}{''} {--}{---} ``c'' 5''"],

@@ -59,6 +59,12 @@ const isListed = (node: Element) =>
 const mayBeArgument = (node: Element) =>
   isArgument(node) || node.tagName === 'table' || typeOf(node) === 'fragment'
 
+/** Of letters and CVs. TeX would end their argument at an empty line, and not print it. */
+const TAKES_NO_PARAGRAPHS = /^(?:opening|encl|cv\w+)$/
+
+const withoutParagraphs = (text: string) =>
+  text.trim().replace(/\n(?:[ \t]*\n)+/g, '\\\\\n\\leavevmode\\\\\n')
+
 const NOTE = /^\\footnote(?:mark)?(?![a-zA-Z@])/
 
 /**
@@ -228,10 +234,12 @@ export class LatexFormatter {
   }
 
   private formatCommandFragment(node: Element): string {
+    const name = attribute(node, 'name')
     const args = childElements(node).map((box) => {
       const lines = this.consume(box).map(({ text, lineEnd }) => text + lineEnd)
-      return `{${lines.join('\n')}}`
+      const text = lines.join('\n')
+      return `{${TAKES_NO_PARAGRAPHS.test(name) ? withoutParagraphs(text) : text}}`
     })
-    return `\\${attribute(node, 'name')}${attribute(node, 'attribute').trim()}${args.join('')}`
+    return `\\${name}${attribute(node, 'attribute').trim()}${args.join('')}`
   }
 }
