@@ -87,8 +87,11 @@ describe('an encrypted drive', () => {
   test('a detail that cannot be read costs an entry no more than itself', async () => {
     const { here, there, drive } = await syncDrive(KEYS, PASSPHRASE)
     const location = { lat: 1, lng: 2 }
-    for (const text of ['first', 'second']) await there.write(text, { address: 'Lake', location })
-    await there.sync()
+    // Sent together, they may arrive in either order.
+    for (const text of ['first', 'second']) {
+      await there.write(text, { address: 'Lake', location })
+      await there.sync()
+    }
     const [first, second] = drive.entries.all()
     const weather = { degreeC: 4, place: 'AAAA' }
     Object.assign(first!, { previewText: 'AAAA', address: 'AAAA', weather })
