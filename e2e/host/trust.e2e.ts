@@ -180,10 +180,10 @@ test('a link goes to the system each time, whatever the click, and only there', 
   })
   await once(remote.listen(0, '127.0.0.1'), 'listening')
   const url = `http://127.0.0.1:${(remote.address() as AddressInfo).port}/once`
-  const text = `<p><a href="${url}">Marigold</a></p>`
+  const text = `<p><a href="#notes">Within the text</a> <a href="${url}">Marigold</a></p>`
   await seedEntries(page, [{ date: '2024-03-01', text }])
   await item(page, 'Marigold').click()
-  const link = viewerText(page).getByRole('link')
+  const link = viewerText(page).getByRole('link', { name: 'Marigold' })
   const clicks = [
     {},
     { button: 'middle' },
@@ -191,6 +191,9 @@ test('a link goes to the system each time, whatever the click, and only there', 
     { modifiers: ['Shift'] },
   ] as const
   for (const [index, click] of clicks.entries()) {
+    await viewerText(page)
+      .getByRole('link', { name: 'Within the text' })
+      .click(click as object)
     await link.click(click as object)
     await expect.poll(() => app.openedLinks()).toHaveLength(index + 1)
   }

@@ -59,7 +59,11 @@ function connectWeb(context: HostContext, mainWindow: MainWindow, devServer?: st
   web.connectBridge({
     invoke: (channel, argument) => channels.invoke(channel, argument),
     send: (signal, payload) => void handleSignal(signal, payload).catch(console.error),
-    openLink: (url) => openOutside(app, z.string().catch('').parse(url)),
+    openLink(link) {
+      const url = z.string().catch('').parse(link)
+      // A link within a text, which would show the system's browser an address of our own.
+      if (!url.startsWith(`${web.origin}/`)) openOutside(app, url)
+    },
   })
 }
 
