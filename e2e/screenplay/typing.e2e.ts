@@ -110,6 +110,25 @@ test('a cue keeps its whole name while it is edited in the middle', async ({ edi
   expect(await editor.saved()).toBe('MARY (V.O.)\nOh. Hi')
 })
 
+test('a letter with an accent is composed within a name, and above the next one', async ({
+  editor,
+  page,
+}) => {
+  const inputMethod = await page.context().newCDPSession(page)
+  for (const [keys, text] of [
+    ['{End}', 'One.\n\nABELÉ\nTwo.'],
+    ['{Home}{Shift+ArrowRight}', 'One.\n\nÉBEL\nTwo.'],
+    ['{ArrowUp}{Home}{Shift+ArrowDown}', 'É\n\nABEL\nTwo.'],
+  ] as const) {
+    await editor.load('One.\n\nABEL\nTwo.')
+    await editor.type(`{ArrowUp}{ArrowUp}${keys}`)
+    const accent = { text: '´', selectionStart: 1, selectionEnd: 1 }
+    await inputMethod.send('Input.imeSetComposition', accent)
+    await page.keyboard.insertText('É')
+    expect.soft(await editor.saved()).toBe(text)
+  }
+})
+
 test('an emptied element goes with Backspace, also from an on-screen keyboard', async ({
   editor,
 }) => {

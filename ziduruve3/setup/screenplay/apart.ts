@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { ClickedLine } from '../base/clickedLine'
 import { moveCaret } from './lines'
 import { areElements } from './plainText'
@@ -44,6 +45,13 @@ function linesBeforeNext({ $from, $to }: Selection): Selection | null {
   return isLine ? new ClickedLine($from, $end) : new TextSelection($from, $end)
 }
 
+/** For what is written over the selection. */
+function makeRoom({ state, dispatch }: EditorView): boolean {
+  if (!reachesIntoNext(state.selection)) return false
+  dispatch(deleteApart(state.tr, state.selection, true))
+  return true
+}
+
 /**
  * Deletes up to a name, a scene heading or what follows a speech without joining that to the line above. The core
  * would make a spoken line of it, and leave the rest of its element without a name.
@@ -63,24 +71,21 @@ export const apart = Extension.create({
         return deleteApart(tr, selection)
       },
       props: {
-        handleKeyDown({ state, dispatch }, { key, ctrlKey, metaKey }) {
-          const isTyped = (key.length === 1 || key === 'Enter') && !ctrlKey && !metaKey
-          if (!isTyped || !reachesIntoNext(state.selection)) return false
-          dispatch(deleteApart(state.tr, state.selection, true))
-          // The next element already stands on a line of its own.
-          return key === 'Enter'
-        },
+        // The next element already stands on a line of its own.
+        handleKeyDown: (view, { key, ctrlKey, metaKey }) =>
+          key === 'Enter' && !ctrlKey && !metaKey && makeRoom(view),
+        handleKeyPress: (view) => void makeRoom(view),
         handleDOMEvents: {
+          // Accent keys, input methods and emoji panels press no key of their own.
+          compositionstart: (view) => void makeRoom(view),
+          beforeinput: (view, { inputType }) => void (inputType === 'insertText' && makeRoom(view)),
           dragstart({ state, dispatch }) {
             const lines = reachesIntoNext(state.selection) && linesBeforeNext(state.selection)
             if (lines) dispatch(state.tr.setSelection(lines))
             return false
           },
-          paste({ state, dispatch, editable }) {
-            if (editable && reachesIntoNext(state.selection) && !areElements(state.selection))
-              dispatch(deleteApart(state.tr, state.selection, true))
-            return false
-          },
+          paste: (view) =>
+            void (view.editable && !areElements(view.state.selection) && makeRoom(view)),
         },
       },
     }),

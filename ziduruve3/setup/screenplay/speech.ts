@@ -1,5 +1,5 @@
 import { InputRule, type Command } from '@tiptap/core'
-import type { ResolvedPos } from '@tiptap/pm/model'
+import { DOMSerializer, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { lastRule, undoRule } from '../base/undoEnterRule'
 import { textAttribute } from '../shared/attributes'
@@ -104,6 +104,22 @@ export const character = plainLine('character', 'character').extend({
       renderHTML: ({ name }) => ({ name, 'data-hash': String(colorKey(name)) }),
     },
   }),
+
+  // The core would draw the line anew for each name, and so break off what an accent key or input method composes.
+  addNodeView: () => (props) => {
+    const draw = (node: Node) => DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node))
+    const { dom, contentDOM } = draw(props.node)
+    const element = dom as Element
+    return {
+      dom,
+      contentDOM,
+      update(node) {
+        for (const { name, value } of (draw(node).dom as Element).attributes)
+          element.setAttribute(name, value)
+        return true
+      },
+    }
+  },
 
   addCommands: () => ({
     toggleDual:
