@@ -35,3 +35,26 @@ for (const path of ['preview/index.html', 'word/index.html?formatType=html']) {
     expect(await sidesOf(texts)).toEqual([...hebrewFirst, ...hebrewFirst.map((side) => !side)])
   })
 }
+
+for (const path of ['preview/index.html', 'screenplay/index.html?formatType=fountain']) {
+  test(`the lines of a script in ${path} end on the left`, async ({ openFrame, page }) => {
+    const line = 'שלום, INES.'
+    const script = `${line}\n\n@דנה\n${line}\n\n# ${line}\n= ${line}\n\n/*\n${line}\n*/\n`
+    await (await openFrame(path)).call('setupText', script, 'fountain')
+    const lines = page.locator('.fountain').getByText(line)
+    await expect(lines.nth(1)).toBeVisible()
+    const ends = await lines.evaluateAll((elements) =>
+      elements.map((element) => {
+        const text = document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode()!
+        const [first, last] = [0, text.textContent!.length - 1].map((index) => {
+          const range = document.createRange()
+          range.setStart(text, index)
+          range.setEnd(text, index + 1)
+          return range.getBoundingClientRect().left
+        })
+        return last! < first!
+      }),
+    )
+    expect(ends).not.toContain(false)
+  })
+}
