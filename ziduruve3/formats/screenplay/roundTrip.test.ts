@@ -10,8 +10,8 @@ import type { ScreenplayParseResult } from './syntaxTree'
 const readFountain = (text: string) => new FountainParser().parse(text)
 const readFdx = (text: string) => new FdxParser().parse(text)
 
-const saveFountain = ({ root, metadata }: ScreenplayParseResult) =>
-  new FountainFormatter().format(new Converter().convert(root, 'edit'), metadata)
+const saveFountain = ({ root, metadata }: ScreenplayParseResult, source?: string) =>
+  new FountainFormatter(source).format(new Converter().convert(root, 'edit'), metadata)
 
 const saveFdx = ({ root, metadata }: ScreenplayParseResult) =>
   new FdxFormatter().format(new Converter().convert(root, 'view', metadata), metadata)
@@ -42,6 +42,8 @@ describe('Fountain text that is saved as it was read', () => {
     '**Stop**! [[now]]! \n\\!no force',
     '# Act\n= A synopsis\n===\n>THE END<\n!INT. NOT A HEADING',
     '.OPENING \n\n@McCoy ^\n  \n\\~not sung\n\n> Fade out.\n',
+    'INT. X_1 - *LATER* #1#\n\n**INES** (_V.O._)\nNo.\n\n# *One*\n= _Two_\n\n> **Three**\n',
+    'INT. M\\*A\\*S\\*H \n\nSee *one and *two, or** three [[n]] **four.\n\n* * *\n\nDate: ____ By: ____',
     '/*\nC:\\temp [[kept]] \\[\\[open\n\\*/\n*/',
     'Open C:\\temp\\new and \\\\\\[x\\]',
     'He goes. /* INT. HALL - DAY\n\nShe waits.\n\n*/',
@@ -54,7 +56,7 @@ describe('Fountain text that is saved as it was read', () => {
     'See [[a\\]b\nc]].',
     'See [[a [b] c]], [[d [e]]] and \\[\\[f\\] g [[h]].',
   ])('%j', (text) => {
-    expect(saveFountain(readFountain(text))).toBe(text)
+    expect(saveFountain(readFountain(text), text)).toBe(text)
   })
 })
 
@@ -65,6 +67,14 @@ test.each(['# ', '= ', '> ', '. ', '!', '><', '@\n  ', '/*\n*/'])(
     expect(saved.replace(/\n+/g, '\n')).toBe('One.\nTwo.')
   },
 )
+
+test.each([
+  ['two** bold **end', 'two **bold** end'],
+  ['_one [[note]] two _*three *', '_one [[note]] two_ *three*'],
+  ['2 * 3 * 4', '2 * 3 * 4'],
+])('a blank at the edge of an emphasis stands outside of it: %j', (text, saved) => {
+  expect(saveFountain(readFountain(text)).trim()).toBe(saved)
+})
 
 test('markup that is no part of a screenplay is refused', () => {
   const html = '<ul><li>one</li><li>two</li></ul>'

@@ -33,6 +33,30 @@ export function mergeRuns(runs: InlineNode[]): InlineNode[] {
   return merged
 }
 
+const isBlank = (run?: InlineNode) => run?.type === 'text' && run.value.trim() === ''
+
+/**
+ * Leaves a blank at the edge of an emphasis out of it: other programs show a marker inside of which there is one.
+ * "2 * 3 * 4", where another is on the outside, only looks like an emphasis.
+ */
+export function withPlainEdges(runs: InlineNode[]): InlineNode[] {
+  const pieces = runs.flatMap((run) => {
+    if (run.type === 'note') return run
+    const words = run.value.split(/(\s+)/).filter((text) => text !== '')
+    return words.map((text) => new TextNode(text, run))
+  })
+  const settled = pieces.map((piece, index) => {
+    const neighbours = [pieces[index - 1], pieces[index + 1]]
+    if (piece.type === 'note' || !isBlank(piece) || neighbours.some(isBlank)) return piece
+    const flags = EMPHASES.map((flag) => {
+      const goesOn = neighbours.every((run) => run?.type === 'note' || run?.[flag])
+      return [flag, piece[flag] && goesOn] as const
+    })
+    return new TextNode(piece.value, Object.fromEntries(flags))
+  })
+  return mergeRuns(settled)
+}
+
 function rewrite(run: InlineNode, change: (text: string) => string): InlineNode {
   return run.type === 'text' ? new TextNode(change(run.value), run) : run
 }

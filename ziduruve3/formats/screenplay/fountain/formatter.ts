@@ -2,7 +2,7 @@ import type { Element, ElementContent } from 'hast'
 import { h } from 'hastscript'
 import { attribute } from '../../html/tree'
 import { childElements, readBlocks, readCells, runReader, sectionMarks } from '../html/reading'
-import { textOf, trimRuns, trimRunsEnd, withoutEmphasis } from '../runs'
+import { textOf, trimRuns, trimRunsEnd, withoutEmphasis, withPlainEdges } from '../runs'
 import type { InlineNode, TitlePage } from '../syntaxTree'
 import { asOneLine, formatText, processFormattableText } from './inline'
 import {
@@ -41,6 +41,10 @@ function withCutMarks(text: string): string {
   return text.replace(/(?<=\/)\\\*|\\\*(?=\/)/g, '*')
 }
 
+function withBareMarkers(text: string): string {
+  return text.replace(/\\([*_])/g, '$1')
+}
+
 /**
  * Writes the editor form as Fountain text that the parser reads back as the same elements. What
  * the parser would trim is trimmed here, so that saving again changes nothing. An instance serves
@@ -54,6 +58,9 @@ export class FountainFormatter {
   private lastBoneyardEnd = -1
   /** The number of lines there were when the last block of each kind ended. */
   private readonly ends = { setOffBlock: 0, table: -1 }
+
+  /** `source` is the Fountain text from which the document was read, if it was. */
+  constructor(private readonly source = '') {}
 
   format(html: string, titlePage?: TitlePage | null): string {
     for (const element of readBlocks(html)) this.consume(element)
@@ -97,15 +104,26 @@ export class FountainFormatter {
   }
 
   private styled(runs: InlineNode[]): string {
-    const text = formatText(runs, this.notes)
     const read = (line: string) => JSON.stringify(processFormattableText(line, this.notes))
+    const text = formatText(withPlainEdges(runs), this.notes)
     const cut = withCutMarks(text)
-    return cut === text || read(cut) === read(text) ? cut : text
+    const usual = cut === text || read(cut) === read(text) ? cut : text
+    return this.asInSource(formatText(runs, this.notes), usual, read)
   }
 
-  /** For the elements in which the parser reads no emphasis. */
+  /** For the elements in which the parser reads no emphasis. Other programs do, so its markers stay. */
   private plain(runs: InlineNode[]): string {
-    return withCutMarks(formatText(withoutEmphasis(runs), this.notes))
+    const text = formatText(withoutEmphasis(runs), this.notes)
+    return this.asInSource(text, withBareMarkers(text), withBareMarkers)
+  }
+
+  /** What nobody touched must not change, even if it would now be written in the `usual` way. */
+  private asInSource(text: string, usual: string, read: (line: string) => string): string {
+    const isKept = (line: string) =>
+      line !== usual &&
+      this.source.includes(this.notes.showNotes(line)) &&
+      read(line) === read(text)
+    return [withBareMarkers(text), text].find(isKept) ?? usual
   }
 
   private forced(runs: InlineNode[]): string {

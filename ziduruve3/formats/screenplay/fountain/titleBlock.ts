@@ -1,4 +1,4 @@
-import { splitLines, trimRuns } from '../runs'
+import { splitLines, trimRuns, withPlainEdges } from '../runs'
 import {
   TextNode,
   TitlePageLineBreakNode,
@@ -53,7 +53,7 @@ export function splitTitlePage(text: string): { metadata: TitlePage | null; body
 /** A Fountain title page has no notes, so one that came from FDX is kept as text. */
 function formatValueLine(runs: InlineNode[]): string {
   const texts = runs.map((run) => (run.type === 'note' ? new TextNode(`[[${run.value}]]`) : run))
-  const line = trimRuns(asOneLine(texts))
+  const line = withPlainEdges(trimRuns(asOneLine(texts)))
   return formatText(line, new NotePlaceholders(), ['isUnderline', 'isItalic', 'isBold'])
 }
 
