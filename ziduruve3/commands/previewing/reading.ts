@@ -14,6 +14,8 @@ export interface PreviewResult {
   printFormat?: string
   /** A screenplay's syntax tree, from which each export takes the form that it needs. */
   screenplay?: ScreenplayParseResult
+  /** The Fountain text from which it was read. */
+  source?: string | undefined
   /** The view form, where `html` is another: FDX is shown in the editor form. */
   viewHtml?: string
   /** What copied lines are as plain text, where that is not their words alone. */

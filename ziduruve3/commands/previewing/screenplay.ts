@@ -52,6 +52,7 @@ export async function readScreenplay(
     tocs: [],
     printFormat: getPrintFormat(metadata),
     screenplay,
+    source: type === 'fountain' ? input.text : undefined,
   }
   if (type === 'fountain') {
     const html = await render(screenplay, input)
@@ -64,8 +65,11 @@ export async function readScreenplay(
 }
 
 /** Each formatter reads its own form of the HTML; what is no screenplay is written as action. */
-export function formatScreenplay({ screenplay, html }: PreviewResult, type: ScreenplayType) {
+export function formatScreenplay(
+  { screenplay, source, html }: PreviewResult,
+  type: ScreenplayType,
+) {
   if (type === 'fdx') return new FdxFormatter().format(html, screenplay?.metadata)
   const editorHtml = screenplay ? new Converter().convert(screenplay.root, 'edit') : html
-  return new FountainFormatter().format(editorHtml, screenplay?.metadata)
+  return new FountainFormatter(source).format(editorHtml, screenplay?.metadata)
 }

@@ -24,9 +24,6 @@ async function readDocument(text: string, type: string): Promise<[string, TitleP
 }
 
 class ScreenplayCommands extends EditorCommands implements ScreenplayFrameCommands {
-  /** The Fountain text that was loaded. */
-  private source = ''
-
   private get store() {
     return this.editor.storage.titlePageStorage
   }
@@ -55,7 +52,7 @@ class ScreenplayCommands extends EditorCommands implements ScreenplayFrameComman
     const [html, titlePage] = await readDocument(text, type)
     limitSpellCheck(this.editor, html)
     this.store.titlePage = titlePage
-    this.source = type === 'fountain' ? text : ''
+    this.store.source = type === 'fountain' ? text : ''
     await this.loadText(html)
   }
 
@@ -92,7 +89,8 @@ class ScreenplayCommands extends EditorCommands implements ScreenplayFrameComman
     if (type !== 'fountain') return ''
     const source = sourceIn(this.editor.state.doc)
     if (source) return source.text
-    return new FountainFormatter(this.source).format(this.editor.getHTML(), this.store.titlePage)
+    const { titlePage, source: loaded } = this.store
+    return new FountainFormatter(loaded).format(this.editor.getHTML(), titlePage)
   }
 
   protected override parseHtml(html: string): HTMLElement {

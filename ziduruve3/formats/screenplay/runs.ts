@@ -40,8 +40,8 @@ const isBlank = (run?: InlineNode) => run?.type === 'text' && run.value.trim() =
  * "2 * 3 * 4", where another is on the outside, only looks like an emphasis.
  */
 export function withPlainEdges(runs: InlineNode[]): InlineNode[] {
-  const pieces = runs.flatMap<InlineNode>((run) => {
-    if (run.type === 'note') return run
+  const pieces = runs.flatMap((run): InlineNode[] => {
+    if (run.type === 'note') return [run]
     const words = run.value.split(/(\s+)/).filter((text) => text !== '')
     return words.map((text) => new TextNode(text, run))
   })

@@ -20,14 +20,17 @@ import { character, characterDialogueBlock, dialogue } from './speech'
 
 declare module '@tiptap/core' {
   interface Storage {
-    titlePageStorage: { titlePage: TitlePage }
+    titlePageStorage: { titlePage: TitlePage; source: string }
   }
 }
 
-/** The title page is kept beside the document: it is in neither the HTML nor the undo history. */
+/**
+ * The title page is kept beside the document: it is in neither the HTML nor the undo history. So is the Fountain text
+ * that was loaded.
+ */
 const titlePageStorage = Extension.create({
   name: 'titlePageStorage',
-  addStorage: () => ({ titlePage: {} }),
+  addStorage: () => ({ titlePage: {}, source: '' }),
 })
 
 /** Fountain's tables have no header, and one line to a cell. */

@@ -16,14 +16,14 @@ import { leaveSpeech } from './speech'
 
 const areCells = ({ firstChild }: Fragment) => firstChild?.type.spec.tableRole === 'row'
 
-function writeScript(schema: Schema, content: Fragment): string {
+function writeScript(schema: Schema, content: Fragment, source: string): string {
   const container = document.createElement('div')
   const blocks = areCells(content)
     ? [schema.node('table', null, content)]
     : content.content.flatMap((node) => wholeBlocks(node))
   const serializer = DOMSerializer.fromSchema(schema)
   for (const block of blocks) container.append(serializer.serializeNode(block))
-  return new FountainFormatter().format(container.innerHTML)
+  return new FountainFormatter(source).format(container.innerHTML)
 }
 
 function readFountain(schema: Schema, text: string): Fragment {
@@ -187,7 +187,7 @@ export const plainText = Extension.create({
       const first = content.firstChild!
       const isScript = content.childCount > 1 && first.type.name !== 'dialogue'
       return isScript || isOneLine(first) || areCells(content)
-        ? writeScript(schema, content)
+        ? writeScript(schema, content, this.editor.storage.titlePageStorage.source)
         : content.textBetween(0, content.size, '\n')
     }
     const clipboardTextParser = (text: string, $context: ResolvedPos) => {

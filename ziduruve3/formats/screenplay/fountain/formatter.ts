@@ -103,27 +103,31 @@ export class FountainFormatter {
     this.ends.setOffBlock = this.lines.length
   }
 
+  /** What nobody touched must not change, even if it would now be written in another way. */
+  private isInSource(text: string): boolean {
+    return this.source.includes(this.notes.showNotes(text))
+  }
+
   private styled(runs: InlineNode[]): string {
     const read = (line: string) => JSON.stringify(processFormattableText(line, this.notes))
+    const asRead = formatText(runs, this.notes)
     const text = formatText(withPlainEdges(runs), this.notes)
     const cut = withCutMarks(text)
     const usual = cut === text || read(cut) === read(text) ? cut : text
-    return this.asInSource(formatText(runs, this.notes), usual, read)
+    const isKept = (line: string) =>
+      line !== usual && this.isInSource(line) && read(line) === read(asRead)
+    return [withBareMarkers(asRead), asRead].find(isKept) ?? usual
   }
 
   /** For the elements in which the parser reads no emphasis. Other programs do, so its markers stay. */
   private plain(runs: InlineNode[]): string {
-    const text = formatText(withoutEmphasis(runs), this.notes)
-    return this.asInSource(text, withBareMarkers(text), withBareMarkers)
-  }
-
-  /** What nobody touched must not change, even if it would now be written in the `usual` way. */
-  private asInSource(text: string, usual: string, read: (line: string) => string): string {
-    const isKept = (line: string) =>
-      line !== usual &&
-      this.source.includes(this.notes.showNotes(line)) &&
-      read(line) === read(text)
-    return [withBareMarkers(text), text].find(isKept) ?? usual
+    const text = withCutMarks(formatText(withoutEmphasis(runs), this.notes))
+    if (withBareMarkers(text) === text || this.isInSource(text)) return text
+    const words = text.split(' ').map((word) => {
+      const bare = withBareMarkers(word)
+      return this.isInSource(bare) ? bare : word
+    })
+    return words.join(' ')
   }
 
   private forced(runs: InlineNode[]): string {
