@@ -21,9 +21,13 @@ test.each([
     tex`\textbackslash a \textbackslash{} \textasciitilde{} x\textasciicircum 2 \space\space b\ `,
   ],
   ['<p>    a<br>  b</p>', tex`\space\space\space\space a` + '\\\\\n\\space\\space b'],
-  ...['opening', 'closing'].map((name) => [
-    `<div data-type="command-fragment" name="${name}"><div data-type="command-fragment-arg"><p>a</p><p></p><p>b</p></div></div>`,
-    name === 'opening' ? '\\opening{a\\\\\n\\leavevmode\\\\\nb}' : '\\closing{a\n\nb}',
+  ...[
+    ['opening', 'a\\\\\n\\leavevmode\\\\\nb\\\\\nc'],
+    ['closing', 'a\n\nb\\\\\nc'],
+    ['cvitem', 'a\\newline\n\\leavevmode\\newline\nb\\newline\nc'],
+  ].map(([name, text]) => [
+    `<div data-type="command-fragment" name="${name}"><div data-type="command-fragment-arg"><p>a</p><p></p><p>b</p><p>c</p></div></div>`,
+    `\\${name}{${text}}`,
   ]),
   ['<p>a<br><br>b</p>', 'a\\\\\n\\leavevmode\\\\\nb'],
   ['<p>„Komm!“ „Warum?“ ‚Oh!‘ ¿Qué?</p>', '„Komm!{``} „Warum?{``} ‚Oh!{`} ?`Qué?'],

@@ -62,8 +62,8 @@ const mayBeArgument = (node: Element) =>
 /** Of letters and CVs. TeX would end their argument at an empty line, and not print it. */
 const TAKES_NO_PARAGRAPHS = /^(?:opening|encl|cv\w+)$/
 
-const withoutParagraphs = (text: string) =>
-  text.trim().replace(/\n(?:[ \t]*\n)+/g, '\\\\\n\\leavevmode\\\\\n')
+const withoutParagraphs = (text: string, lineBreak: string) =>
+  text.trim().replace(/\n(?:[ \t]*\n)+/g, `${lineBreak}\n\\leavevmode${lineBreak}\n`)
 
 const NOTE = /^\\footnote(?:mark)?(?![a-zA-Z@])/
 
@@ -235,10 +235,14 @@ export class LatexFormatter {
 
   private formatCommandFragment(node: Element): string {
     const name = attribute(node, 'name')
+    // Much of a CV is printed in cells, whose row would end at `\\`.
+    const lineBreak = name.startsWith('cv') ? '\\newline' : '\\\\'
     const args = childElements(node).map((box) => {
-      const lines = this.consume(box).map(({ text, lineEnd }) => text + lineEnd)
+      const lines = this.consume(box).map(
+        ({ text, lineEnd }) => text + (lineEnd === '\\\\' ? lineBreak : lineEnd),
+      )
       const text = lines.join('\n')
-      return `{${TAKES_NO_PARAGRAPHS.test(name) ? withoutParagraphs(text) : text}}`
+      return `{${TAKES_NO_PARAGRAPHS.test(name) ? withoutParagraphs(text, lineBreak) : text}}`
     })
     return `\\${name}${attribute(node, 'attribute').trim()}${args.join('')}`
   }
