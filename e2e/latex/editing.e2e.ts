@@ -143,6 +143,23 @@ test('other programs get the sources and terms of a copied text', async ({ edito
   expect(await editor.body()).toBe(body)
 })
 
+test('lines that are copied within a letter or a command leave it behind', async ({ editor }) => {
+  const { keyboard } = editor.frame.page
+  const [once, twice] = ['a\\\\\nb', 'a\\\\\nb\\\\\na\\\\\nb']
+  const boxes = [
+    (text: string) => `\\begin{letter}{You}\n${text}\n\\end{letter}`,
+    (text: string) => inEnvironment('questions', text),
+    (text: string) => `\\opening{${text}}`,
+  ]
+  for (const box of boxes) {
+    await editor.load(box(once))
+    await editor.surface.getByText('a', { exact: true }).click()
+    const keys = 'Home Shift+ArrowDown Shift+End Control+C ArrowRight Enter Control+V'
+    for (const key of keys.split(' ')) await keyboard.press(key)
+    expect.soft(await editor.body()).toBe(box(twice))
+  }
+})
+
 test('pasted quotation marks are no umlauts of a language package', async ({ editor, page }) => {
   const open = async () => {
     const text = `\\usepackage[ngerman]{babel}\n${inEnvironment('document', '"Ubel')}`

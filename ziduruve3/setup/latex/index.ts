@@ -10,6 +10,7 @@ import { link } from '../shared/link'
 import { plainText } from '../shared/plainText'
 import { atoms } from './atoms'
 import { hardBreak, newPage, pageBreak } from './breaks'
+import { copiedLines } from './copiedLines'
 import { commandFragment, commandFragmentArg, fragment, textAlignEnv } from './fragments'
 import { image } from './image'
 import { bulletList, descriptionList, orderedList } from './lists'
@@ -118,6 +119,7 @@ function getLatexExtensions(): AnyExtension[] {
     colorTextStyle,
     highlight,
     typography,
+    copiedLines,
     pastedTerms,
     pasting,
     plainText,
