@@ -318,6 +318,35 @@ test('inserted blocks outlast the next insertion and what is typed', async ({ ed
   }
 })
 
+test('an edited footnote, formula or listing outlasts the next insertion', async ({ editor }) => {
+  const insertions: [string, string?, string?][] = [
+    ['label', 'ref', 'k'],
+    ['tex', 'y'],
+    ['a', 'https://b.example'],
+    ['table'],
+    ['figure'],
+    ['content', 'd'],
+  ]
+  for (const [body, key] of [
+    [tex`\foo{a} b`, 'command'],
+    [tex`\[a\]`, 'blocktex'],
+    [inEnvironment('lstlisting', 'a'), 'lstlisting'],
+  ] as const) {
+    for (const insertion of insertions) {
+      await editor.load(body)
+      await editor.surface.evaluate((surface) =>
+        (surface as TiptapEditorHTMLElement).editor!.commands.setNodeSelection(
+          surface.querySelector('p [data-node-view-wrapper]') ? 1 : 0,
+        ),
+      )
+      await editor.frame.call('update', key, key === 'command' ? tex`\foo{c}` : 'c')
+      await editor.frame.call('insert', ...insertion)
+      const kept = key === 'command' ? tex`\foo{c}` : body.replace('a', 'c')
+      expect.soft((await editor.body()).indexOf(kept), `${key}, ${insertion[0]}`).toBe(0)
+    }
+  }
+})
+
 test('a block from a menu that took the focus leaves the caret below it', async ({
   editor,
   page,

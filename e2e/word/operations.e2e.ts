@@ -223,7 +223,7 @@ test('what is inserted takes no selected picture away', async ({ openWord, page 
   const picture = '<img src="https://example.org/a.png">'
   const word = await openWord(p(`one${picture}`) + p('two'))
   await page.locator('.text2 img[src]').click()
-  for (const name of ['hr', 'pagebreak', 'table']) {
+  for (const name of ['hr', 'pagebreak', 'table', 'a', 'content']) {
     await word.call('insert', name, '1', '1')
     expect.soft(await stored(word), name).toContain(picture)
     await word.call('history', 'undo')

@@ -1,4 +1,5 @@
 import type { ChainedCommands, Editor } from '@tiptap/core'
+import { NodeSelection } from '@tiptap/pm/state'
 
 /** Adds its commands to the chain; null stands for nothing to do. A missing value is "". */
 export type KeyAction = (
@@ -23,6 +24,19 @@ export function runKey(
   if (!Object.hasOwn(table, name)) return
   const values = { first: String(first ?? ''), second: String(second ?? ''), editor }
   table[name]?.(editor.chain(), values)?.run()
+}
+
+/**
+ * What an update changes stays selected. The core would put the caret before a changed footnote or
+ * formula, and with it the next words.
+ */
+export function keepSelected(editor: Editor, update: () => void): void {
+  const { selection } = editor.state
+  update()
+  const { selection: caret, doc } = editor.state
+  if (!(selection instanceof NodeSelection) || caret instanceof NodeSelection) return
+  if (doc.nodeAt(selection.from)?.type === selection.node.type)
+    editor.commands.setNodeSelection(selection.from)
 }
 
 const DEFAULT_TABLE_SIZE = 3

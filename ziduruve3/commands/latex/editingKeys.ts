@@ -2,7 +2,12 @@
 import type { Editor } from '@tiptap/core'
 import { storedAddress } from '../../setup/latex/imageAddress'
 import { type KeyAction, type KeyTable, tableSize } from '../keyTable'
-import { belowTable, INSERTIONS as WORD_INSERTIONS, isEmbedded } from '../word/editingKeys'
+import {
+  belowTable,
+  besideNode,
+  INSERTIONS as WORD_INSERTIONS,
+  isEmbedded,
+} from '../word/editingKeys'
 import { UPDATES as WORD_UPDATES } from '../word/editingKeys'
 
 const LABEL_NAMES = ['label', 'ref', 'eqref', 'autoref']
@@ -40,20 +45,20 @@ export const INSERTIONS: KeyTable = {
   lstlisting: (chain, { first, second }) =>
     belowTable(chain).insertLstlisting(first, second || 'text'),
   minted: (chain, { first, second }) => belowTable(chain).insertMinted(first, second || 'text'),
-  command: (chain, { first }) => chain.focus().insertCommand(first || 'footnote'),
-  environment: (chain, { first }) => chain.focus().insertEnvironment(first || 'quotation'),
-  symbol: (chain, { first }) => (first ? chain.focus().insertSymbol(first) : null),
-  group: (chain, { first }) => chain.focus().insertGroup(first || '{}'),
-  vskip: (chain, { first, second }) => chain.focus().insertVskip(first, second || 'pt'),
-  def: (chain, { first, second }) => chain.focus().insertDef(first || '\\yourcommand', second),
+  command: (chain, { first }) => besideNode(chain).insertCommand(first || 'footnote'),
+  environment: (chain, { first }) => besideNode(chain).insertEnvironment(first || 'quotation'),
+  symbol: (chain, { first }) => (first ? besideNode(chain).insertSymbol(first) : null),
+  group: (chain, { first }) => besideNode(chain).insertGroup(first || '{}'),
+  vskip: (chain, { first, second }) => besideNode(chain).insertVskip(first, second || 'pt'),
+  def: (chain, { first, second }) => besideNode(chain).insertDef(first || '\\yourcommand', second),
   label(chain, { first, second }) {
     const name = first || 'label'
     if (!LABEL_NAMES.includes(name)) return null
-    return chain.focus().insertLabel(name, second || 'fig:image_label')
+    return besideNode(chain).insertLabel(name, second || 'fig:image_label')
   },
   img(chain, { first, editor }) {
     if (isEmbedded(first)) return null
-    return chain.focus().setImage({ src: imageSource(first || 'image path', editor) })
+    return besideNode(chain).setImage({ src: imageSource(first || 'image path', editor) })
   },
   fragment(chain, { first: kind, second }) {
     if (kind === 'environment') return belowTable(chain).insertFragment(second || 'letter')
@@ -67,13 +72,18 @@ export const INSERTIONS: KeyTable = {
   citation(chain, { first, second }) {
     const cited = readCitation(second)
     if (!cited) return null
-    return chain.focus().insertLatexCitation(first || 'cite', cited.id, cited.prefix, cited.suffix)
+    return besideNode(chain).insertLatexCitation(
+      first || 'cite',
+      cited.id,
+      cited.prefix,
+      cited.suffix,
+    )
   },
   table(chain, { first, second }) {
     const size = readOptions(second || '{}')
     if (!size) return null
     const [row, col] = [tableSize(size.row ?? ''), tableSize(size.col ?? '')]
-    return chain.focus().insertLatexTable({ name: first || 'tabular', row, col })
+    return besideNode(chain).insertLatexTable({ name: first || 'tabular', row, col })
   },
 }
 

@@ -3,7 +3,7 @@ import type { OutlineEntry } from '@shared/frames/word'
 import type { Node } from '@tiptap/pm/model'
 import { analyzeText } from '../../analysis/requests'
 import { limitSpellCheck, scrollToCentre } from '../../setup/base/editorView'
-import { runKey } from '../keyTable'
+import { keepSelected, runKey } from '../keyTable'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { LatexDialogCommands } from './dialogs'
 import { INSERTIONS, UPDATES } from './editingKeys'
@@ -47,7 +47,7 @@ class LatexCommands extends LatexDialogCommands implements LatexFrameCommands {
       this.editor.storage.preambleStorage.preamble = first
       this.given = null
     }
-    runKey(this.editor, UPDATES, name, first, second)
+    keepSelected(this.editor, () => runKey(this.editor, UPDATES, name, first, second))
     if (name === 'preamble' || name === 'a') this.callback.didUpdate()
   }
 

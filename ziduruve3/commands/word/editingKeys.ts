@@ -1,9 +1,15 @@
 // What each key of `toggle`, `insert`, `update` and `remove` does to the document.
-import { type ChainedCommands, createNodeFromContent, findParentNode } from '@tiptap/core'
-import { NodeSelection, TextSelection } from '@tiptap/pm/state'
+import {
+  type ChainedCommands,
+  type Command,
+  createNodeFromContent,
+  findParentNode,
+} from '@tiptap/core'
+import { NodeSelection } from '@tiptap/pm/state'
 import { repairHtml } from '../../formats/html/repair/repairHtml'
 import { formatOf } from '../../setup/word/source'
 import { isScriptAddress } from '../../formats/html/vocabulary'
+import { leaveNode } from '../../setup/base/typeBesideNodes'
 import { insertBlock } from '../../setup/shared/insertBlock'
 import { withoutBrackets } from '../../setup/word/markdown/citationName'
 import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
@@ -13,25 +19,30 @@ export const isEmbedded = (source: string) => source.startsWith('data:')
 
 const HOLDS_BLOCKS = /<(p|div|h[1-6r]|[uo]l|blockquote|pre|table)\b/i
 
+/** A selected picture, formula or listing is no text to write over: what is inserted goes behind it. */
+const leave: Command = ({ tr }) => Boolean(leaveNode(tr))
+
+export const besideNode = (chain: ChainedCommands): ChainedCommands => chain.focus().command(leave)
+
 /**
- * A block inserted in a cell would tear the table in two: it goes on a new line below it. Over a
- * selected picture it would replace it, and goes behind it.
+ * A block inserted in a cell would tear the table in two, and over a selected block it would replace
+ * it: it goes on a new line below either.
  */
 export function belowTable(chain: ChainedCommands): ChainedCommands {
   return chain.focus().command(({ tr, commands }) => {
     const { selection } = tr
-    if (selection instanceof NodeSelection && selection.node.isInline)
-      tr.setSelection(TextSelection.create(tr.doc, selection.to))
-    const table = findParentNode(({ type }) => type.name === 'table')(tr.selection)
-    return (
-      !table || commands.insertContentAt(table.pos + table.node.nodeSize, { type: 'paragraph' })
-    )
+    const table = findParentNode(({ type }) => type.name === 'table')(selection)
+    const isBlockSelected = selection instanceof NodeSelection && selection.node.isBlock
+    if (!table && !isBlockSelected) return Boolean(leaveNode(tr))
+    const below = table ? table.pos + table.node.nodeSize : selection.to
+    return commands.insertContentAt(below, { type: 'paragraph' })
   })
 }
 
 function insertLink(chain: ChainedCommands, href: string, text: string) {
   if (!href || isScriptAddress(href)) return null
-  return chain.insertContent({ type: 'text', text, marks: [{ type: 'link', attrs: { href } }] })
+  const marks = [{ type: 'link', attrs: { href } }]
+  return chain.command(leave).insertContent({ type: 'text', text, marks })
 }
 
 /** Setting the attributes of a type that this document's format lacks does nothing. */
@@ -89,7 +100,7 @@ export const INSERTIONS: KeyTable = {
   hr: (chain) => belowTable(chain).command(insertBlock({ type: 'horizontalRule' }, true)),
   pagebreak: (chain) => belowTable(chain).setPageBreak(),
   img: (chain, { first: src, second: alt }) =>
-    isEmbedded(src) ? null : chain.focus().setImage({ src, alt }),
+    isEmbedded(src) ? null : besideNode(chain).setImage({ src, alt }),
   table: (chain, { first, second }) =>
     belowTable(chain).insertTable({
       rows: tableSize(first),
@@ -100,13 +111,13 @@ export const INSERTIONS: KeyTable = {
   td: (chain) => chain.focus().addColumnAfter(),
   a: (chain, { first, second }) => insertLink(chain, first, second || first),
   blocktex: (chain, { first }) => (first ? belowTable(chain).setBlockTex(first) : null),
-  tex: (chain, { first }) => (first ? chain.setInlineTex(first) : null),
+  tex: (chain, { first }) => (first ? besideNode(chain).setInlineTex(first) : null),
   reference: (chain, { first }) =>
-    first ? chain.focus().insertReference(withoutBrackets(first)) : null,
+    first ? besideNode(chain).insertReference(withoutBrackets(first)) : null,
   footnote: (chain, { first }) =>
     first ? belowTable(chain).insertFootnote(withoutBrackets(first)) : null,
   citation: (chain, { first }) =>
-    first ? chain.focus().insertCitation(withoutBrackets(first)) : null,
+    first ? besideNode(chain).insertCitation(withoutBrackets(first)) : null,
   content(chain, { first: html, editor }) {
     // Given as a string, markup that comes to plain text would be inserted as its source.
     const content = createNodeFromContent(
@@ -116,7 +127,7 @@ export const INSERTIONS: KeyTable = {
         parseOptions: { preserveWhitespace: 'full' },
       },
     )
-    return (HOLDS_BLOCKS.test(html) ? belowTable(chain) : chain.focus())
+    return (HOLDS_BLOCKS.test(html) ? belowTable(chain) : besideNode(chain))
       .insertContent(content)
       .scrollIntoView()
   },

@@ -11,7 +11,7 @@ import { isRecord } from '../../setup/word/markdown/yamlStorage'
 import { formatOf } from '../../setup/word/source'
 import { dropLayoutBlanks } from '../../ui/layoutBlanks'
 import { EditorCommands } from '../editor'
-import { type KeyValue, runKey } from '../keyTable'
+import { keepSelected, type KeyValue, runKey } from '../keyTable'
 import { draftHtml } from './draftHtml'
 import { INSERTIONS, REMOVALS, TOGGLES, UPDATES } from './editingKeys'
 import { readData, sourceOf, writeFrontMatter } from './frontMatterText'
@@ -32,7 +32,7 @@ class WordCommands extends EditorCommands implements WordFrameCommands {
     const name = key.toLowerCase()
     if (name === 'bib') this.updateBibliography(first, second)
     else if (name === 'yaml') this.updateFrontMatter(first, second)
-    else runKey(this.editor, UPDATES, name, first, second)
+    else keepSelected(this.editor, () => runKey(this.editor, UPDATES, name, first, second))
     if (name === 'a') this.callback.didUpdate()
   }
 

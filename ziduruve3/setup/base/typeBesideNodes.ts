@@ -1,36 +1,41 @@
 import { Extension } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
-import { type EditorState, NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 
-function endOfSelectedNode({ selection }: EditorState): ResolvedPos | null {
+function endOfSelectedNode(selection: Selection): ResolvedPos | null {
   if (selection instanceof NodeSelection) return selection.$to
   if (!(selection instanceof CellSelection)) return null
   const isWholeTable = selection.isColSelection() && selection.isRowSelection()
   return isWholeTable ? selection.$headCell.doc.resolve(selection.$headCell.after(-1)) : null
 }
 
-function leaveNode({ state, dispatch }: EditorView): false {
-  const end = endOfSelectedNode(state)
-  if (!end) return false
-  const { tr } = state
+/** Puts the caret behind a selected node, which would be replaced by what comes. */
+export function leaveNode(tr: Transaction): Transaction {
+  const end = endOfSelectedNode(tr.selection)
+  if (!end) return tr
   const line = end.parent.contentMatchAt(end.index()).defaultType
-  // The next one of its kind would be selected, and replaced by what comes.
+  // The next one of its kind would be selected in its place.
   if (Selection.near(end) instanceof NodeSelection && line) tr.insert(end.pos, line.create())
-  dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end.pos))))
+  return tr.setSelection(Selection.near(tr.doc.resolve(end.pos)))
+}
+
+function moveBehindNode({ state, dispatch }: EditorView): false {
+  const tr = leaveNode(state.tr)
+  if (tr.selectionSet) dispatch(tr)
   return false
 }
 
 /** What is written over some cells stands in the first of them. The core would write it into the last. */
 export function makeRoomForText(view: EditorView): false {
   const { selection, tr } = view.state
-  if (selection instanceof CellSelection && !endOfSelectedNode(view.state)) {
+  if (selection instanceof CellSelection && !endOfSelectedNode(view.state.selection)) {
     const first = Math.min(...selection.ranges.map(({ $from }) => $from.pos))
     tr.deleteSelection()
     view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(first))))
   }
-  return leaveNode(view)
+  return moveBehindNode(view)
 }
 
 const DELETES = ['Backspace', 'Delete']
@@ -78,14 +83,16 @@ export const typeBesideNodes = Extension.create({
           const { selection } = view.state
           // The core would begin the line above a picture.
           if (key === 'Enter' && selection instanceof NodeSelection && selection.node.isInline)
-            return leaveNode(view)
+            return moveBehindNode(view)
           if (!DELETES.includes(key)) return false
-          return selectBeside(view, key) || (repeat && endOfSelectedNode(view.state) !== null)
+          return (
+            selectBeside(view, key) || (repeat && endOfSelectedNode(view.state.selection) !== null)
+          )
         },
         handleKeyPress: makeRoomForText,
         // Cells that are pasted over a table are meant to replace it.
         handlePaste: (view, _event, { content }) =>
-          !content.firstChild?.type.spec.tableRole && leaveNode(view),
+          !content.firstChild?.type.spec.tableRole && moveBehindNode(view),
       },
     }),
   ],

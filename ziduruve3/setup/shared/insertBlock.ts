@@ -1,6 +1,6 @@
 import type { Command, JSONContent } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { NodeSelection, Selection } from '@tiptap/pm/state'
+import { Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
 const isEmptyLine = (node: Node) => node.isTextblock && node.content.size === 0
@@ -13,15 +13,9 @@ const isEmptyLine = (node: Node) => node.isTextblock && node.content.size === 0
 export function insertBlock(block: JSONContent & { type: string }, goesOnInText = false): Command {
   return ({ commands, tr, view, dispatch }) => {
     if (!dispatch) return true
-    const { selection } = tr
-    const { parent, parentOffset, pos } = selection.$to
+    const { parent, parentOffset } = tr.selection.$to
     const splitsLine = parent.isTextblock && parentOffset < parent.content.size
-    // A block that is selected is no text to write over.
-    const isInserted =
-      selection instanceof NodeSelection
-        ? commands.insertContentAt(pos, block)
-        : commands.insertContent(block)
-    if (!isInserted) return false
+    if (!commands.insertContent(block)) return false
 
     const { $to } = tr.selection
     if ($to.nodeBefore?.type.name === block.type) {
