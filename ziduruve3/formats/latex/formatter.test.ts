@@ -37,6 +37,7 @@ test.each([
     "a ``\\textit{b}'' (\\textit{``c''})\\\\\n``\\verb|d|''",
   ],
   ['<p><a href="u}">a </a>b</p>', tex`\href{u%7D}{a }b`],
+  ['<p><a href="file:///C:\\a\\b.pdf">a</a></p>', tex`\href{file:///C:/a/b.pdf}{a}`],
   [formula('\\frac{1') + formula('a\n\nb'), tex`\$\textbackslash frac\{1\$` + '\\\\\n$a\nb$'],
   [
     `<pre><code>\\end{verbatim}</code></pre>${'<p>50%</p>'}`,

@@ -140,8 +140,14 @@ function formatHardBreak(node: Element): string {
 
 const LOOSE = /[\\{}]/g
 
-/** An address whose braces do not match would end early, or swallow what follows. */
-function wholeAddress(address: string): string {
+const WINDOWS_PATH = /^(file:\/*)?[a-z]:\\/i
+
+/**
+ * An address whose braces do not match would end early, or swallow what follows. The folders of a
+ * Windows path, as office documents link to files, would be commands.
+ */
+function wholeAddress(given: string): string {
+  const address = WINDOWS_PATH.test(given) ? given.replaceAll('\\', '/') : given
   return isWholeArgument(address) ? address : address.replace(LOOSE, encodeURIComponent)
 }
 
