@@ -69,6 +69,8 @@ test('typing rules and keys', async ({ editor }) => {
     ['// one\ntwo', '/*\none\ntwo\n*/'],
     ['/*one\ntwo\n*/\nthree', '/*\none\ntwo\n*/\nthree'],
     ['# a *b* c', '# a \\*b\\* c'],
+    ['one [[two]]{Home}/*', '/*\none [[two]]\n*/'],
+    ['/*one\ntwo{Control+Alt+0}!', 'one\ntwo!'],
     ['one\ntwo{Control+a}{Control+/}', '/*\none\ntwo\n*/'],
     ['one [[two]]{Control+a}{Control+/}', '/*\none [[two]]\n*/'],
     ['mid{Control+Shift+E}\nleft', '>mid<\nleft'],

@@ -3,7 +3,7 @@ import { Paragraph } from '@tiptap/extension-paragraph'
 import { TextAlign } from '@tiptap/extension-text-align'
 import { chosen } from '../base/chosenDefaults'
 import { BEFORE_PARAGRAPH, isUnforcedTopLine, lineRule } from './lines'
-import { releaseLine } from './plainParagraph'
+import { releaseBoneyard, releaseLine } from './plainParagraph'
 
 export const paragraph = chosen(Paragraph).extend({
   /** The lines of code, which scripts lack, become lines of their own (`lineBreaks`). */
@@ -13,7 +13,7 @@ export const paragraph = chosen(Paragraph).extend({
     setParagraph:
       () =>
       ({ commands }) =>
-        commands.first([releaseLine, () => commands.setNode('paragraph')]),
+        commands.first([releaseLine, releaseBoneyard, () => commands.setNode('paragraph')]),
   }),
 
   addInputRules: () => [

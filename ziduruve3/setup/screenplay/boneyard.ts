@@ -1,4 +1,4 @@
-import { Node, textblockTypeInputRule, type Command } from '@tiptap/core'
+import { Node, type Command } from '@tiptap/core'
 import { inputMethodKeys } from './inputMethod'
 import {
   caretIn,
@@ -6,6 +6,7 @@ import {
   insertBlock,
   isEmptyLine,
   leaveBlock,
+  lineRule,
   moveCaret,
   removeBlock,
 } from './lines'
@@ -64,9 +65,18 @@ export const boneyard = Node.create({
       },
   }),
 
-  addInputRules() {
-    return [textblockTypeInputRule({ find: /^(?:\/\/\s|\/\*)$/, type: this.type })]
-  },
+  addInputRules: () => [
+    lineRule(
+      /^(?:\/\/\s|\/\*)$/,
+      ({ depth }) => depth === 1,
+      ({ tr, from, to }) => {
+        const { content } = tr.delete(from, to).doc.resolve(from).parent
+        const text = content.textBetween(0, content.size, '', noteSource)
+        tr.replaceWith(from - 1, from + content.size + 1, createLine(tr, 'boneyard', text))
+        moveCaret(tr, from)
+      },
+    ),
+  ],
 
   addKeyboardShortcuts: () => ({
     'Mod-/': ({ editor }) => editor.commands.toggleBoneyard(),

@@ -40,3 +40,18 @@ export const releaseLine: Command = ({ tr, dispatch }) => {
   moveCaret(tr, start + (blocks[0]?.nodeSize ?? 0) + 1 + offset)
   return true
 }
+
+/** A scene that was left out comes back with its lines. */
+export const releaseBoneyard: Command = ({ tr, dispatch }) => {
+  const { $from, $to } = tr.selection
+  const { parent, parentOffset } = $from
+  if (parent.type.name !== 'boneyard' || !$from.sameParent($to)) return false
+  if (!dispatch) return true
+
+  const text = parent.textContent
+  const lines = text.split('\n').map((line) => createLine(tr, 'paragraph', line))
+  const linesAbove = text.slice(0, parentOffset).split('\n').length - 1
+  tr.replaceWith($from.before(), $from.after(), lines)
+  moveCaret(tr, $from.pos + linesAbove)
+  return true
+}
