@@ -696,19 +696,34 @@ test('what is deleted up to the next element leaves that as it is', async ({ edi
   }
 })
 
-test('a line that is dragged with its end leaves the next name a name', async ({
+test('lines that are dragged leave the other speeches whole, and no empty one', async ({
   editor,
   page,
 }) => {
-  await editor.load('ANNE\nYes.\nLet us go.\n\nTOM\nOh.\n\nThey leave.')
-  const line = page.getByText('Let us go.')
-  await line.click()
-  await editor.type(`{Home}${'{Shift+ArrowRight}'.repeat(11)}`)
-  await line.hover({ position: { x: 20, y: 10 } })
-  await page.mouse.down()
-  for (const x of [1, 2]) await page.getByText('They leave.').hover({ position: { x, y: 10 } })
-  await page.mouse.up()
-  expect(await editor.saved()).toBe('ANNE\nYes.\n\nTOM\nOh.\n\nLet us go.\nThey leave.')
+  const cases: [line: string, keys: string, then: string][] = [
+    [
+      'Let us go.',
+      '{Shift+ArrowRight}'.repeat(11),
+      'ANNE\nYes.\n\nTOM\nOh.\n\nLet us go.\nThey leave.',
+    ],
+    [
+      'ANNE',
+      '{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}',
+      'TOM\nOh.\n\nANNE\nYes.\nLet us go.\n\nThey leave.',
+    ],
+  ]
+  for (const [text, keys, then] of cases) {
+    await editor.load('ANNE\nYes.\nLet us go.\n\nTOM\nOh.\n\nThey leave.')
+    const line = page.getByText(text)
+    await line.click()
+    await editor.type(`{Home}${keys}`)
+    await line.hover({ position: { x: 20, y: 10 } })
+    await page.mouse.down()
+    for (const x of [1, 2]) await page.getByText('They leave.').hover({ position: { x, y: 10 } })
+    await page.mouse.up()
+    expect.soft(await editor.saved()).toBe(then)
+    await expect.soft(editor.surface.locator('[data-type=character]')).toHaveCount(2)
+  }
 })
 
 test('a line of its own kind stays one when it is moved', async ({ editor }) => {

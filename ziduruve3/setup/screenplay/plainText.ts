@@ -85,6 +85,16 @@ function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
   return clearElements(tr)
 }
 
+/** Whole elements that were dragged away leave nothing behind. */
+function removeEmptied(dragged: Selection, drop: readonly Transaction[], tr: Transaction): boolean {
+  if (!areElements(dragged)) return false
+  const place = drop.reduce((place, { mapping }) => mapping.map(place, -1), dragged.from)
+  const $place = tr.doc.resolve(place)
+  if ($place.depth !== 2 || !$place.node(1).children.every(isEmptyLine)) return false
+  tr.delete($place.before(1), $place.after(1))
+  return true
+}
+
 /** Past a last element, the core leaves the caret in the line below, or in the empty number of a heading. */
 function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
   let end = 0
@@ -223,11 +233,14 @@ export const plainText = Extension.create({
     }
     return [
       new Plugin({
-        appendTransaction(transactions, _before, { tr }) {
+        appendTransaction(transactions, { selection }, { tr }) {
           const find = (event: string) =>
             transactions.find((given) => given.getMeta('uiEvent') === event)
           const pasted = isScriptPasted && find('paste')
-          const isDone = pasted ? moveToEndOf(pasted, tr) : find('cut') && clearEmptied({ tr })
+          const isDone =
+            (pasted && moveToEndOf(pasted, tr)) ||
+            (find('cut') && clearEmptied({ tr })) ||
+            (find('drop') && removeEmptied(selection, transactions, tr))
           return isDone ? tr : null
         },
         props: {
