@@ -52,6 +52,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['MARY\n{Backspace} RUNS\n{Backspace}!', 'MARY RUNS!'],
     ['MARY\nHi{Control+Alt+0}!', 'MARY\n  \n\nHi!'],
     ['MARY\nHi{ArrowUp}{Control+Alt+0}', '!MARY\nHi'],
+    ['MARY ^\n~La{Control+Alt+1}{ArrowUp}{Control+Alt+2}', 'MARY ^\n~La'],
     ['INT. HALL{Control+Alt+0}', '!INT. HALL'],
     ['MARY (V.O.)\nHi{Home}{Backspace}!', 'MARY (V.O.)!\nHi'],
     ['MARY (V.O.)\nHi{ArrowUp}{End}{Delete}Oh ', 'MARY (V.O.)\nOh Hi'],

@@ -1,4 +1,4 @@
-import { textblockTypeInputRule } from '@tiptap/core'
+import { textblockTypeInputRule, type Command, type SingleCommands } from '@tiptap/core'
 import { Heading } from '@tiptap/extension-heading'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { chosen } from '../base/chosenDefaults'
@@ -20,8 +20,21 @@ declare module '@tiptap/core' {
   }
 }
 
+/** Where a speech holds the line, the core would make no section of it, but end a song or a dual speech. */
+const inOwnLine =
+  (apply: (commands: SingleCommands) => boolean): Command =>
+  ({ state, commands }) =>
+    state.selection.$from.depth < 2 && apply(commands)
+
 export const heading = chosen(Heading)
-  .extend({ marks: '' })
+  .extend({
+    marks: '',
+    addCommands: () => ({
+      setHeading: (section) => inOwnLine((commands) => commands.setNode('heading', section)),
+      toggleHeading: (section) =>
+        inOwnLine((commands) => commands.toggleNode('heading', 'paragraph', section)),
+    }),
+  })
   .configure({
     levels: [1, 2, 3],
     HTMLAttributes: { 'data-type': 'heading' },
