@@ -652,6 +652,14 @@ test('a list with a broken line is pasted into a caption', async ({ editor, page
   await expect(editor.surface).toContainText('Caption')
 })
 
+test('words that are copied with a blank are pasted with it', async ({ editor, page }) => {
+  await editor.load('She leaves.')
+  await editor.surface.locator('p').first().click()
+  await page.keyboard.press('End')
+  await pasteInto(editor.surface, { 'text/html': '<span><span>&nbsp;</span>Now.</span>' })
+  expect(await editor.body()).toBe('She leaves. Now.')
+})
+
 test('headings that are pasted are sections', async ({ editor }) => {
   await editor.load('')
   await pasteInto(editor.surface, { 'text/html': '<h1>a</h1><p>b</p><h2>c</h2><p>d</p>' })

@@ -271,6 +271,14 @@ test('a line that is pasted alone is what it would be if it were typed', async (
   }
 })
 
+test('words that are copied with a blank are pasted with it', async ({ editor }) => {
+  await editor.load('She leaves.')
+  await editor.focus(4)
+  const copied = '<span><span>&nbsp;</span>now</span>'
+  await pasteInto(editor.surface, { 'text/plain': ' now', 'text/html': copied })
+  expect(await editor.saved()).toBe('She now leaves.')
+})
+
 test('lines that an entry breaks within a paragraph stay lines, but for a heading', async ({
   editor,
   page,

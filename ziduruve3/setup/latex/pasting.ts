@@ -6,7 +6,7 @@ import { adaptSliceToLatex, LATEX_SLICE } from '../../formats/latex/pastedSlice'
 import { SHOWN_TERM } from '../../formats/html/sources'
 import { curlQuotes } from '../../formats/latex/quotationMarks'
 import { ClipboardSerializer } from '../shared/copiedSources'
-import { repairPaste } from '../word/pasting'
+import { keepingOuterBlanks, repairPaste } from '../word/pasting'
 
 /** Other programs know no items with a term of their own. */
 function showTerms(copy: ParentNode): void {
@@ -46,6 +46,6 @@ export const pasting = Extension.create({
       return isCode ? text : curlQuotes(text)
     }
     const props = { clipboardParser, clipboardSerializer, transformPastedText }
-    return [new Plugin({ props })]
+    return [new Plugin({ props }), keepingOuterBlanks(schema)]
   },
 })

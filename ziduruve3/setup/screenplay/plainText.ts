@@ -10,7 +10,7 @@ import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
 import { wholeBlocks } from '../base/belowElement'
 import { isOneLine } from '../base/wholeLines'
-import { repairPaste } from '../word/pasting'
+import { keepingOuterBlanks, repairPaste } from '../word/pasting'
 import { caretIn, createLine, isEmptyLine, moveCaret } from './lines'
 import { leaveSpeech } from './speech'
 
@@ -252,6 +252,7 @@ export const plainText = Extension.create({
           handleDOMEvents: { paste },
         },
       }),
+      keepingOuterBlanks(schema),
     ]
   },
 })

@@ -39,7 +39,7 @@ function isBeforeWords({ $from, $to }: Selection): boolean {
 const LINES = 'blockquote, div, h1, h2, h3, h4, h5, h6, li, p, pre, td, th'
 
 /** The parser drops the blanks around copied words, which would run into those beside them. */
-function keepingOuterBlanks(schema: Schema): Plugin {
+export function keepingOuterBlanks(schema: Schema): Plugin {
   let copied = ''
   return new Plugin({
     props: {
