@@ -693,6 +693,8 @@ test('what is deleted up to the next element leaves that as it is', async ({ edi
     ['There.', 9, '{Enter}', 'MARY\nHi.\n  \n\n.T. CAR #3#'],
     ['Hi.', 11, '{Backspace}x', 'MARY\nx\n\nINT. CAR #3#'],
     ['MARY', 16, '{Delete}', 'INT. CAR #3#'],
+    ['INT. CAR', 9, 'EXT. SEA', 'MARY\nHi.\nThere.\n\nEXT. SEA #3#'],
+    ['There.', 7, '{ControlOrMeta+/}', 'MARY\nHi.\n\n/*\nThere.\n*/\n\nINT. CAR #3#'],
   ]
   for (const [from, selected, keys, kept] of cases) {
     const script = 'MARY\nHi.\nThere.\n\nINT. CAR #3#\n\nEnd'

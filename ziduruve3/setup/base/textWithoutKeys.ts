@@ -13,7 +13,7 @@ const isInLine = (selection: Selection) =>
   selection instanceof TextSelection && selection.$from.sameParent(selection.$to)
 
 /** The browser tells of a selection with a delay, which would harm what is written over it at once. */
-function readSelection(view: EditorView): void {
+export function readSelection(view: EditorView): void {
   view.dom.ownerDocument.dispatchEvent(new Event('selectionchange'))
 }
 

@@ -3,11 +3,20 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { ClickedLine } from '../base/clickedLine'
+import { readSelection } from '../base/textWithoutKeys'
 import { moveCaret } from './lines'
 import { areElements } from './plainText'
 
+/** Shift+Down goes from a scene heading's title to its number, which stands beside it. */
+const reachesNumber = ({ $from, $to }: Selection) =>
+  $to.parent.type.name === 'sceneHeadingNumber' &&
+  $to.parentOffset === 0 &&
+  $from.depth === 2 &&
+  $from.after() === $to.before()
+
 /** From one element into the first line of another, where one of the two holds lines of its own. */
 function reachesIntoNext(selection: Selection): boolean {
+  if (reachesNumber(selection)) return true
   const { $from, $to } = selection
   const [depth, end] = [$from.depth, $to.depth]
   const areLines = depth > 0 && end > 0 && depth <= 2 && end <= 2
@@ -17,7 +26,11 @@ function reachesIntoNext(selection: Selection): boolean {
 }
 
 /** Leaves what remains of either element where it is. */
-function deleteApart(tr: Transaction, { $from, $to }: Selection, keepsLine = false): Transaction {
+function deleteApart(tr: Transaction, selection: Selection, keepsLine = false): Transaction {
+  const { $from, $to } = selection
+  if (reachesNumber(selection)) {
+    return tr.delete($from.pos, $from.end()).setSelection(TextSelection.create(tr.doc, $from.pos))
+  }
   const element = $from.node(1)
   const isInElement = $from.depth === 2
   const line = isInElement ? $from.index(1) : 0
@@ -45,11 +58,22 @@ function linesBeforeNext({ $from, $to }: Selection): Selection | null {
   return isLine ? new ClickedLine($from, $end) : new TextSelection($from, $end)
 }
 
+export function deleteSelected(tr: Transaction): Transaction {
+  return reachesIntoNext(tr.selection) ? deleteApart(tr, tr.selection) : tr.deleteSelection()
+}
+
 /** For what is written over the selection. */
 function makeRoom({ state, dispatch }: EditorView): boolean {
   if (!reachesIntoNext(state.selection)) return false
   dispatch(deleteApart(state.tr, state.selection, true))
   return true
+}
+
+/** Accent keys, input methods and emoji panels press no key of their own. */
+function makeRoomWithoutKey(view: EditorView): false {
+  readSelection(view)
+  makeRoom(view)
+  return false
 }
 
 /**
@@ -76,9 +100,9 @@ export const apart = Extension.create({
           key === 'Enter' && !ctrlKey && !metaKey && makeRoom(view),
         handleKeyPress: (view) => void makeRoom(view),
         handleDOMEvents: {
-          // Accent keys, input methods and emoji panels press no key of their own.
-          compositionstart: (view) => void makeRoom(view),
-          beforeinput: (view, { inputType }) => void (inputType === 'insertText' && makeRoom(view)),
+          compositionstart: makeRoomWithoutKey,
+          beforeinput: (view, { inputType }) =>
+            inputType === 'insertText' && makeRoomWithoutKey(view),
           dragstart({ state, dispatch }) {
             const lines = reachesIntoNext(state.selection) && linesBeforeNext(state.selection)
             if (lines) dispatch(state.tr.setSelection(lines))

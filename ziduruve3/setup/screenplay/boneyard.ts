@@ -1,4 +1,5 @@
 import { Node, type Command } from '@tiptap/core'
+import { deleteSelected } from './apart'
 import { inputMethodKeys } from './inputMethod'
 import {
   caretIn,
@@ -60,7 +61,7 @@ export const boneyard = Node.create({
         const { content } = tr.selection.content()
         const text = content.textBetween(0, content.size, '\n', noteSource).trim()
         if (!text || editor.isActive('boneyard')) return false
-        if (dispatch) tr.deleteSelection()
+        if (dispatch) deleteSelected(tr)
         return commands.insertBoneyard(text)
       },
   }),
