@@ -1,5 +1,4 @@
 import type { Root as HtmlRoot } from 'hast'
-import { toText } from 'hast-util-to-text'
 import type { Construct, Extension } from 'micromark-util-types'
 import type { Association, PhrasingContent, Root as MarkdownRoot } from 'mdast'
 import rehypeStringify from 'rehype-stringify'
@@ -14,6 +13,7 @@ import { limitMarks } from './limitMarks'
 import { asMarkup, markupTags } from './embeddedHtml'
 import { limitNesting } from './limitNesting'
 import { limitPieces } from './limitPieces'
+import { shownText } from './shownText'
 import { keepTildeLines } from './tildeLines'
 import { goesOn, writtenNumber } from './writtenNumbers'
 
@@ -88,7 +88,7 @@ function keepShortRows(tree: MarkdownRoot): void {
 function markLinksAndHeaders(tree: HtmlRoot): void {
   visit(tree, 'element', (element) => {
     const { tagName, properties } = element
-    if (tagName === 'th') properties.id = toText(element).toLowerCase().replaceAll(' ', '_')
+    if (tagName === 'th') properties.id = shownText(element).toLowerCase().replaceAll(' ', '_')
     if (tagName === 'a' && !String(properties.href).startsWith('#')) {
       properties.target = '_blank'
       properties.rel = ['noopener', 'noreferrer']

@@ -1,10 +1,10 @@
 import { posix } from 'node:path'
 import { readMemberText, type ZipMember } from '@host/files/zipArchive'
 import type { ImportEntryContent } from '@shared/channels/import'
+import { shownText } from '@shared/text/shownText'
 import type { Element, Root } from 'hast'
 import { matches } from 'hast-util-select'
 import { toHtml } from 'hast-util-to-html'
-import { toText } from 'hast-util-to-text'
 import { visit } from 'unist-util-visit'
 import { entryContent, titleHeading } from '../entryContent'
 import type { ImportRun } from '../importRun'
@@ -26,7 +26,7 @@ function selectAll(selector: string, page: Root): Element[] {
 }
 
 function textOf(page: Root, selector: string): string {
-  const texts = selectAll(selector, page).map((element) => toText(element))
+  const texts = selectAll(selector, page).map(shownText)
   return texts.join('').trim()
 }
 

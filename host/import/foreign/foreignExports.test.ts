@@ -465,7 +465,7 @@ test('reads an archive of pages, also after damaged ones, and turns HEIC picture
     'J/Entries/1.html': `<!doctype html><HTML><style>
       p.p1 {margin: 0.0px; font: 17.0px '.SF UI'}
       span.s1 {font-weight: normal; font-style: normal; font-size: 17.00px}
-      span.s2 {font-family: '.SFUI'; font-weight: bold; font-style: italic; font-size: 17.00px}</style><div class="a pageHeader"> Sunday, November 3, 2019 </div>
+      span.s2 {font-family: '.SFUI'; font-weight: bold; font-style: italic; font-size: 17.00px}</style><div class="a pageHeader"> Sunday, November 3,${' '.repeat(300_000)}2019 </div>
       <img src="../Resources/a.HEIC"><img src="../Resources/gone.png">
       <img class="mediaPlayIcon" src="../Resources/play.png">
       <video src="../Resources/b.mov"><source src="../Resources/b.mov"></video><audio src="../Resources/My%20voice.m4a"></audio>
