@@ -62,6 +62,7 @@ export const ENDLESS_ENTRIES = {
     text: `<p>Grids</p><table>${'<colgroup span="1000">'.repeat(3000)}<tr><td>x</table>${'<div style="display: grid">'.repeat(30)}x`,
   },
   Vowels: { type: 'html', text: `<p>Vowels</p><p>${'\u102b'.repeat(50_000)}</p>` },
+  Tones: { type: 'html', text: `<p>Tones</p><p>${'\u{1f3fb}'.repeat(30_000)}</p>` },
   Colour: { type: 'html', text: `<p style="color:${'a'.repeat(400_000)}">Colour</p>` },
   Drawing: {
     type: 'html',

@@ -1,10 +1,10 @@
 const LONGEST_WORD = 1000
 /**
- * Some pages of words, or a part of a word that is longer. Accents and vowel signs without letters take the
- * browser longest, unless each part fits in a line.
+ * Some pages of words, or a part of a word that is longer. Accents and vowel signs without letters, and skin
+ * tones without faces, take the browser longest, unless each part fits in a line.
  */
 const PIECE = new RegExp(
-  `(?:\\S{0,${LONGEST_WORD}}\\s){1,1500}|\\p{M}{50}|\\S{1,${LONGEST_WORD}}`,
+  `(?:\\S{0,${LONGEST_WORD}}\\s){1,1500}|[\\p{M}\\p{Emoji_Modifier}]{50}|\\S{1,${LONGEST_WORD}}`,
   'gu',
 )
 const ENDS_AT_BLANK = /\s$/

@@ -13,13 +13,13 @@ const LONG_WORD = wordOf(1000)
 /** Longer than anyone writes without a blank in Thai, Lao, Khmer or Burmese. */
 const ENDLESS_WORD = wordOf(5000)
 /** The editor copies the rest of a text at each mark, so that a long run has fewer of them. */
-const PARTED = /\t{1000}|\t{100}|\p{M}{50}/gu
+const PARTED = /\t{1000}|\t{100}|[\p{M}\p{Emoji_Modifier}]{50}/gu
 const MANY_PIECES = 2000
 
 interface Found {
   /** Of the block itself. */
   attributes: { class?: string; dir?: string }
-  /** Where in the block so many tabs, accents or vowel signs stand in a row. */
+  /** Where in the block so many tabs, accents, vowel signs or skin tones stand in a row. */
   parts: [start: number, end: number][]
   /** Where a text that changes its direction thousands of times goes on below. */
   cuts: number[]
