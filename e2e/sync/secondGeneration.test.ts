@@ -476,6 +476,26 @@ test('a new entry that the server takes for another one keeps its words, and is 
   expect(stored()).toHaveLength(3)
 })
 
+test('an entry whose id the server gives to another one keeps its words, here and there', async () => {
+  const { here, there, drive, faults } = await syncDrive()
+  await here.write('first')
+  await here.write('second')
+  await syncInTurn(here, there)
+  const [first, second] = drive.entries.all()
+  const edited = (await there.entries()).find(({ text }) => text === 'second')!
+  await there.save(edited, 'second, edited')
+  await there.sync()
+  faults.answerOddly('/entries/changes', async (served) => {
+    const reply = (await served()) as { data: { id: string }[] }
+    for (const entry of reply.data) if (entry.id === second!.id) entry.id = first!.id
+    return reply
+  })
+  await here.sync()
+  faults.clear()
+  await syncInTurn(here, there)
+  expect(await here.texts()).toEqual(['first', 'second, edited'])
+})
+
 test('a dead server is not asked about every entry, but a refused entry stops no other', async () => {
   const { here, faults, calls, server, stored } = await syncDrive()
   for (let count = 0; count < 20; count++) await here.write(`entry ${count}`)

@@ -2,7 +2,7 @@ import { followChanges } from './changeList'
 import type { Connection } from './connection'
 import { pullDeletions } from './deletions'
 import { sendLostEntry } from './localState'
-import { readEntry, takeEntry } from './pull'
+import { readEntry, requireOwnAlias, takeEntry } from './pull'
 import { uploadEntries } from './uploadEntries'
 
 /**
@@ -20,6 +20,7 @@ export async function completeRestoredServer(connection: Connection): Promise<vo
       listed.add(entry.id)
       return readEntry(connection, entry)
     },
+    check: (entry) => requireOwnAlias(run, entry),
     async apply(entry, afterCommit) {
       const isHere = await db.entriesV2.get({ linkedAccountId, externalId: entry.id })
       // Any other was deleted since the backup.

@@ -20,6 +20,8 @@ interface Reader<Item> {
    * that waits for the one before it costs ten times as much.
    */
   applyInBulk?(items: Item[]): Promise<Item[]>
+  /** Rejects an item that cannot be what it says. It changes nothing. */
+  check?(item: Item): Promise<true>
   apply(item: Item, afterCommit: AfterCommit): Promise<void>
 }
 
@@ -33,7 +35,7 @@ export const STORED_AT_ONCE = 25
 export async function followChanges<List extends keyof Changes>(
   { run, client }: Connection,
   list: List,
-  { fromStart, prepare, applyInBulk, apply }: Reader<Changes[List]>,
+  { fromStart, prepare, applyInBulk, check, apply }: Reader<Changes[List]>,
 ): Promise<void> {
   const field = TOKEN_FIELDS[list]
   let pageToken = (!fromStart && (await run.savedState())[field]) || ''
@@ -56,7 +58,11 @@ export async function followChanges<List extends keyof Changes>(
       const some = items.slice(from, from + STORED_AT_ONCE)
       await run.transaction(async (afterCommit) => {
         const rest = applyInBulk ? await applyInBulk(some) : some
-        for (const item of rest) await apply(item, afterCommit)
+        for (const item of rest) {
+          const isSound = !check || (await run.step(StatusCode.READ_ENTRY, () => check(item)))
+          if (isSound) await apply(item, afterCommit)
+          else isComplete = false
+        }
       })
     }
     if (isComplete && isNew && !fromStart) await run.saveState({ [field]: pageToken })

@@ -89,10 +89,23 @@ export function readEntry({ cipher }: Connection, entry: RemoteEntry): Promise<R
   return decryptEntry(entry, cipher)
 }
 
+/** An entry keeps its alias. Under the id of another one, its text would take the place of that one's words. */
+export async function requireOwnAlias(
+  { db, linkedAccountId }: JournalRun,
+  { id: externalId, alias }: RemoteEntry,
+): Promise<true> {
+  const row = await db.entriesV2.get({ linkedAccountId, externalId })
+  if (!alias || !row?.alias || row.alias === alias) return true
+  const namesakes = await db.entriesV2.where({ alias }).toArray()
+  if (namesakes.every((entry) => entry.linkedAccountId !== linkedAccountId)) return true
+  throw new Error('The server gives an entry the id of another one')
+}
+
 export function pullEntries(connection: Connection): Promise<void> {
   return followChanges(connection, 'entryChanges', {
     prepare: (entry) => readEntry(connection, entry),
     applyInBulk: (page) => addUnknownEntries(connection.run, page),
+    check: (entry) => requireOwnAlias(connection.run, entry),
     apply: (entry, afterCommit) => takeEntry(connection.run, entry, afterCommit),
   })
 }
