@@ -63,6 +63,7 @@ test('a failed or hostile download changes nothing', async () => {
     '/absolute.zip': tampered(await zipOf({ 'xtmp/a': 'a' }), 'xtmp', '/tmp'),
     '/link.zip': await zipOf({ link: '/etc' }, { mode: 0o120777 }),
     '/bomb.zip': withDeclaredSize(await zipOf({ zeros: Buffer.alloc(1e6) }), 'zeros', 10),
+    '/long.zip': await zipOf({ long: Buffer.alloc(2e6, 'a') }),
     '/text.zip': 'not an archive',
   }
   const { host, enrol } = await enrolled({ ...archives, '/good.zip': await zipOf({ a: 'a' }) })

@@ -12,6 +12,9 @@ import { readMemberText, withZipMembers, type ZipMember } from './zipArchive'
 /** Of a program, packed or not. */
 const MAX_BYTES = 500 * 1024 * 1024
 
+/** Of its prompts, which the window reads at each start. */
+const MAX_PROMPTS_BYTES = 1024 * 1024
+
 function fileNameOf(url: string): string {
   return safeSegment(lastSegment(new URL(url).pathname))
 }
@@ -57,7 +60,9 @@ function installProgram(
       // The folder keeps the address's spelling, by which the window asks for its pictures.
       const names = [program, spelledOut(program)]
       const prompts = members.find((member) => names.includes(member.name))
-      return prompts ? (await readMemberText(prompts)).split('\n') : []
+      if (!prompts) return []
+      if (prompts.size > MAX_PROMPTS_BYTES) throw new Error('The prompts are too long')
+      return (await readMemberText(prompts)).split('\n')
     })
     if (portraitUrl) {
       const portrait = join(folder, 'author', fileNameOf(portraitUrl))

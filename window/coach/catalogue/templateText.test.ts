@@ -5,11 +5,12 @@ import { fetchTemplateText } from './templateText'
 
 vi.mock('@window/services/database', () => ({ saveOfflineTemplate: vi.fn(async () => {}) }))
 
-test('only a text replaces the offline copy of a template', async () => {
+test('only a text of bearable length replaces the offline copy of a template', async () => {
   Object.assign(config, { coachBaseUrl: 'https://coach.example.com' })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const template = { name: 'Gratitude', url: 'https://coach.example.com/gratitude.html' }
-  for (const reply of ['{}', 'null', '{"error":"busy"}', '', '<h1>Gratitude</h1>']) {
+  const endless = '<p>q</p>'.repeat(100_000)
+  for (const reply of ['{}', 'null', '{"error":"busy"}', '', endless, '<h1>Gratitude</h1>']) {
     const answer = async (url: URL) =>
       url.href === template.url ? new Response(reply) : Response.json(template)
     vi.stubGlobal('fetch', answer)

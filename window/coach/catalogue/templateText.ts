@@ -6,6 +6,9 @@ import { coachService } from './coachService'
 /** In milliseconds. A service that is silent would hold up whoever waits for the template. */
 const timeout = 20_000
 
+/** The entry that begins with a template comes back at each start until it is saved, and must not hold that up. */
+const templateText = z.string().min(1).max(500_000)
+
 /** A template's HTML, or nothing after a failure. A copy is kept for use without the network. */
 export async function fetchTemplateText(slug: string): Promise<string | undefined> {
   const client = new HttpClient({ timeout })
@@ -13,7 +16,7 @@ export async function fetchTemplateText(slug: string): Promise<string | undefine
   if (!template?.url) return undefined
   try {
     // JSON is an error's, and would replace the copy.
-    const content = await callService(template.url, z.string().min(1), { client, method: 'GET' })
+    const content = await callService(template.url, templateText, { client, method: 'GET' })
     const copy = { name: template.name, content, contentType: 'text/html', updatedAt: new Date() }
     await saveOfflineTemplate(copy).catch(console.error)
     return content

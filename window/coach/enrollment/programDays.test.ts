@@ -26,3 +26,9 @@ test.each([
 test('a day without a line has no card', () => {
   expect(lineAfter(26, ['One:::first'])).toBeUndefined()
 })
+
+test('an endless line neither fills the card nor the new entry', () => {
+  const endless = 'w '.repeat(1_000_000)
+  const { heading, prompt } = lineAfter(0, [`${endless}:::${endless}`])!
+  expect([heading.length, prompt.length]).toEqual([1000, 100_000])
+})

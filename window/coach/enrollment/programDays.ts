@@ -1,6 +1,10 @@
+import { boundedLine, boundedText } from '@shared/journal/boundedLine'
 import type { CoachEnrollment } from '@window/services/database'
 
 const DAY_MS = 86_400_000
+
+/** The entry that begins with it comes back at each start until it is saved, and must not hold that up. */
+const LONGEST_PROMPT = 100_000
 
 /** One line of a program's text. */
 export interface CoachDayLine {
@@ -26,5 +30,5 @@ export function dayLineAt(enrollment: CoachEnrollment, now: Date): CoachDayLine 
   const line = day <= duration ? enrollment.text[day - 1] : undefined
   if (line === undefined) return undefined
   const [heading = '', prompt = ''] = line.split(':::')
-  return { day, heading, prompt }
+  return { day, heading: boundedLine(heading), prompt: boundedText(prompt, LONGEST_PROMPT) }
 }
