@@ -95,7 +95,10 @@ export function useSaving({ draft, frame, busy, problem, onClose }: SavingOption
   // What was typed before this screen was there may be followed by no other key.
   if (frame.early.value !== '') void keepNow()
   whenever(frame.loaded, () => {
-    bridge.invoke('renderer->main:entryHasOpened', undefined).catch(console.error)
+    // A text that holds up the window may do so only as it is drawn, or first read.
+    requestIdleCallback(() => {
+      bridge.invoke('renderer->main:entryHasOpened', undefined).catch(console.error)
+    })
   })
 
   /** The keys that wait begin the next entry. Until its editor keeps them, this draft does. */
