@@ -44,6 +44,7 @@ describe('Fountain text that is saved as it was read', () => {
     '.OPENING \n\n@McCoy ^\n  \n\\~not sung\n\n> Fade out.\n',
     'INT. X_1 - *LATER* #1#\n\n**INES** (_V.O._)\nNo.\n\n# *One*\n= _Two_\n\n> **Three**\n',
     'INT. M\\*A\\*S\\*H \n\nSee *one and *two, or** three [[n]] **four.\n\n* * *\n\nDate: ____ By: ____',
+    'F*** you, s*** it [laughs]. [sic] [[n]] \\*\n\nINT. X [NIGHT] \n\nINES\n*F** off*, [sic]\n~la _la_ [x]\n\n>*[a]*<',
     '/*\nC:\\temp [[kept]] \\[\\[open\n\\*/\n*/',
     'Open C:\\temp\\new and \\\\\\[x\\]',
     'He goes. /* INT. HALL - DAY\n\nShe waits.\n\n*/',

@@ -2,9 +2,9 @@ import type { Element, ElementContent } from 'hast'
 import { h } from 'hastscript'
 import { attribute } from '../../html/tree'
 import { childElements, readBlocks, readCells, runReader, sectionMarks } from '../html/reading'
-import { textOf, trimRuns, trimRunsEnd, withoutEmphasis, withPlainEdges } from '../runs'
+import { mergeRuns, textOf, trimRuns, trimRunsEnd, withoutEmphasis, withPlainEdges } from '../runs'
 import type { InlineNode, TitlePage } from '../syntaxTree'
-import { asOneLine, formatText, processFormattableText } from './inline'
+import { asOneLine, expandTabs, formatText, processFormattableText } from './inline'
 import {
   classifyLine,
   closesBoneyard,
@@ -41,8 +41,9 @@ function withCutMarks(text: string): string {
   return text.replace(/(?<=\/)\\\*|\\\*(?=\/)/g, '*')
 }
 
+/** Two brackets in a row would begin a note. */
 function withBareMarkers(text: string): string {
-  return text.replace(/\\([*_])/g, '$1')
+  return text.replace(/(?<![[\]])\\([*_]|[[\]](?!\\?[[\]]))/g, '$1')
 }
 
 /**
@@ -58,6 +59,7 @@ export class FountainFormatter {
   private lastBoneyardEnd = -1
   /** The number of lines there were when the last block of each kind ended. */
   private readonly ends = { setOffBlock: 0, table: -1 }
+  private given: Map<string, string> | undefined
 
   /** `source` is the Fountain text from which the document was read, if it was. */
   constructor(private readonly source = '') {}
@@ -103,29 +105,43 @@ export class FountainFormatter {
     this.ends.setOffBlock = this.lines.length
   }
 
-  /** What nobody touched must not change, even if it would now be written in another way. */
-  private isInSource(text: string): boolean {
-    return this.source.includes(this.notes.showNotes(text))
+  /** The lines of the source that a save could write in another way, by what is read in them. */
+  private readSource(): Map<string, string> {
+    const known = new Map<string, string>()
+    for (const line of this.notes.hideNotes(this.source).split('\n')) {
+      if (!/[\\*_[\]]/.test(line)) continue
+      const trimmed = line.trim()
+      for (const text of [trimmed.replace(/^[!~]|^>(?=.*<$)|(?<=^>.*)<$/g, ''), trimmed, line]) {
+        const given = expandTabs(text)
+        known.set(this.readingOf(processFormattableText(given, this.notes)), given)
+      }
+    }
+    return known
+  }
+
+  private readingOf(runs: InlineNode[]): string {
+    return JSON.stringify(mergeRuns(runs))
   }
 
   private styled(runs: InlineNode[]): string {
-    const read = (line: string) => JSON.stringify(processFormattableText(line, this.notes))
-    const asRead = formatText(runs, this.notes)
     const text = formatText(withPlainEdges(runs), this.notes)
+    if (!/[\\*_]/.test(text)) return text
+    // What nobody touched must not change.
+    const given = (this.given ??= this.readSource()).get(this.readingOf(runs))
+    if (given !== undefined) return given
     const cut = withCutMarks(text)
-    const usual = cut === text || read(cut) === read(text) ? cut : text
-    const isKept = (line: string) =>
-      line !== usual && this.isInSource(line) && read(line) === read(asRead)
-    return [withBareMarkers(asRead), asRead].find(isKept) ?? usual
+    const read = (line: string) => this.readingOf(processFormattableText(line, this.notes))
+    return cut === text || read(cut) === read(text) ? cut : text
   }
 
   /** For the elements in which the parser reads no emphasis. Other programs do, so its markers stay. */
   private plain(runs: InlineNode[]): string {
+    const isInSource = (words: string) => this.source.includes(this.notes.showNotes(words))
     const text = withCutMarks(formatText(withoutEmphasis(runs), this.notes))
-    if (withBareMarkers(text) === text || this.isInSource(text)) return text
+    if (withBareMarkers(text) === text || isInSource(text)) return text
     const words = text.split(' ').map((word) => {
       const bare = withBareMarkers(word)
-      return this.isInSource(bare) ? bare : word
+      return isInSource(bare) ? bare : word
     })
     return words.join(' ')
   }
