@@ -15,7 +15,10 @@ export class SettingsStore {
     try {
       return new SettingsStore(file, new Map(JSON.parse((await file.read()) ?? '[]')))
     } catch (cause) {
-      const advice = 'Restore it from a backup, or move it away to start with default settings.'
+      // Without them, the journal would open also with another installation's key, which reads no photo.
+      const advice =
+        'Restore it and keys.json from the same backup. ' +
+        'Only if keys.json is the right one, move settings.bin away to start with default settings.'
       throw new Error(`The settings in ${file.path} cannot be read. ${advice}`, { cause })
     }
   }
