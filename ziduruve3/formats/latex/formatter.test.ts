@@ -36,6 +36,10 @@ test.each([
     '<p>a "<em>b</em>" (<em>"c"</em>)</p><p>"<code>d</code>"</p>',
     "a ``\\textit{b}'' (\\textit{``c''})\\\\\n``\\verb|d|''",
   ],
+  [
+    '<table data-column-attribute="lSS"><tbody><tr><td><p>fehlt</p></td><td><p>fehlt in %</p></td><td><p>-1,5</p></td></tr></tbody></table>',
+    '\\begin{tabular}{lSS}\n\\hline\nfehlt & {fehlt in \\%} & -1,5\n\\end{tabular}',
+  ],
   ['<p><a href="u}">a </a>b</p>', tex`\href{u%7D}{a }b`],
   ['<p><a href="file:///C:\\a\\b.pdf">a</a></p>', tex`\href{file:///C:/a/b.pdf}{a}`],
   [formula('\\frac{1') + formula('a\n\nb'), tex`\$\textbackslash frac\{1\$` + '\\\\\n$a\nb$'],

@@ -98,6 +98,10 @@ test.each([
   table('ll', '\\toprule\na & b\\\\\n\\noalign{\\vspace{1pt}}\\hline'),
   table('l', '\\underline{Total}\\\\\n\\hline'),
   table(
+    'S[table-format=1.1]S',
+    '{Length in $m$} & {12}\\\\\n1.5e3 & {\\bf a}\\\\\n-0.5(1) & \\textbf{7}',
+  ),
+  table(
     'll',
     tex`  \toprule[1pt] % head
   a & b\\ \midrule \cmidrule(lr){2-2}

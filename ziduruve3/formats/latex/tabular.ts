@@ -111,6 +111,14 @@ export function parseColumnSpec(spec: string): ColumnSpec[] {
   return columns
 }
 
+const PLAIN_WORDS = /^(?! )(?:[^\\{}$]|\\[^a-z]|\$[^$]+\$)+(?<! )$/i
+const NUMBER = /^(?=.*\d)[\d\s.,()+\-<>=~±x*/ed]+$/i
+
+/** The S columns of siunitx take words for a number and print none of them, unless they stand in braces. */
+export function needsBraces(source: string, column?: ColumnSpec): boolean {
+  return /^S(?:\[|$)/.test(column?.source ?? '') && PLAIN_WORDS.test(source) && !NUMBER.test(source)
+}
+
 function columnType({ source, verticalAlign, width, textAlign }: ColumnSpec): string {
   return source ?? (verticalAlign ? `p{${width}}` : (textAlign ?? 'left').charAt(0))
 }

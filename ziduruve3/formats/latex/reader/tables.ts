@@ -4,7 +4,7 @@ import { isBlank, isCommand, type NodeOf, sourceOf, type SyntaxNode } from '../s
 import { withoutOuterBlanks } from '../syntaxTree'
 import { readBoundary, rowBorders } from '../rowBoundaries'
 import { type ColumnSpec, DEFAULT_TABULAR_COLUMNS, DEFAULT_TABULAR_SPEC } from '../tabular'
-import { parseColumnSpec } from '../tabular'
+import { needsBraces, parseColumnSpec } from '../tabular'
 import { convertInline } from './inlines'
 import { paragraph, type Scope } from './scope'
 
@@ -51,6 +51,13 @@ function readCell(cell: SyntaxNode[]) {
   }
 }
 
+/** The writer sets the braces again. */
+function withoutBraces(nodes: SyntaxNode[], column?: ColumnSpec): SyntaxNode[] {
+  const [first, ...others] = nodes
+  const isWords = first?.kind === 'group' && needsBraces(first.source.slice(1, -1), column)
+  return isWords && others.length === 0 ? first.content : nodes
+}
+
 /** Undefined when the row is wider than the table. */
 function convertRow({ cells, color, spacing }: Row, columns: ColumnSpec[], scope: Scope) {
   const converted: Element[] = []
@@ -60,7 +67,7 @@ function convertRow({ cells, color, spacing }: Row, columns: ColumnSpec[], scope
     const [type = columns[column]] = multicolumn ? parseColumnSpec(multicolumn) : []
     const singleLine = !type?.verticalAlign
     const cellScope = { ...scope, singleLine, keepsAlignmentCommands: true }
-    const content = paragraph(convertInline(nodes, cellScope), scope)
+    const content = paragraph(convertInline(withoutBraces(nodes, type), cellScope), scope)
     const colSpan = width > 1 ? width : undefined
     converted.push(element('td', { colSpan, dataMulticolumn: multicolumn }, [content]))
     column += width

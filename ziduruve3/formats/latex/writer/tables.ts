@@ -3,7 +3,7 @@ import { withoutRowSpans } from '../../html/repair/tableGrid'
 import { attribute, element, isTag, rewriteElements, text } from '../../html/tree'
 import { fittedBoundaries, formatBoundary } from '../rowBoundaries'
 import { type ColumnSpec, DEFAULT_TABULAR_SPEC, formatColumnSpec } from '../tabular'
-import { parseColumnSpec, readRecords, type RowBorder } from '../tabular'
+import { needsBraces, parseColumnSpec, readRecords, type RowBorder } from '../tabular'
 import { childElements } from './environment'
 import { formatLine, formatOption } from './inlines'
 import type { Preamble } from './preamble'
@@ -22,9 +22,11 @@ function adaptBreaks(cell: Element, column?: ColumnSpec): void {
 
 function formatTableCell(cell: Element, column: ColumnSpec | undefined, preamble: Preamble) {
   const spec = attribute(cell, 'dataMulticolumn')
-  adaptBreaks(cell, spec ? parseColumnSpec(spec)[0] : column)
+  const type = spec ? parseColumnSpec(spec)[0] : column
+  adaptBreaks(cell, type)
   const [paragraph] = childElements(cell)
-  const content = paragraph ? formatLine(paragraph, preamble) : ''
+  const line = paragraph ? formatLine(paragraph, preamble) : ''
+  const content = needsBraces(line, type) ? `{${line}}` : line
   const width = columnsOf(cell)
   if (spec) return [`\\multicolumn{${width}}{${spec}}{${content}}`]
   return [content, ...Array<string>(width - 1).fill('')]
