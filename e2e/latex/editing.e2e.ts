@@ -318,6 +318,14 @@ test('inserted blocks outlast the next insertion and what is typed', async ({ ed
   }
 })
 
+test('a chip that is clicked before the text gets the next key', async ({ editor, page }) => {
+  await editor.frame.call('setupText', inEnvironment('document', tex`a\foo{b}`), 'latex')
+  await editor.button('foo').click()
+  await expect(editor.surface.locator('.ProseMirror-selectednode')).toBeVisible()
+  await page.keyboard.press('Delete')
+  expect(await editor.body()).toBe('a')
+})
+
 test('an edited footnote, formula or listing outlasts the next insertion', async ({ editor }) => {
   const insertions: [string, string?, string?][] = [
     ['label', 'ref', 'k'],

@@ -8,6 +8,8 @@ export function wordCommands(): WordFrameCommands | undefined {
 
 /** The dialog's outcome is applied to the selection, so the node must be in it. */
 export function selectAfterClick({ editor, getPos }: NodeViewProps): void {
+  // A button's press moves no focus, and the next key belongs to the node. Later, it would be the dialog's.
+  editor.view.focus()
   setTimeout(() => {
     const position = getPos()
     if (position !== undefined) editor.commands.setNodeSelection(position)
