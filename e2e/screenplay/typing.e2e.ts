@@ -74,6 +74,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['/*one\ntwo{Control+Alt+0}!', 'one\ntwo!'],
     ['one\ntwo{Control+a}{Control+/}', '/*\none\ntwo\n*/'],
     ['one [[two]]{Control+a}{Control+/}', '/*\none [[two]]\n*/'],
+    ['/*one\n*/\ntwo{Control+a}{Control+/}', '/*\none\ntwo\n*/'],
     ['mid{Control+Shift+E}\nleft', '>mid<\nleft'],
     [
       'MARY\nOh\n~La\nLi{Shift+ArrowUp}{Shift+Home}{Control+c}{ArrowLeft}{ArrowUp}{End}\n{Control+v}',
@@ -85,6 +86,19 @@ test('typing rules and keys', async ({ editor }) => {
     await editor.type(typed)
     expect.soft(await editor.saved(), typed).toBe(saved)
   }
+})
+
+test('a scene that is left out comes back as it was', async ({ editor }) => {
+  const scene = 'EXT. SEA #2#\n\nWaves. [[loud?]]\n\nANNA ^\n(sings)\n~La *la*\n\nCUT TO:'
+  await editor.load(scene)
+  await editor.type('{Control+a}{Control+/}')
+  const saved = await editor.saved()
+  expect(saved).toBe(`/*\n${scene}\n*/`)
+
+  await editor.load(saved)
+  await editor.focus(3)
+  await editor.type('{Control+Alt+0}')
+  expect(await editor.saved()).toBe(scene)
 })
 
 test('Backspace that takes an element or a rule back leaves the next element alone', async ({

@@ -1,4 +1,5 @@
-import { Node, type Command } from '@tiptap/core'
+import { type Command, type Editor, Node } from '@tiptap/core'
+import { Fragment } from '@tiptap/pm/model'
 import { deleteSelected } from './apart'
 import { inputMethodKeys } from './inputMethod'
 import {
@@ -11,7 +12,7 @@ import {
   moveCaret,
   removeBlock,
 } from './lines'
-import { noteSource } from './note'
+import { writeScript } from './plainText'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -32,6 +33,15 @@ const enterAfterEnd: Command = ({ state, tr }) => {
   if (!$caret || $caret.pos < $caret.end()) return false
   const mark = /\s*\*\/$/.exec($caret.parent.textContent)
   return mark !== null && leaveBlock(tr.delete($caret.pos - mark[0].length, $caret.pos))
+}
+
+/**
+ * What is left out stands there as Fountain, from which `releaseBoneyard` brings it back. Marks within it go: for other
+ * programs, the first end mark would end all of it.
+ */
+function sourceOf({ schema, storage }: Editor, content: Fragment): string {
+  const script = writeScript(schema, content, storage.titlePageStorage.source)
+  return script.replace(/^(?:\/\*|\*\/)$\n?/gm, '').trim()
 }
 
 /** Text that is kept in the document but left out of the screenplay. */
@@ -58,26 +68,27 @@ export const boneyard = Node.create({
     toggleBoneyard:
       () =>
       ({ editor, tr, dispatch, commands }) => {
-        const { content } = tr.selection.content()
-        const text = content.textBetween(0, content.size, '\n', noteSource).trim()
+        const text = sourceOf(editor, tr.selection.content().content)
         if (!text || editor.isActive('boneyard')) return false
         if (dispatch) deleteSelected(tr)
         return commands.insertBoneyard(text)
       },
   }),
 
-  addInputRules: () => [
-    lineRule(
-      /^(?:\/\/\s|\/\*)$/,
-      ({ depth }) => depth === 1,
-      ({ tr, from, to }) => {
-        const { content } = tr.delete(from, to).doc.resolve(from).parent
-        const text = content.textBetween(0, content.size, '', noteSource)
-        tr.replaceWith(from - 1, from + content.size + 1, createLine(tr, 'boneyard', text))
-        moveCaret(tr, from)
-      },
-    ),
-  ],
+  addInputRules() {
+    return [
+      lineRule(
+        /^(?:\/\/\s|\/\*)$/,
+        ({ depth }) => depth === 1,
+        ({ tr, from, to }) => {
+          const line = tr.delete(from, to).doc.resolve(from).parent
+          const text = sourceOf(this.editor, Fragment.from(line))
+          tr.replaceWith(from - 1, from - 1 + line.nodeSize, createLine(tr, 'boneyard', text))
+          moveCaret(tr, from)
+        },
+      ),
+    ]
+  },
 
   addKeyboardShortcuts: () => ({
     'Mod-/': ({ editor }) => editor.commands.toggleBoneyard(),

@@ -1,5 +1,4 @@
 import { InputRule, Node } from '@tiptap/core'
-import type { Node as DocumentNode } from '@tiptap/pm/model'
 import { textAttribute } from '../shared/attributes'
 import { componentView } from '../shared/componentView'
 import NoteView from './NoteView.vue'
@@ -9,9 +8,6 @@ declare module '@tiptap/core' {
     note: { insertNote(text: string): ReturnType }
   }
 }
-
-/** How a note stands among mere words. Other nodes without words are nothing there. */
-export const noteSource = ({ attrs: { note } }: DocumentNode): string => (note ? `[[${note}]]` : '')
 
 export const note = Node.create({
   name: 'note',

@@ -1,6 +1,7 @@
 import type { Command } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { createLine, moveCaret } from './lines'
+import { moveToEndOf, readFountain } from './plainText'
 
 /** The number of a scene heading stays, as Fountain writes it. */
 function sceneText({ children: [title, number] }: Node) {
@@ -41,17 +42,14 @@ export const releaseLine: Command = ({ tr, dispatch }) => {
   return true
 }
 
-/** A scene that was left out comes back with its lines. */
+/** A scene that was left out comes back as it was. */
 export const releaseBoneyard: Command = ({ tr, dispatch }) => {
   const { $from, $to } = tr.selection
-  const { parent, parentOffset } = $from
+  const { parent } = $from
   if (parent.type.name !== 'boneyard' || !$from.sameParent($to)) return false
   if (!dispatch) return true
 
-  const text = parent.textContent
-  const lines = text.split('\n').map((line) => createLine(tr, 'paragraph', line))
-  const linesAbove = text.slice(0, parentOffset).split('\n').length - 1
-  tr.replaceWith($from.before(), $from.after(), lines)
-  moveCaret(tr, $from.pos + linesAbove)
+  const script = readFountain(parent.type.schema, parent.textContent)
+  moveToEndOf(tr.replaceWith($from.before(), $from.after(), script), tr)
   return true
 }

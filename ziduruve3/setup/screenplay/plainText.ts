@@ -16,7 +16,8 @@ import { leaveSpeech } from './speech'
 
 const areCells = ({ firstChild }: Fragment) => firstChild?.type.spec.tableRole === 'row'
 
-function writeScript(schema: Schema, content: Fragment, source: string): string {
+/** `source` is the text from which the document was read. */
+export function writeScript(schema: Schema, content: Fragment, source: string): string {
   const container = document.createElement('div')
   const blocks = areCells(content)
     ? [schema.node('table', null, content)]
@@ -26,7 +27,7 @@ function writeScript(schema: Schema, content: Fragment, source: string): string 
   return new FountainFormatter(source).format(container.innerHTML)
 }
 
-function readFountain(schema: Schema, text: string): Fragment {
+export function readFountain(schema: Schema, text: string): Fragment {
   const root = new FountainParser().parseBody(text)
   const html = withPlainBlanks(new Converter().convert(root, 'edit'))
   const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html')
@@ -96,7 +97,7 @@ function removeEmptied(dragged: Selection, drop: readonly Transaction[], tr: Tra
 }
 
 /** Past a last element, the core leaves the caret in the line below, or in the empty number of a heading. */
-function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
+export function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
   let end = 0
   pasted.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => (end = newTo))
   const $end = tr.doc.resolve(end)
