@@ -57,6 +57,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['MARY (V.O.)\nHi{Home}{Backspace}!', 'MARY (V.O.)!\nHi'],
     ['MARY (V.O.)\nHi{ArrowUp}{End}{Delete}Oh ', 'MARY (V.O.)\nOh Hi'],
     ['INT. ROOM #5 #12A#!\nfoo', 'INT. ROOM #5! #12A#\n\nfoo'],
+    ['MARY\n(a)\nHi{ArrowUp}{End}{Backspace}{Backspace}{Backspace}{Backspace}!', 'MARY!\nHi'],
     ['INT. HALL\n{Backspace}WAY', 'INT. HALLWAY '],
     ['INT. HALL{Delete}WAY', 'INT. HALLWAY '],
     ['INT. HALL{ArrowRight}12{Home}{Backspace}WAY', 'INT. HALLWAY #12#'],

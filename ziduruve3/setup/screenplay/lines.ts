@@ -36,6 +36,9 @@ const toNeighbour =
     if (neighbour.type === $from.parent.type) return false
     // What is typed next is no part of a scene's number.
     if (neighbour.type.name === 'sceneHeadingNumber') return true
+    const line = $from.index(1)
+    const isEmptied = step < 0 && isEmptyLine($from.parent)
+    if (isEmptied && block.canReplace(line, line + 1)) tr.delete($from.before(), $from.after())
     moveCaret(tr, step < 0 ? $from.before() - 1 : $from.after() + 1)
     return true
   }
