@@ -209,6 +209,23 @@ test("a script that has another program's look is pasted as a script", async ({ 
   }
 })
 
+test('a script is pasted from a page whose empty lines hold a blank, or are paragraphs', async ({
+  editor,
+}) => {
+  const script = 'She goes.\n\nANNE\n(low)\nYes.\n\nINT. HALL \n\nEnd'
+  const copied = script.replaceAll('\n\n', '\n \n')
+  const paragraphs = copied.replaceAll('\n', '\n\n')
+  for (const [text, html] of [
+    [copied, '<div>She goes.</div><div>&nbsp;</div>'],
+    [paragraphs, '<p>She goes.</p><p>&nbsp;</p>'],
+    [paragraphs.replaceAll('\n \n', '\n\n'), '<p>She goes.</p><p><br></p>'],
+  ] as const) {
+    await editor.load('')
+    await pasteInto(editor.surface, { 'text/plain': text, 'text/html': html })
+    expect.soft(await editor.saved(), html).toBe(script)
+  }
+})
+
 test('a script takes the place of the speech that is selected', async ({ editor, page }) => {
   const script = 'INT. HALL \n\nANNE\nYes.'
   await editor.load('Go.\n\nTOM\nNo.\nNever.\n\nEnd')

@@ -70,6 +70,16 @@ function isScript(text: string, { depth, parent }: ResolvedPos): boolean {
   return isBetweenActions && (/[\r\n]/.test(text) || isEmptyLine(parent))
 }
 
+/** A page copies its paragraphs with an empty line between them, and an empty one as a blank. */
+function linesOfPage(text: string, html: string): string {
+  const lines = text.replace(/\r\n?/g, '\n')
+  const areParagraphs =
+    /<p\b/i.test(html) &&
+    /\n\n[ \u00a0]?\n\n/.test(lines) &&
+    !lines.trimEnd().replaceAll('\n\n', '').includes('\n')
+  return (areParagraphs ? lines.replaceAll('\n\n', '\n') : lines).replace(/^[ \u00a0]$/gm, '')
+}
+
 /** Leaves an empty line in place of the selected elements. */
 function clearElements(tr: Transaction): true {
   const { $from, $to } = tr.selection
@@ -213,8 +223,9 @@ export const plainText = Extension.create({
     }
     /** The look of lines from another program tells no elements: only their text is a script. */
     const paste = (view: EditorView, event: ClipboardEvent) => {
-      const text = event.clipboardData?.getData('text/plain') ?? ''
       const html = event.clipboardData?.getData('text/html') ?? ''
+      const plain = event.clipboardData?.getData('text/plain') ?? ''
+      const text = html ? linesOfPage(plain, html) : plain
       const { state, commands } = this.editor
       const isElement = () =>
         isScript(text, state.selection.$from) &&
