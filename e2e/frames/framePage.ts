@@ -34,7 +34,11 @@ export class FramePage<Commands = AnyCommands> {
     ...values: ArgumentsOf<Commands[Name]>
   ): Promise<ResultOf<Commands[Name]>> {
     return this.page.evaluate(
-      ({ name, values }) => (window as unknown as RecordingWindow).commands[name]!(...values),
+      ({ name, values }) => {
+        // The browser tells of a moved caret with a delay, which a host's message would have given it.
+        document.dispatchEvent(new Event('selectionchange'))
+        return (window as unknown as RecordingWindow).commands[name]!(...values)
+      },
       { name: name as string, values: values as unknown[] },
     ) as Promise<ResultOf<Commands[Name]>>
   }
