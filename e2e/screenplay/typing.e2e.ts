@@ -626,7 +626,7 @@ test('a script is copied out and pasted in as Fountain', async ({ editor }) => {
   }
 })
 
-test('a part of a speech that is moved or copied stays spoken', async ({ editor, page }) => {
+test('a part of a speech that is moved or copied loses no line', async ({ editor, page }) => {
   const script = 'She waits.\n\nBEN\nIs it late?\n\nThey leave.\n\nANNA\nYes.\n\nMore.'
   const [down, right] = ['{Shift+ArrowDown}', '{Control+Shift+ArrowRight}']
   const cases: [from: string, select: string, to: string, then: string][] = [
@@ -634,7 +634,7 @@ test('a part of a speech that is moved or copied stays spoken', async ({ editor,
       'Is it late?',
       `${down.repeat(3)}{Control+x}`,
       'She waits.',
-      '@\nIs it late?\n\nThey leave.\n\nANNA\n  \n\n!She waits.\n\nBEN\nYes.\n\nMore.',
+      'Is it late?\nThey leave.\n\nANNA\n  \n\n!She waits.\n\nBEN\nYes.\n\nMore.',
     ],
     [
       'She waits.',
@@ -679,7 +679,7 @@ test('a selection that ends within a name is pasted before a heading', async ({ 
   await editor.type(`${'{Shift+ArrowRight}'.repeat(5)}{ControlOrMeta+c}`)
   await page.getByText('Act', { exact: true }).click()
   await editor.type('{Home}{ControlOrMeta+v}')
-  expect(await editor.saved()).toMatch(/ANNA\nYes\.\n+@\nt\?\n\nAN\n {2}\n\n# Act$/)
+  expect(await editor.saved()).toMatch(/ANNA\nYes\.\n+t\?\n\nAN\n {2}\n\n# Act$/)
 })
 
 test('lines that end in bold words are pasted before a line that cannot be bold', async ({

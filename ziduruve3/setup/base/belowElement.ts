@@ -6,15 +6,18 @@ import { isBare, isBeforeLine, lineOf, linesIn } from './wholeLines'
 /** Where something is pasted or dropped. */
 export type Place = Pick<Selection, '$from' | '$to'>
 
-/** Half a speech lacks its name. */
-const isWhole = ({ type, content, isTextblock }: Node): boolean =>
-  isTextblock || type.contentMatch.matchFragment(content) !== null
+/** Half a speech lacks its name, or has only the end of that. */
+const isWhole = ({ type, content, isTextblock, childCount, firstChild }: Node): boolean =>
+  isTextblock ||
+  (type.contentMatch.matchFragment(content) !== null &&
+    !(type.spec.isolating && childCount > 1 && isBare(firstChild!)))
 
 /** Half a speech is lines of action. */
-export function wholeBlocks(node: Node): readonly Node[] {
-  if (isWhole(node)) return [node]
-  return node.children.map((line) => node.type.schema.node('paragraph', null, line.content))
-}
+export const linesOfHalf = ({ children, type: { schema } }: Node): readonly Node[] =>
+  children.map((line) => schema.node('paragraph', null, line.content))
+
+export const wholeBlocks = (node: Node): readonly Node[] =>
+  isWhole(node) ? [node] : linesOfHalf(node)
 
 /** Words of a single line, which go on wherever they are pasted. */
 const areWords = ({ content, openStart, openEnd }: Slice): boolean =>
@@ -41,7 +44,8 @@ function partElements(slice: Slice, { $from, $to }: Place): Parted | null {
   const { defaultType } = $from.doc.type.contentMatch
   const next = $from.indexAfter(1)
   const isSpoken = element.canReplaceWith(next, next, $from.parent.type)
-  if (!isSpoken && ($from.parentOffset === 0 || $from.parent.type === defaultType)) return null
+  const startsElement = $from.pos === $from.start(1) + 1
+  if (!isSpoken && (startsElement || $from.parent.type === defaultType)) return null
 
   const fits = ({ type }: Node) => element.canReplaceWith(next, next, type)
   const said = content.content.flatMap((block) => (isWhole(block) ? [block] : block.children))

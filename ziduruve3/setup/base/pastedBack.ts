@@ -48,15 +48,18 @@ export const pastedBack = Extension.create({
           return { destroy: () => dom.removeEventListener('cut', remember) }
         },
         props: {
-          handlePaste({ state, dispatch }, event) {
-            const cut = key.getState(state)
-            if (!cut?.caret.eq(state.selection) || !html || !htmlOf(event).includes(html))
-              return false
-            const { tr } = state
-            for (const step of cut.steps) tr.step(step)
-            tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1))
-            dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
-            return true
+          handleDOMEvents: {
+            paste({ state, dispatch, editable }, event) {
+              const cut = key.getState(state)
+              const isBack = editable && cut?.caret.eq(state.selection)
+              if (!isBack || !html || !htmlOf(event).includes(html)) return false
+              const { tr } = state
+              for (const step of cut.steps) tr.step(step)
+              tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1))
+              dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+              event.preventDefault()
+              return true
+            },
           },
         },
       }),

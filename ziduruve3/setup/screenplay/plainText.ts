@@ -8,7 +8,7 @@ import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
-import { wholeBlocks } from '../base/belowElement'
+import { linesOfHalf, wholeBlocks } from '../base/belowElement'
 import { isOneLine } from '../base/wholeLines'
 import { keepingOuterBlanks, repairPaste } from '../word/pasting'
 import { caretIn, createLine, isEmptyLine, moveCaret } from './lines'
@@ -171,6 +171,22 @@ function closeElements(slice: Slice, { state }: EditorView): Slice {
   return new Slice(content, startsElement ? 0 : slice.openStart, openEnd)
 }
 
+/** Among other elements, the lines of a speech whose name was not copied, or goes on in another line, are action. */
+function withoutHalfSpeeches(slice: Slice, { $from }: Selection): Slice {
+  const { content, openStart, openEnd } = slice
+  const { firstChild: first, lastChild: last } = content
+  const isSpeech = (node: Node | null) => node?.type.name === 'characterDialogueBlock'
+  const isInElement = $from.depth === 2 && $from.pos > $from.start(1) + 1
+  if (!first?.isBlock || isInElement) return slice
+  const goesOn = openStart === 2 && isSpeech(first) && $from.parentOffset > 0
+  const blocks = content.content.flatMap((node, index) =>
+    goesOn && index === 0 ? linesOfHalf(node) : wholeBlocks(node),
+  )
+  const depthOf = (open: number, node: Node | null) =>
+    blocks.includes(node!) ? open : Math.min(open, 1)
+  return new Slice(Fragment.from(blocks), depthOf(openStart, first), depthOf(openEnd, last))
+}
+
 /** On an empty line, the core keeps only the words of the first one. */
 function pasteLyrics({ state, dispatch }: EditorView, slice: Slice): boolean {
   const $caret = caretIn(state, 'dialogue')
@@ -215,11 +231,11 @@ export const plainText = Extension.create({
       script = isScript(text, $context) ? readScript(schema, text, $context) : null
       return script ?? readLines(schema, text, $context)
     }
-    const transformPasted = (slice: Slice) => {
+    const transformPasted = (slice: Slice, { state }: EditorView) => {
       const pasted = script ?? slice
       isScriptPasted = script !== null
       script = null
-      return pasted
+      return withoutHalfSpeeches(pasted, state.selection)
     }
     /** The look of lines from another program tells no elements: only their text is a script. */
     const paste = (view: EditorView, event: ClipboardEvent) => {
