@@ -7,10 +7,11 @@ import { isBare, isBeforeLine, lineOf, linesIn } from './wholeLines'
 export type Place = Pick<Selection, '$from' | '$to'>
 
 /** Half a speech lacks its name, or has only the end of that. */
-const isWhole = ({ type, content, isTextblock, childCount, firstChild }: Node): boolean =>
-  isTextblock ||
-  (type.contentMatch.matchFragment(content) !== null &&
-    !(type.spec.isolating && childCount > 1 && isBare(firstChild!)))
+function isWhole({ type, content, isTextblock, childCount, firstChild }: Node): boolean {
+  if (isTextblock || !type.spec.isolating || type.spec.tableRole) return true
+  const isNamed = childCount < 2 || !isBare(firstChild!)
+  return isNamed && type.contentMatch.matchFragment(content) !== null
+}
 
 /** Half a speech is lines of action. */
 export const linesOfHalf = ({ children, type: { schema } }: Node): readonly Node[] =>
