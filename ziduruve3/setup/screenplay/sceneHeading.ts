@@ -1,6 +1,7 @@
 import { Extension, Node, type Command } from '@tiptap/core'
+import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node as DocumentNode, ResolvedPos } from '@tiptap/pm/model'
-import { Selection, type Transaction } from '@tiptap/pm/state'
+import { Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isPopupOpen } from './autocomplete'
 import { inputMethodKeys } from './inputMethod'
@@ -100,21 +101,6 @@ const enterInTitle: Command = ({ state, tr }) => {
 const enterInNumber: Command = ({ state, tr }) =>
   caretIn(state, 'sceneHeadingNumber') !== null && leaveBlock(tr)
 
-const endOfTitle = (heading: DocumentNode, after: number) =>
-  after - heading.nodeSize + heading.child(0).nodeSize
-
-/** Left to the core, the caret would end up in the empty number, and the next words with it. */
-const removeLineBelow: Command = ({ state, tr }) => {
-  const $caret = caretIn(state, 'paragraph')
-  if ($caret?.depth !== 1 || !isEmptyLine($caret.parent)) return false
-  const start = $caret.before()
-  const heading = tr.doc.resolve(start).nodeBefore
-  if (heading?.type.name !== 'sceneHeading' || !isEmptyLine(heading.lastChild)) return false
-  tr.delete(start, $caret.after())
-  moveCaret(tr, endOfTitle(heading, start))
-  return true
-}
-
 export const sceneHeadingTitle = plainLine('sceneHeadingTitle', 'scene-heading-title').extend({
   defining: true,
 
@@ -147,8 +133,25 @@ export const sceneHeadingNumber = Node.create({
 
   addKeyboardShortcuts: () => ({
     Enter: ({ editor }) => editor.commands.command(enterInNumber),
-    Backspace: ({ editor }) => editor.commands.command(removeLineBelow),
   }),
+
+  addProseMirrorPlugins() {
+    const isInNumber = ({ $from }: Selection) => $from.parent.type === this.type
+    return [
+      new Plugin({
+        // Whatever is deleted below a heading or pasted with one: the next words are no number.
+        appendTransaction(changes, before, { selection, tr }) {
+          const isChange = changes.some(
+            (change) => change.docChanged && !isHistoryTransaction(change),
+          )
+          if (!isChange || !selection.empty || !isInNumber(selection)) return null
+          if (isInNumber(before.selection)) return null
+          moveCaret(tr, selection.$from.before() - 1)
+          return tr
+        },
+      }),
+    ]
+  },
 })
 
 /** The browser takes the number for a line below the title, and would stop in it on the way up and down. */
@@ -171,7 +174,7 @@ function movePastNumber(view: EditorView, direction: -1 | 1): boolean {
     if ($next.parent.type.name === 'sceneHeadingNumber') $next = move()
     tr.setSelection(Selection.near($next, direction)).scrollIntoView()
   } else {
-    moveCaret(tr, endOfTitle(above!, start))
+    moveCaret(tr, start - above!.lastChild!.nodeSize - 2)
   }
   view.dispatch(tr)
   return true
