@@ -62,6 +62,7 @@ test('typing rules and keys', async ({ editor }) => {
     ['INT. HALL #3#\n{Backspace}WAY', 'INT. HALLWAY #3#'],
     [`INT. HALL\nTOM\nHi${'{Backspace}'.repeat(7)}WAY`, 'INT. HALLWAY '],
     ['INT. HALL{Shift+Home}{Control+c}{End}\n{Control+v}WAY', 'INT. HALL \n\nINT. HALLWAY '],
+    ['INT. HALL{Shift+Home}{Control+c}{Control+v}WAY', 'INT. HALLWAY '],
     ['INT. HALL{Delete}WAY', 'INT. HALLWAY '],
     ['INT. HALL{ArrowRight}12{Home}{Backspace}WAY', 'INT. HALLWAY #12#'],
     ['INT. HALL{ArrowDown}Go.', 'INT. HALL \n\nGo.'],

@@ -185,6 +185,24 @@ test('Enter over lines that are selected up to the next one leaves an empty line
   }
 })
 
+test('Enter over a selection from one item into another leaves two items', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  for (const [text, then] of [
+    ['<ul><li>one</li><li>two</li></ul>', '<ul><li>one</li><li>!wo</li></ul>'],
+    ['<ol><li>one<ul><li>two</li></ul></li></ol>', '<ol><li>one</li><li>!wo</li></ol>'],
+  ] as const) {
+    await word.call('setupText', text, 'html')
+    await caretAfter(word, 'one')
+    for (let letter = 0; letter < 2; letter++) await page.keyboard.press('Shift+ArrowRight')
+    await page.keyboard.press('Enter')
+    await page.keyboard.type('!')
+    expect.soft(await stored(word), text).toBe(then)
+  }
+})
+
 test('Enter over a whole list or the whole text leaves an empty line', async ({
   openWord,
   page,

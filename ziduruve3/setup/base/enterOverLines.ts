@@ -1,5 +1,15 @@
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import { AllSelection, TextSelection } from '@tiptap/pm/state'
+import { isItem } from './wholeLines'
+
+/** From one item into another, what is left of the last one stays an item. The core would make it a line of the first. */
+function enterOverItems(editor: Editor): boolean {
+  const { $from, $to } = editor.state.selection
+  const item = $from.node(-1)
+  const areWhole = $from.parentOffset === 0 && $to.pos === $to.end()
+  if (!item || !isItem(item) || $from.sameParent($to) || areWhole) return false
+  return editor.chain().deleteSelection().splitListItem(item.type.name).run()
+}
 
 /**
  * Shift+Down selects a line with its end, up to the start of the next one. Enter in its place leaves an empty line
@@ -21,7 +31,7 @@ export const enterOverLines = Extension.create({
         tr.delete($from.pos, $to.before(depth))
         tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map($to.pos))).scrollIntoView()
         return true
-      }),
+      }) || enterOverItems(editor),
   }),
 })
 

@@ -51,8 +51,8 @@ export const pastedBack = Extension.create({
           handleDOMEvents: {
             paste({ state, dispatch, editable }, event) {
               const cut = key.getState(state)
-              const isBack = editable && cut?.caret.eq(state.selection)
-              if (!isBack || !html || !htmlOf(event).includes(html)) return false
+              if (!editable || !cut?.caret.eq(state.selection)) return false
+              if (!html || !htmlOf(event).includes(html)) return false
               const { tr } = state
               for (const step of cut.steps) tr.step(step)
               tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1))

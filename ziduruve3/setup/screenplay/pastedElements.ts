@@ -1,8 +1,9 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, type Node, type Slice } from '@tiptap/pm/model'
+import { Fragment, type Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isOneLine } from '../base/wholeLines'
+import { moveCaret } from './lines'
 import { areElements } from './plainText'
 
 /** Over a whole title, a copied heading is its title. The core would leave an empty heading on either side. */
@@ -13,15 +14,9 @@ function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): bo
   const isWhole = !empty && $from.parentOffset === 0 && $to.pos === $from.end()
   if (!title || !isWhole || $from.parent.type !== title.type) return false
   const tr = state.tr.replaceWith($from.pos, $to.pos, title.content)
+  moveCaret(tr, $from.pos + title.content.size)
   dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
   return true
-}
-
-/** Where the words of the element that ends there end: a heading has its number behind them. */
-function endOfWords(doc: Node, end: number): Selection {
-  const element = doc.resolve(end).nodeBefore!
-  const after = isOneLine(element) ? end - 1 - element.lastChild!.nodeSize : end
-  return Selection.near(doc.resolve(after), -1)
 }
 
 /** Over whole speeches or scenes, others take their place. The core would leave an empty one beside them. */
@@ -38,7 +33,7 @@ function pasteOverElements({ state, dispatch }: EditorView, slice: Slice): boole
   if (!areWhole || !doc.type.validContent(content)) return false
   const start = selection.$from.before(1)
   tr.replaceWith(start, selection.$to.after(1), content)
-  tr.setSelection(endOfWords(tr.doc, start + content.size))
+  tr.setSelection(Selection.near(tr.doc.resolve(start + content.size), -1))
   dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
   return true
 }
@@ -55,7 +50,7 @@ function stayInPasted(
   const start = $from.before(1)
   const pasted = doc.resolve(start).nodeBefore
   if ($from.pos !== start + $from.depth || !pasted?.type.spec.isolating) return null
-  return tr.setSelection(endOfWords(doc, start))
+  return tr.setSelection(Selection.near(doc.resolve(start), -1))
 }
 
 export const pastedElements = Extension.create({

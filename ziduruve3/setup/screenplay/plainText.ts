@@ -106,15 +106,13 @@ function removeEmptied(dragged: Selection, drop: readonly Transaction[], tr: Tra
   return true
 }
 
-/** Past a last element, the core leaves the caret in the line below, or in the empty number of a heading. */
+/** Past a last element, the core leaves the caret in the line below. */
 export function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
   let end = 0
   pasted.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => (end = newTo))
   const $end = tr.doc.resolve(end)
   if (!$end.nodeBefore || $end.nodeBefore.isLeaf) return false
-  const { $from } = Selection.near($end, -1)
-  const isInNumber = $from.parent.type.name === 'sceneHeadingNumber'
-  moveCaret(tr, isInNumber ? $from.before() - 1 : $from.pos)
+  tr.setSelection(Selection.near($end, -1))
   return true
 }
 
