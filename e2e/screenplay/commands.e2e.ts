@@ -81,8 +81,10 @@ test('a note is edited through the host', async ({ editor }) => {
   await note.getByRole('button').click()
   expect(await editor.frame.last('open')).toEqual({ what: 'note', val: 'one' })
   await expect(note).toHaveClass(/selectednode/)
+  await editor.frame.call('update', 'note', 'draft')
   await editor.frame.call('update', 'note', 'first')
-  expect(await editor.saved()).toBe('[[first]] and [[two]]')
+  await editor.type('!')
+  expect(await editor.saved()).toBe('[[first]]! and [[two]]')
 })
 
 test('the menus unsing a line and edit a table', async ({ editor, page }) => {

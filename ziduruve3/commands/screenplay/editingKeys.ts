@@ -2,6 +2,7 @@
 import type { ChainedCommands } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
 import { besideElement } from '../../setup/screenplay/lines'
+import { updateInnermost } from '../../setup/shared/attributes'
 import { tableSize, type KeyAction, type KeyTable } from '../keyTable'
 
 type Level = 1 | 2 | 3
@@ -75,6 +76,6 @@ export const INSERTIONS: KeyTable = {
 }
 
 export const UPDATES: KeyTable = {
-  note: (chain, { first }) => chain.updateAttributes('note', { note: first }),
+  note: (chain, { first }) => chain.command(updateInnermost('note', { note: first })),
   dual: (chain, { first }) => chain.updateAttributes('character', { dual: first === 'true' }),
 }
