@@ -104,6 +104,11 @@ test('a scene that is left out comes back as it was', async ({ editor }) => {
   await editor.focus(3)
   await editor.type('{Control+Alt+0}')
   expect(await editor.saved()).toBe(scene)
+
+  await editor.load('BOB\nYes.')
+  await editor.type('{ArrowUp}{End}{Shift+ArrowUp}{Shift+Home}{Control+/}')
+  await expect(editor.surface.locator('[data-type=character]')).toHaveCount(0)
+  expect(await editor.saved()).toBe('/*\nBOB\nYes.\n*/')
 })
 
 test('Backspace that takes an element or a rule back leaves the next element alone', async ({

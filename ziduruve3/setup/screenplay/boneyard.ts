@@ -12,7 +12,7 @@ import {
   moveCaret,
   removeBlock,
 } from './lines'
-import { writeScript } from './plainText'
+import { clearEmptied, writeScript } from './plainText'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -70,7 +70,7 @@ export const boneyard = Node.create({
       ({ editor, tr, dispatch, commands }) => {
         const text = sourceOf(editor, tr.selection.content().content)
         if (!text || editor.isActive('boneyard')) return false
-        if (dispatch) deleteSelected(tr)
+        if (dispatch) clearEmptied({ tr: deleteSelected(tr) })
         return commands.insertBoneyard(text)
       },
   }),

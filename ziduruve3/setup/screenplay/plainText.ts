@@ -90,7 +90,7 @@ function clearElements(tr: Transaction): true {
 }
 
 /** Nobody would keep what a cut has left of a speech or heading, and no script could be pasted there. */
-function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
+export function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
   const { $from, empty } = tr.selection
   if (!empty || $from.depth !== 2 || !$from.node(1).children.every(isEmptyLine)) return false
   return clearElements(tr)
