@@ -242,7 +242,7 @@ test('a script takes the place of the speech that is selected', async ({ editor,
   await editor.type('{Home}{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}')
   await pasteInto(editor.surface, { 'text/plain': script })
   expect(await editor.saved()).toBe(`Go.\n\n${script}\n\nEnd`)
-  await editor.type('{Control+z}{Control+z}')
+  await editor.type('{Control+z}')
   expect(await editor.saved()).toBe('Go.\n\nTOM\nNo.\nNever.\n\nEnd')
 })
 
@@ -280,6 +280,16 @@ test('copied elements take the place of those that are selected', async ({ edito
       ['INT. HALL', 'Go.'],
       ['TOM', 'Now.'],
       [hall!, `${hall}\nEnd.`],
+    ],
+    [
+      ['TOM', 'Now.'],
+      ['TOM', 'Now.'],
+      [hall!, tom!, anne!, 'End.'],
+    ],
+    [
+      ['No.', 'Yes.'],
+      ['No.', 'Yes.'],
+      [hall!, tom!, anne!, 'End.'],
     ],
   ]
   for (const [copied, over, then] of cases) {

@@ -10,7 +10,10 @@ const DOCUMENTS = [
   ['md', '# first\n\n1. one\n\n[^1]: last\n[^2]: end'],
 ] as const
 
-test('what is cut and pasted back at once is again what it was', async ({ openWord, page }) => {
+test('what is cut and pasted back at once, or copied over itself, is what it was', async ({
+  openWord,
+  page,
+}) => {
   for (const [format, text] of DOCUMENTS) {
     const word = await openWord(text, format)
     const before = await stored(word, format)
@@ -22,6 +25,12 @@ test('what is cut and pasted back at once is again what it was', async ({ openWo
       expect.soft(await stored(word, format), text).not.toBe(before)
       await page.keyboard.press('ControlOrMeta+v')
       expect.soft(await stored(word, format), text).toBe(before)
+
+      await page.getByText('first', { exact: true }).click(place)
+      await page.getByText('last', { exact: true }).click({ ...place, modifiers: ['Shift'] })
+      await page.keyboard.press('ControlOrMeta+c')
+      await page.keyboard.press('ControlOrMeta+v')
+      expect.soft(await stored(word, format), `${text} over itself`).toBe(before)
     }
   }
 })

@@ -16,8 +16,9 @@ const key = new PluginKey<Cut | null>('pastedBack')
 const htmlOf = ({ clipboardData }: ClipboardEvent) => clipboardData?.getData('text/html') ?? ''
 
 /**
- * What is cut and pasted back at the same place is again what it was. From a piece alone nobody could tell: a cut
- * from one line into another of a different kind leaves one line, which can be of one kind only.
+ * What is cut and pasted back at the same place is again what it was, and so is what is pasted over itself. From a
+ * piece alone nobody could tell: a cut from one line into another of a different kind leaves one line, which can be
+ * of one kind only.
  */
 export const pastedBack = Extension.create({
   name: 'pastedBack',
@@ -49,13 +50,21 @@ export const pastedBack = Extension.create({
         },
         props: {
           handleDOMEvents: {
-            paste({ state, dispatch, editable }, event) {
+            paste(view, event) {
+              const { state, dispatch, editable } = view
+              const { selection, tr } = state
+              const pasted = htmlOf(event)
+              if (!editable || !pasted) return false
               const cut = key.getState(state)
-              if (!editable || !cut?.caret.eq(state.selection)) return false
-              if (!html || !htmlOf(event).includes(html)) return false
-              const { tr } = state
-              for (const step of cut.steps) tr.step(step)
-              tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1))
+              if (!selection.empty) {
+                const { dom } = view.serializeForClipboard(selection.content())
+                if (!pasted.includes(dom.innerHTML)) return false
+                tr.setSelection(Selection.near(selection.$to, -1))
+              } else {
+                if (!cut?.caret.eq(selection) || !html || !pasted.includes(html)) return false
+                for (const step of cut.steps) tr.step(step)
+                tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1))
+              }
               dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
               event.preventDefault()
               return true
