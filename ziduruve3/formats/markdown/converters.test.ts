@@ -156,6 +156,12 @@ test.each([
     p('<a href="e/f.md#g" title="h">a</a> <a href="i j">c</a> [d]') + p('[d]: Yes'),
   ],
   ['[a][B] [c]\n\n[b]: license\n[c]: Yes', p('<a href="license">a</a> [c]') + p('[c]: Yes')],
+  [
+    'a[^b][^c] [d][@e]\n\n[^b]: f\n[^c]: https://a.example',
+    p(`a${reference('b')}${reference('c')} [d]${citation('@e', false)}`) +
+      footnote('b', 'f') +
+      footnote('c', 'https://a.example'),
+  ],
   ['- a\n- [X] b', ul(li(p('a'))) + tasks(task(true, p('b')))],
   ['a\n\n    b', `${p('a')}${p()}<pre><code>b</code></pre>`],
   ['a <u>b</u>', p('a <u>b</u>')],

@@ -29,7 +29,7 @@ const linkDefinition =
   /\[[^\]\n@^(][^\]\n]*\]: *(?:<?(?:[a-z]+:|[./#])\S*|\S+(?<=\.[a-z]\w{0,9}(?:#[\w-]{0,99})?)|<[^<>\n]+>)(?: +["'(].*| *)$/imy
 /** A word may be an address as well, where "[text][name]" asks for one. */
 const wordDefinition = /\[([^\][\n]+)\]: *\S+ *$/my
-const askedName = /\]\[([^\][\n]+)\]/g
+const askedName = /\]\[([^\][\n@^(][^\][\n]*)\]/g
 /** Text of others is often wrapped, also inside a link or between two marks. */
 const wrappedLink = /.*?(?<!\\)\[[^\][\n]*\n(?![ \t>]*\n)[^\][]*\][([]/my
 const wrappedMark =
