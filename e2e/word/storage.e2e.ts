@@ -219,6 +219,10 @@ test('lists, highlights and empty lines of office suites are pasted as such', as
       '<span style="background-color: rgb(253, 246, 227); display: inline !important; float: none;">a</span>',
       p('a'),
     ],
+    [
+      '<b>a <span style="font-weight: normal">b</span></b><b style="font-weight: normal">c</b>',
+      p('<strong>a </strong>bc'),
+    ],
     ['<p>a\vb\u2028c</p>', p('a<br>b<br>c')],
     [
       '<p><span style="background: yellow">a<br></span><font face="Arial">b<br><br></font>c</p>',

@@ -23,7 +23,7 @@ import { pastedCode } from './pastedCode'
 import { pasting } from './pasting'
 import { raisedText } from './raisedText'
 import { linesInFormula, source } from './source'
-import { starterKit } from './starterKit'
+import { bold, starterKit } from './starterKit'
 import { tableExtensions } from './table'
 import { typedTasks } from './typedTasks'
 
@@ -51,6 +51,7 @@ const HTML_ONLY = [
 ]
 
 const COMMON = [
+  bold,
   starterKit,
   blockquote,
   link,
