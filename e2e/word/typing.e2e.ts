@@ -809,6 +809,8 @@ test('what is written without keys over a selection harms nothing beside it', as
     ['one\ntwo $x$ ![p](a.png)', 'one', ['Shift+ArrowRight'], 'one☺two $ x $ ![p](a.png)'],
     ['one ![p](a.png)', 'one ', ['ArrowRight'], 'one ![p](a.png)☺'],
     ['a [to](http://a.b) c', 'to', ['Shift+ArrowLeft', 'Shift+ArrowLeft'], 'a ☺ c'],
+    ['one [^n]', 'one ', ['ArrowRight'], 'one [^n]☺'],
+    ['one [@a] two', 'one ', ['ArrowRight', 'ArrowRight'], 'one [@a]☺ two'],
   ]
   const inputMethod = await page.context().newCDPSession(page)
   const nextFrame = () => page.evaluate(() => new Promise(requestAnimationFrame))
