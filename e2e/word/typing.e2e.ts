@@ -810,6 +810,7 @@ test('what is written without keys over a selection harms nothing beside it', as
     ['one ![p](a.png)', 'one ', ['ArrowRight'], 'one ![p](a.png)☺'],
     ['a [to](http://a.b) c', 'to', ['Shift+ArrowLeft', 'Shift+ArrowLeft'], 'a ☺ c'],
     ['one [^n]', 'one ', ['ArrowRight'], 'one [^n]☺'],
+    ['- [ ] one\n- [ ] two\nend', 'two', ['Shift+ArrowUp', 'Shift+Home'], '- [ ] ☺\n\nend'],
     ['one [@a] two', 'one ', ['ArrowRight', 'ArrowRight'], 'one [@a]☺ two'],
   ]
   const inputMethod = await page.context().newCDPSession(page)

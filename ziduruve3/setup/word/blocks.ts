@@ -1,6 +1,7 @@
 import { wrappingInputRule } from '@tiptap/core'
 import { Blockquote } from '@tiptap/extension-blockquote'
 import { Image } from '@tiptap/extension-image'
+import { TaskItem } from '@tiptap/extension-list'
 import { componentView } from '../shared/componentView'
 import { chosen } from '../base/chosenDefaults'
 import { codeBlock as plainCodeBlock } from '../base/codeBlock'
@@ -34,6 +35,22 @@ export const blockquote = chosen(Blockquote).extend({
     return [wrappingInputRule({ find: /^>[^\S\n]$/, type: this.type })]
   },
 })
+
+export const taskItem = chosen(TaskItem)
+  .extend({
+    addNodeView() {
+      const render = this.parent?.()
+      if (!render) return null
+      return (props) => {
+        const view = render(props)
+        // The box has its name as an attribute, too. As hidden text, which changes with the words, it would shift the
+        // browser's place for what is composed, and be found beside them.
+        ;(view.dom as HTMLElement).querySelector('label > span')?.remove()
+        return view
+      }
+    },
+  })
+  .configure({ nested: true })
 
 export const image = chosen(Image)
   .extend({

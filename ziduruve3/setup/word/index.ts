@@ -1,6 +1,6 @@
 import type { AnyExtension } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
-import { TaskItem, TaskList } from '@tiptap/extension-list'
+import { TaskList } from '@tiptap/extension-list'
 import { Color } from '@tiptap/extension-text-style'
 import { Underline } from '@tiptap/extension-underline'
 import { baseExtensions, type EditorSetup } from '../base'
@@ -11,7 +11,7 @@ import { link } from '../shared/link'
 import { pageBreak } from '../shared/pageBreak'
 import { plainText } from '../shared/plainText'
 import { appleGlyph } from './appleGlyph'
-import { blockquote, codeBlock, image } from './blocks'
+import { blockquote, codeBlock, image, taskItem } from './blocks'
 import { highlight, textStyle } from './colors'
 import { everyLine } from './everyLine'
 import { leavingLists } from './leavingLists'
@@ -59,7 +59,7 @@ const COMMON = [
   image,
   ...raisedText,
   chosen(TaskList),
-  chosen(TaskItem).configure({ nested: true }),
+  taskItem,
   typedTasks,
   leavingLists,
   everyLine,
