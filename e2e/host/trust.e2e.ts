@@ -3,6 +3,7 @@ import { chmodSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import { movingPicture } from '@host/media/testing/samples'
 import { expect, ORIGIN, test } from '../harness'
 import { seedEntries } from '../views/seed'
@@ -131,6 +132,31 @@ test('pictures of the web are shown, but none that would hold the window up', as
   )
   // The last is a still picture.
   expect(await Promise.all(widths)).toEqual([9, 0, 0, 1, 2237])
+  remote.close()
+})
+
+test('a reply without end fails, and one of any length leaves the window open', async ({
+  page,
+}) => {
+  const megabyte = Buffer.alloc(1_000_000, 'x')
+  function* megabytes(count: number) {
+    for (let sent = 0; sent < count; sent++) yield megabyte
+  }
+  // It does not name the window's origin, so the host does.
+  const remote = createServer(({ url = '' }, response) => {
+    Readable.from(megabytes(Number(url.slice(1)))).pipe(response)
+  })
+  await once(remote.listen(0, '127.0.0.1'), 'listening')
+  const { port } = remote.address() as AddressInfo
+  const lengthOf = (path: string) =>
+    page.evaluate(
+      (address) => fetch(address).then(async (reply) => (await reply.blob()).size, String),
+      `http://127.0.0.1:${port}/${path}`,
+    )
+  expect(await lengthOf('60')).toBe(60_000_000)
+  expect(await lengthOf('90')).toContain('Failed to fetch')
+  expect(await lengthOf('Infinity')).toContain('Failed to fetch')
+  expect(await lengthOf('1')).toBe(1_000_000)
   remote.close()
 })
 

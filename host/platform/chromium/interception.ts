@@ -29,28 +29,29 @@ async function intercept(
   await session.send('Fetch.enable', { patterns })
 }
 
-/** One message has to hold it. */
+/** One message has to hold it, in base64, and one of 100 MB ends the browser. */
+const LARGEST_BODY = 70_000_000
 const LARGEST_PICTURE = 50_000_000
 /** The page passes it on to where it is drawn, and stands still meanwhile. */
 const LARGEST_DRAWING = 10_000_000
 /** The browser takes no click while it makes a message. */
 const PIECE = 500_000
 
-async function readPicture(page: CDPSession, requestId: string, largest: number): Promise<Buffer> {
-  const { stream: handle } = await page.send('Fetch.takeResponseBodyAsStream', { requestId })
+async function readBody(session: CDPSession, requestId: string, largest: number): Promise<Buffer> {
+  const { stream: handle } = await session.send('Fetch.takeResponseBodyAsStream', { requestId })
   const chunks: Buffer[] = []
   try {
     for (let size = 0; size < largest;) {
-      const { data, base64Encoded, eof } = await page.send('IO.read', { handle, size: PIECE })
+      const { data, base64Encoded, eof } = await session.send('IO.read', { handle, size: PIECE })
       const chunk = Buffer.from(data, base64Encoded ? 'base64' : 'utf8')
       chunks.push(chunk)
       size += chunk.length
       if (eof) return Buffer.concat(chunks)
     }
   } finally {
-    await page.send('IO.close', { handle })
+    await session.send('IO.close', { handle })
   }
-  throw new Error('The picture is too large')
+  throw new Error('The response is too large')
 }
 
 /** Answers with a picture that the page can show itself, unless making it takes too long. Both are `data:` addresses. */
@@ -71,7 +72,7 @@ async function checkPicture(
   // The media store has looked at its photos, but cannot draw.
   const isKnown = isOwn(url) && !(isDrawing && url.startsWith(ORIGIN + FILES_PATH))
   if (!hasContent || isKnown) return page.send('Fetch.continueRequest', { requestId })
-  let body = await readPicture(page, requestId, isDrawing ? LARGEST_DRAWING : LARGEST_PICTURE)
+  let body = await readBody(page, requestId, isDrawing ? LARGEST_DRAWING : LARGEST_PICTURE)
   if (isDrawing || !isQuickPicture(body)) {
     const type = isDrawing ? 'svg+xml' : 'png'
     const still = await stillPicture(`data:image/${type};base64,${body.toString('base64')}`)
@@ -135,11 +136,10 @@ async function rewriteResponse(browser: CDPSession, paused: Paused, rewriter: He
   const allowed = received['access-control-allow-origin']?.[0] ?? ''
   if (['*', ORIGIN].includes(allowed)) return browser.send('Fetch.continueRequest', { requestId })
   const isBodiless = 'location' in received && responseCode >= 300 && responseCode < 400
-  const content = isBodiless ? null : await browser.send('Fetch.getResponseBody', { requestId })
-  const body = Buffer.from(content?.body ?? '', content?.base64Encoded ? 'base64' : 'utf8')
+  const body = isBodiless ? Buffer.alloc(0) : await readBody(browser, requestId, LARGEST_BODY)
   // What a compressed body unfolds to is as long as it likes.
   const promised = Number(received['content-encoding'] ? 0 : received['content-length']?.[0])
-  if (content && body.length < promised) throw new Error('The response broke off')
+  if (!isBodiless && body.length < promised) throw new Error('The response broke off')
   return browser.send('Fetch.fulfillRequest', {
     requestId,
     responseCode,
