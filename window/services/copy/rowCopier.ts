@@ -261,7 +261,9 @@ export class RowCopier {
     const trans = storage.transaction(tableNames(storage), 'readonly')
     const changes = await changesAfter(storage, trans, this.copied)
     for (const { table, keys } of changes) {
-      if (keys.length > 0) touched.set(table, new Set([...(touched.get(table) ?? []), ...keys]))
+      const known = touched.get(table) ?? new Set()
+      for (const key of keys) known.add(key)
+      if (known.size > 0) touched.set(table, known)
     }
     const found = await Promise.all(
       Array.from(touched, async ([table, keys]) => {
