@@ -54,12 +54,17 @@ test('a journal that cannot be read leaves the list incomplete', async () => {
   }
 })
 
-test('a name that would hold up the window is cut', async () => {
+test('names, tokens and lists that would hold up the window are cut', async () => {
   const { client, functions, user } = await signedIn()
   const [cloud] = functions.cloudsOf(user)
-  const data = [{ ...cloud, displayName: 'N'.repeat(1_000_000) }]
+  const recordOf = (word: string) => {
+    const texts = { displayName: word, emailLower: word, emailToken: word, zapierToken: word }
+    return { ...cloud, ...texts, emailNotification: { hour: 9, emailLower: word } }
+  }
+  const data = Array(600).fill(recordOf('N'.repeat(1100)))
   functions.route('/cloud/list', () => ({ status: 'ok', data }))
-  expect((await listClouds(client)).clouds).toMatchObject([{ displayName: 'N'.repeat(1000) }])
+  const clouds = Array(500).fill(recordOf('N'.repeat(1000)))
+  expect(await listClouds(client)).toMatchObject({ clouds, isComplete: false })
 })
 
 test('a self-hosted drive is linked only with a token that its server accepts', async () => {

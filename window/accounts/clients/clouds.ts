@@ -2,7 +2,7 @@
 import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/remote/http'
 import { flag, line, listOf, number, optional } from '@window/services/remote/replySchemas'
-import { replyData, replyWith, text } from '@window/services/remote/replySchemas'
+import { replyData, replyWith, shortList, text } from '@window/services/remote/replySchemas'
 import type { CloudAccount, SelfHostedDrive } from '@window/services/sessionState'
 import { FUNCTIONS_PATHS } from './paths'
 import { driveKeys } from './records'
@@ -16,13 +16,13 @@ export const cloudAccount: z.ZodType<CloudAccount> = z.object({
   id: identifier,
   linkedAccountId: identifier,
   displayName: line.catch(''),
-  emailLower: optional(text),
+  emailLower: optional(line),
   src: optional(z.enum(['drive', 'sync', 'self'])),
   encryption: driveKeys.nullish(),
-  emailToken: optional(text),
-  zapierToken: optional(text),
+  emailToken: optional(line),
+  zapierToken: optional(line),
   emailNotification: optional(
-    z.object({ hour: number, emailLower: optional(text), verified: optional(flag) }),
+    z.object({ hour: number, emailLower: optional(line), verified: optional(flag) }),
   ),
 })
 
@@ -33,7 +33,7 @@ export const cloudAccount: z.ZodType<CloudAccount> = z.object({
 export async function listClouds(client: HttpClient) {
   const list = replyWith({ status: z.literal('ok'), data: z.array(z.unknown()) })
   const { data } = await callFunctions(client, FUNCTIONS_PATHS.listClouds, list, {})
-  const clouds = listOf(cloudAccount).parse(data)
+  const clouds = shortList(cloudAccount).parse(data)
   return { clouds, isComplete: clouds.length === data.length }
 }
 

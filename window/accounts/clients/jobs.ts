@@ -1,8 +1,8 @@
 // The print, document-export and backup jobs that the sync service runs for a drive.
 import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/remote/http'
-import { confirmed, line, listOf, optional, picture } from '@window/services/remote/replySchemas'
-import { replyData, replyWith, text } from '@window/services/remote/replySchemas'
+import { confirmed, line, optional, picture } from '@window/services/remote/replySchemas'
+import { replyData, replyWith, shortList, text } from '@window/services/remote/replySchemas'
 import { SYNC_PATHS } from './paths'
 import { callSync } from './requests'
 
@@ -48,17 +48,17 @@ export interface DocumentExportRequest extends JobRequest {
   author: string
 }
 
-const themes: z.ZodType<JobTheme[]> = listOf(
+const themes: z.ZodType<JobTheme[]> = shortList(
   z.object({ id: text, name: line.catch(''), url: picture.catch('') }),
 )
 
-const jobs: z.ZodType<SyncDriveJob[]> = listOf(
+const jobs: z.ZodType<SyncDriveJob[]> = shortList(
   z.object({
-    id: text,
+    id: line,
     title: optional(line),
-    status: text.catch(''),
-    createdAt: text.catch(''),
-    paths: optional(listOf(z.string())),
+    status: line.catch(''),
+    createdAt: line.catch(''),
+    paths: optional(shortList(z.string())),
     type: optional(z.enum(['epub', 'docx'])),
   }),
 )

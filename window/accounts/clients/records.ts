@@ -8,6 +8,7 @@ import {
   optional,
   picture,
   readable,
+  shortList,
   text,
 } from '@window/services/remote/replySchemas'
 import type { Changes, EntryReceipt, RemoteEntry, RemoteFile, RemoteTag } from './wire'
@@ -27,7 +28,7 @@ const driveState = z.object({
   id: text.catch(''),
   displayName: optional(line),
   owner: optional(member),
-  users: optional(listOf(member)),
+  users: optional(shortList(member)),
   filesStorageSize: optional(number),
   filesStorageSizeLimit: optional(number),
   entriesCount: optional(number),
@@ -40,7 +41,9 @@ export const syncedDrive: z.ZodType<SyncDriveProfile> = driveState
 
 /** With the plan, which is read strictly too: taken for absent, it would be replaced. */
 export const syncDriveProfile: z.ZodType<SyncDriveProfile> = driveState.extend({
-  legacy: readable(z.object({ interval: readable(number), trusteeEmails: readable(listOf(text)) })),
+  legacy: readable(
+    z.object({ interval: readable(number), trusteeEmails: readable(shortList(line)) }),
+  ),
 })
 
 const variant = z.object({

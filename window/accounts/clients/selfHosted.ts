@@ -1,6 +1,6 @@
 import { z } from '@shared/zodWithoutEval'
 import { callService, HttpClient } from '@window/services/remote/http'
-import { listOf, number, optional, text } from '@window/services/remote/replySchemas'
+import { line, listOf, number, optional, text } from '@window/services/remote/replySchemas'
 import type { SelfHostedDrive } from '@window/services/sessionState'
 import { toBase64, utf8 } from '../keys/bytes'
 import { driveClient, type DriveClient, type StoredFileUploader } from './driveClient'
@@ -105,7 +105,7 @@ export function selfHostedDrive(drive: SelfHostedDrive, pacing: Pacing = {}): Dr
   })
 }
 
-const tag = z.object({ _id: text, name: text, entriesCount: number.catch(0) })
+const tag = z.object({ _id: text, name: line, entriesCount: number.catch(0) })
 
 export async function listSelfHostedTags(
   drive: SelfHostedDrive,

@@ -1,8 +1,8 @@
 // The sync service's calls on a drive as a whole.
 import { z } from '@shared/zodWithoutEval'
 import type { HttpClient } from '@window/services/remote/http'
-import { confirmation, confirmed, listOf, number } from '@window/services/remote/replySchemas'
-import { replyData, replyWith, text } from '@window/services/remote/replySchemas'
+import { confirmation, confirmed, line, number } from '@window/services/remote/replySchemas'
+import { replyData, replyWith, shortList, text } from '@window/services/remote/replySchemas'
 import type { CloudAccount } from '@window/services/sessionState'
 import { DriveCipher, type DriveKeys } from '../keys/driveCipher'
 import type { DriveEncryption } from '../keys/driveKeys'
@@ -19,7 +19,7 @@ export interface ValidatedKeys extends DriveKeys {
 const createdDrive = confirmation(z.object({ id: text }))
 
 export function listSyncDrives(client: HttpClient, fields: string[]) {
-  const drives = replyData(listOf(syncDriveProfile))
+  const drives = replyData(shortList(syncDriveProfile))
   return callSync(client, SYNC_PATHS.listDrives, drives, { fields }).catch(logFailure)
 }
 
@@ -91,7 +91,7 @@ export async function validateDriveKeys(
 }
 
 export function inviteToSyncDrive(client: HttpClient, syncDriveId: string) {
-  const invitation = replyWith({ inviteCode: text, expiry: number.catch(0) })
+  const invitation = replyWith({ inviteCode: line, expiry: number.catch(0) })
   return callSync(client, SYNC_PATHS.invite, invitation, { syncDriveId }).catch(logFailure)
 }
 

@@ -22,7 +22,7 @@ test('a program is rebuilt in camel case, from an address that its id cannot lea
     shortDescription: 's',
     bgColor: 'red',
     'image@2x': 'i',
-    relatedArticles: Array(100).fill({ title: 'a' }),
+    relatedArticles: Array(500).fill({ title: 'a' }),
   })
   expect(request.mock.lastCall?.[1]).toMatch(/\/v2\/programs\/\.\.%2Fa%3Fb\.json$/)
 })

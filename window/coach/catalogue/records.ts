@@ -2,11 +2,11 @@
 import { z } from '@shared/zodWithoutEval'
 import {
   line,
-  listOf,
   number,
   optional,
   passage,
   picture,
+  shortList,
   text,
 } from '@window/services/remote/replySchemas'
 
@@ -32,7 +32,7 @@ const summary = {
 }
 
 export const programSummary = z.object({ ...summary, ...images, bg_color: optional(text) })
-export const templateSummary = z.object({ ...summary, thumbnails: optional(listOf(picture)) })
+export const templateSummary = z.object({ ...summary, thumbnails: optional(shortList(picture)) })
 
 const featuredEntry = <Value>(value: z.ZodType<Value>) =>
   z.object({
@@ -42,20 +42,20 @@ const featuredEntry = <Value>(value: z.ZodType<Value>) =>
     description: optional(passage),
   })
 
-const profile = author.extend({ programs: optional(listOf(programSummary)) })
+const profile = author.extend({ programs: optional(shortList(programSummary)) })
 
 export const homePage = z.object({
   featured: optional(
     z.object({
       program: optional(featuredEntry(programSummary)),
       template: optional(featuredEntry(templateSummary)),
-      coaches: optional(listOf(profile)),
+      coaches: optional(shortList(profile)),
     }),
   ),
   latest: optional(
     z.object({
-      programs: optional(listOf(programSummary)),
-      templates: optional(listOf(templateSummary)),
+      programs: optional(shortList(programSummary)),
+      templates: optional(shortList(templateSummary)),
     }),
   ),
 })
@@ -65,20 +65,17 @@ const category = z.object({ id: text, title: line.catch(''), description: option
 export const listingPage = <Value>(value: z.ZodType<Value>) =>
   z.object({
     featured: optional(z.object({ value: optional(value) })),
-    categories: optional(listOf(category)),
+    categories: optional(shortList(category)),
   })
 
 export const categoryPage = z.object({
   title: optional(line),
   description: optional(passage),
-  programs: optional(listOf(programSummary)),
-  templates: optional(listOf(templateSummary)),
+  programs: optional(shortList(programSummary)),
+  templates: optional(shortList(templateSummary)),
 })
 
 const article = z.object({ type: optional(text), title: line, link: optional(text) })
-
-/** Tens of thousands would hold the window up. */
-const MOST_ARTICLES = 100
 
 const detail = {
   name: line,
@@ -88,9 +85,7 @@ const detail = {
   /** A program's archive, or a template's text. */
   url: optional(text),
   author: optional(author),
-  relatedArticles: optional(
-    listOf(article).transform((articles) => articles.slice(0, MOST_ARTICLES)),
-  ),
+  relatedArticles: optional(shortList(article)),
 }
 
 export const program = z.object({
@@ -105,7 +100,7 @@ export const program = z.object({
   hourOfDay: optional(number),
 })
 
-export const template = z.object({ ...detail, thumbnails: optional(listOf(picture)) })
+export const template = z.object({ ...detail, thumbnails: optional(shortList(picture)) })
 
 export type CoachAuthor = z.infer<typeof author>
 export type CoachProgramSummary = z.infer<typeof programSummary>

@@ -7,8 +7,13 @@ export interface Page<Item> {
   lastId: string
 }
 
+/** A server may send all in one page. Each takes the window a millisecond or more to draw. */
+const DRAWN_AT_ONCE = 200
+
 export function usePagedList<Item>(readPage: (lastId: string) => Promise<Page<Item>>) {
   const items = shallowRef<Item[]>([])
+  const room = ref(0)
+  const drawn = computed(() => items.value.slice(0, room.value))
   const cursor = ref('')
   const loading = ref(false)
   const failed = ref(false)
@@ -16,6 +21,9 @@ export function usePagedList<Item>(readPage: (lastId: string) => Promise<Page<It
 
   /** Also the second try after a failure. */
   async function loadMore() {
+    const hasMore = drawn.value.length < items.value.length
+    room.value = drawn.value.length + DRAWN_AT_ONCE
+    if (hasMore) return
     const read = ++latestRead
     loading.value = true
     failed.value = false
@@ -32,6 +40,7 @@ export function usePagedList<Item>(readPage: (lastId: string) => Promise<Page<It
 
   function reload() {
     items.value = []
+    room.value = 0
     cursor.value = ''
     return loadMore()
   }
@@ -39,11 +48,11 @@ export function usePagedList<Item>(readPage: (lastId: string) => Promise<Page<It
   const state = computed(() => {
     if (loading.value) return 'loading'
     if (failed.value) return 'failed'
-    if (cursor.value) return 'partial'
+    if (cursor.value || drawn.value.length < items.value.length) return 'partial'
     return items.value.length > 0 ? 'complete' : 'empty'
   })
 
-  return { items, state, loadMore, reload }
+  return { items, drawn, state, loadMore, reload }
 }
 
 export type PagedListState = ReturnType<typeof usePagedList>['state']['value']

@@ -27,7 +27,7 @@ const webLink: z.ZodType<WebLink> = z.object({
   id: text,
   title: line.catch(''),
   description: passage.catch(''),
-  url: optional(text),
+  url: optional(line),
   hasPassphrase: flag.catch(false),
 })
 const webLinkPage = replyWith({ data: listOf(webLink).nullish(), lastId: optional(text) })
