@@ -7,6 +7,7 @@ test.each([
   [503, { status: 'conversation_busy' }, 'Rideva is still handling the previous message.'],
   [400, { status: 'invalid_attachments' }, 'Choose up to 5 attachments.'],
   [400, { status: 'constructor' }, 'Request failed: constructor'],
+  [400, { status: 'visit example.com' }, 'Request failed: 400'],
   [502, null, 'Request failed: 502'],
 ])('status %i with %j reads %j', (status, body, text) => {
   expect(describeServiceError(new HttpError('', 'status', status, body))).toBe(text)

@@ -1,6 +1,6 @@
 import { t, type MessageKey } from '@window/services/i18n'
 import { HttpError } from '@window/services/remote/http'
-import { fieldsOf, ID_PATTERN, textOf } from '../core/checks'
+import { fieldsOf, ID_PATTERN, matching, textOf } from '../core/checks'
 import { MAX_ATTACHMENTS, type ZuzoMessage } from '../core/records'
 
 export const TOKEN_LIMIT = 'ai_tokens_count_limit_exceeded'
@@ -44,7 +44,8 @@ export function describeServiceError(error: unknown): string {
   if (response) {
     const known = zuzoServiceErrorMessages.get(response.code ?? '')
     if (known) return t(known, { count: MAX_ATTACHMENTS })
-    return t('zuzo.errors.requestFailed', { status: response.code || response.status })
+    const status = matching(response.code, ID_PATTERN) ?? response.status
+    return t('zuzo.errors.requestFailed', { status })
   }
   // The transport's own words ("Failed to fetch") would tell the user nothing, nor would the storage's.
   const isOwnText = error instanceof Error && !/^(Http|Firebase)Error$/.test(error.name)
