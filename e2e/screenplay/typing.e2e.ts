@@ -49,6 +49,10 @@ test('typing rules and keys', async ({ editor }) => {
     ['MARY\nHi\n\nAL ^\nOh\n\nGo', 'MARY\nHi\n\nAL ^\nOh\n\nGo'],
     ['One{Shift+Enter}MARY{Shift+Enter}Hi', 'One\n\nMARY\nHi'],
     ['AL ^\n\nGo', 'AL ^\n  \n\nGo'],
+    [
+      'Go.\n\nAL\nHi\n\nNo.\n\nAL\nOh\n\nYes.{Control+End}?',
+      'Go.\n\nAL\nHi\n\nNo.\n\nAL\nOh\n\nYes.\n?',
+    ],
     ['MARY\n{Backspace} RUNS\n{Backspace}!', 'MARY RUNS!'],
     ['MARY\nHi{Control+Alt+0}!', 'MARY\n  \n\nHi!'],
     ['MARY\nHi{ArrowUp}{Control+Alt+0}', '!MARY\nHi'],

@@ -134,13 +134,18 @@ export function insertBlock(tr: Transaction, block: DocumentNode): number {
   return position
 }
 
-/** Like `insertBlock`, but absorbs the blank line that Fountain habits leave above an element. */
+/**
+ * Like `insertBlock`, but absorbs the blank line that Fountain habits leave above an element. The caret's own line stays
+ * below it, unless another empty one does: each speech would leave one more at the end of the script.
+ */
 export function placeBlock(tr: Transaction, block: DocumentNode): number {
   const { $from, empty } = tr.selection
   const above = empty && $from.depth === 1 ? tr.doc.resolve($from.before()).nodeBefore : null
   if (!isEmptyLine(above)) return insertBlock(tr, block)
   const position = $from.before() - above.nodeSize
-  tr.replaceWith(position, $from.before(), block)
+  const below = tr.doc.resolve($from.after()).nodeAfter
+  const isSpare = isEmptyLine($from.parent) && isEmptyLine(below)
+  tr.replaceWith(position, isSpare ? $from.after() : $from.before(), block)
   return position
 }
 
