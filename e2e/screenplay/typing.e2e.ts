@@ -160,6 +160,21 @@ test('a letter with an accent is composed within a name, and above the next one'
   }
 })
 
+test('Enter leads on to the speech after a dual name whose mark was composed', async ({
+  editor,
+  page,
+}) => {
+  const inputMethod = await page.context().newCDPSession(page)
+  await editor.load('')
+  await editor.type('AL ')
+  const accent = { text: '^', selectionStart: 1, selectionEnd: 1 }
+  await inputMethod.send('Input.imeSetComposition', accent)
+  await page.keyboard.insertText('^')
+  await expect(editor.surface.locator('[dual=true]')).toHaveText('AL')
+  await editor.type('\nHi')
+  expect(await editor.saved()).toBe('AL ^\nHi')
+})
+
 test('an emptied element goes with Backspace, also from an on-screen keyboard', async ({
   editor,
 }) => {

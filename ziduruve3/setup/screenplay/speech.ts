@@ -162,10 +162,14 @@ export const leaveSpeech: Command = ({ state, tr }) => {
 }
 
 /** After "ABEL ^" the caret is already in the next line. Enter, with which a script goes there, would leave it. */
-const enterAfterDual: Command = ({ state, tr }) =>
-  lastRule(state)?.text === '^' &&
-  caretIn(state, 'dialogue') !== null &&
-  Boolean(tr.setSelection(state.selection))
+const enterAfterDual: Command = ({ state, tr }) => {
+  const rule = lastRule(state)
+  if (!rule || !caretIn(state, 'dialogue')) return false
+  const { text, from, transform } = rule
+  // What an accent key has composed stands in the line before the rule applies.
+  const key = text || transform.before.textBetween(Math.max(from - 1, 0), from)
+  return key === '^' && Boolean(tr.setSelection(state.selection))
+}
 
 /** With a blank line below it, as in Fountain, a line such as LATER names no speaker. */
 const leaveUnspoken: Command = (props) => {
