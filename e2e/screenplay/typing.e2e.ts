@@ -254,6 +254,16 @@ test('a script is pasted from a page whose empty lines hold a blank, or are para
   }
 })
 
+test('the next words stand behind a script that was pasted before a line', async ({ editor }) => {
+  for (const script of ['One.\n\nTwo.', 'ANNE\nYes.\n\nTwo.', 'INT. HALL \n\nTwo.']) {
+    await editor.load('End.')
+    await editor.type('{Home}')
+    await pasteInto(editor.surface, { 'text/plain': script })
+    await editor.type(' And ')
+    expect.soft(await editor.saved()).toBe(`${script} And End.`)
+  }
+})
+
 test('a script takes the place of the speech that is selected', async ({ editor, page }) => {
   const script = 'INT. HALL \n\nANNE\nYes.'
   await editor.load('Go.\n\nTOM\nNo.\nNever.\n\nEnd')

@@ -120,7 +120,10 @@ function removeEmptied(dragged: Selection, drop: readonly Transaction[], tr: Tra
 /** Past a last element, the core leaves the caret in the line below. */
 export function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
   let end = 0
-  pasted.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => (end = newTo))
+  for (const map of pasted.mapping.maps) {
+    end = map.map(end)
+    map.forEach((_from, _to, _newFrom, newTo) => (end = Math.max(end, newTo)))
+  }
   const $end = tr.doc.resolve(end)
   if (!$end.nodeBefore || $end.nodeBefore.isLeaf) return false
   tr.setSelection(Selection.near($end, -1))
