@@ -162,6 +162,14 @@ test('a selection by key takes in a table on its way, or ends with the one it be
   }
 })
 
+test('words are pasted above a table to which an arrow was held', async ({ openWord, page }) => {
+  const word = await openWord(`${tableOf('a b')}<p>end</p>`)
+  const keys = ['Shift+Home', 'ControlOrMeta+c', 'ControlOrMeta+Home', ...Array(4).fill('ArrowUp')]
+  for (const key of [...keys, 'ControlOrMeta+v']) await page.keyboard.press(key)
+  await expect(page.locator('.text2 > p')).toHaveText(['end', 'end'])
+  expect(await stored(word)).toMatch(/^<p[^>]*>end</)
+})
+
 test('each row keeps its cells when words of two are deleted', async ({ openWord, page }) => {
   const word = await openWord(`${tableOf('a b / c d / e f')}<p>end</p>`)
   await caretAfter(word, 'b')
