@@ -1170,3 +1170,15 @@ test('the arrows lead from line to line past large pictures and empty lines', as
   for (const key of ['Shift+ArrowDown', 'Delete']) await page.keyboard.press(key)
   await expect(page.locator('.text2')).toContainText('dDthree')
 })
+
+test('the first words after a paste into a new text stand behind it', async ({
+  openWord,
+  page,
+}) => {
+  for (const above of ['<h1>One</h1>', '<ul><li>One</li></ul>']) {
+    const word = await openWord()
+    await pasteHtml(word, `${above}<p><br></p>`)
+    await page.keyboard.type('Two')
+    await expect(page.locator('.text2')).toHaveText(/^One\s*Two$/)
+  }
+})

@@ -9,6 +9,7 @@ import { deletedBlocks } from './deletedBlocks'
 import { drops } from './drops'
 import { enterOverAll, enterOverLines } from './enterOverLines'
 import { fittedPastes } from './fittedPastes'
+import { focusedCaret } from './focusedCaret'
 import { joinedLists } from './joinedLists'
 import { keyboardShortcuts } from './keyboardShortcuts'
 import { keyedCaret } from './keyedCaret'
@@ -43,6 +44,7 @@ export const baseExtensions: AnyExtension[] = [
   chosen(CharacterCount),
   belowElement,
   fittedPastes,
+  focusedCaret,
   cellPastes,
   clickedLine,
   deleteBeforeList,
