@@ -1,9 +1,10 @@
 import { once } from 'node:events'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { delimiter, dirname, join } from 'node:path'
 import { startEntry, writeEntry } from '../editor/entryEditor'
+import { storedRows } from '../editor/storedRows'
 import { expect, ORIGIN, test, type App } from '../harness'
 import { HostProcess } from '../harness/hostProcess'
 import { browserPid } from '../resilience/killing'
@@ -110,12 +111,23 @@ test('the browser goes with a killed host, and the next start works', async ({ a
   expect(await app.invoke('renderer->main:retrieve', 'platform')).toBe(process.platform)
 })
 
-test('a damaged key stops the start and stays as it is', async ({ app }) => {
+test('a damaged key stops the start, which tells how to open the texts without it', async ({
+  app,
+}) => {
+  await writeEntry(app, 'Marigold')
   await app.quit()
   const keyFile = join(app.userData, 'keys.json')
   writeFileSync(keyFile, 'damaged')
-  await expect(app.start()).rejects.toThrow(/encryption key .* cannot be read/)
+  const refusal = await app.start().then(() => '', String)
+  expect(refusal).toMatch(/encryption key .* cannot be read/)
   expect(readFileSync(keyFile, 'utf8')).toBe('damaged')
+
+  const [, names = ''] = /start again: (.+)/.exec(refusal) ?? []
+  for (const name of names.split(', ')) renameSync(join(app.userData, name), join(app.files, name))
+  const page = await app.start()
+  expect(await storedRows(page, 'entriesV1')).toMatchObject([
+    { text: expect.stringContaining('Marigold') },
+  ])
 })
 
 test('a window with unsaved text refuses to close until it is safe', async ({ app, page }) => {

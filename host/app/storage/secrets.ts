@@ -1,7 +1,7 @@
 import { hkdfSync, randomBytes, randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Settings } from '@shared/config/publicConfig'
 import { z } from 'zod'
 import { closeToOthers } from '../../disk/closeToOthers'
@@ -22,7 +22,11 @@ const keyRecord = z.discriminatedUnion('store', [
   z.object({ store: z.literal('file'), secret: secretText }),
 ])
 
-async function readSecret(path: string, credentials: Credentials | null): Promise<string> {
+async function readSecret(
+  path: string,
+  credentials: Credentials | null,
+  dependents: string[],
+): Promise<string> {
   let place = path
   try {
     const record = keyRecord.parse(JSON.parse(await readFile(path, 'utf8')))
@@ -30,7 +34,9 @@ async function readSecret(path: string, credentials: Credentials | null): Promis
     place = "the system's credential store"
     return secretText.parse(await credentials?.read(record.account))
   } catch (cause) {
-    const advice = 'Nothing was changed. Unlock or restore it, then start again.'
+    const advice = `Nothing was changed. Unlock or restore it, then start again.
+If it is lost for good, so are the photos and other files, but not the texts of the entries.
+To open those, move these out of ${dirname(path)} and start again: ${dependents.join(', ')}`
     throw new Error(`The encryption key in ${place} cannot be read. ${advice}`, { cause })
   }
 }
@@ -61,12 +67,12 @@ export async function loadSecrets(
 ): Promise<SecretsProvider> {
   const path = join(userDataFolder, KEY_FILE)
   await closeToOthers(path)
-  const isFirstStart = ![KEY_FILE, ...ENCRYPTED_DATA].some((name) =>
+  const dependents = [KEY_FILE, ...ENCRYPTED_DATA].filter((name) =>
     existsSync(join(userDataFolder, name)),
   )
-  const secret = isFirstStart
-    ? await createSecret(path, settings.RIDEVA_KEY_STORE === 'file' ? null : credentials)
-    : await readSecret(path, credentials)
+  const secret = dependents.length
+    ? await readSecret(path, credentials, dependents)
+    : await createSecret(path, settings.RIDEVA_KEY_STORE === 'file' ? null : credentials)
   const derive = (purpose: string, length: number) =>
     Buffer.from(hkdfSync('sha256', Buffer.from(secret, 'hex'), '', purpose, length))
 
