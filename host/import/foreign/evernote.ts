@@ -52,8 +52,11 @@ export async function importEvernote(file: string, run: ImportRun): Promise<void
   for await (const note of readEnexNotes(file, run.workFolder)) {
     await run.importEntry('Evernote', ++index, async (draft) => {
       if (note.damage) throw note.damage
-      const named = Array.from(note.content.matchAll(/\bhash=["'](\w+)/g), ([, hash]) => hash)
+      const references = note.content.matchAll(/<en-media\b[^<>]*?\bhash=["'](\w+)/g)
+      const named = Array.from(references, ([, hash]) => hash)
       const resources = inNamedOrder(note.resources, named, ({ hash }) => hash)
+      // Counted, since a file that is too large is not read to its end, and so has another hash.
+      if (resources.length < new Set(named).size) draft.reportMissing('Files')
       for (const { hasData, estimatedSize, path, fileName, mimeType } of resources) {
         const extension = extensionOf(fileName, mimeType)
         if (!hasData) draft.reportMissing('Files')

@@ -70,12 +70,21 @@ test('keeps attachments in the order in which the text names them', async () => 
   expect((await imported('a.zip', archive)).entries).toMatchObject([{ media }])
 })
 
-test('reports an encrypted passage and an attachment without content', async () => {
-  const content =
-    '<content><![CDATA[<en-note>a <en-crypt hint="b">UkM=</en-crypt></en-note>]]></content>'
-  const { errors, entries } = await imported('a.enex', enex(content, resource('', 'empty.png')))
-  expect(errors).toEqual([lacking('Parts', 'Evernote', 1), lacking('Files', 'Evernote', 2)])
-  expect(entries).toMatchObject([{ media: [] }, { media: [] }])
+test('reports an encrypted passage and attachments that are empty or left out', async () => {
+  const holding = (text: string) => `<content><![CDATA[<en-note>${text}</en-note>]]></content>`
+  const notes = [
+    holding('a <en-crypt hint="b">UkM=</en-crypt>'),
+    resource('', 'empty.png'),
+    holding('<en-media type="image/png" hash="c0ffee"/>'),
+    holding('<p title="b">hash="c0ffee"</p>'),
+  ]
+  const { errors, entries } = await imported('a.enex', enex(...notes))
+  expect(errors).toEqual([
+    lacking('Parts', 'Evernote', 1),
+    lacking('Files', 'Evernote', 2),
+    lacking('Files', 'Evernote', 3),
+  ])
+  expect(entries).toMatchObject(notes.map(() => ({ media: [] })))
 })
 
 test('decodes an ENEX attachment that spans many reads', async () => {
