@@ -53,3 +53,9 @@ test('the tasks of a note take the place of the notice that stands for them', as
 test.each(['<div>a</div>', `${box(true)}a`])('reads a note of 200,000 %s', async (piece) => {
   expect((await convert(piece.repeat(200_000))).match(/a(?=<)/g)?.length).toBe(200_000)
 })
+
+test('a text with more markup than the memory might hold stays as its source', async () => {
+  const lines = 1_000_001
+  const html = await convert('a<br>'.repeat(lines))
+  expect(html.match(/a&#x3C;br>/g)).toHaveLength(lines)
+})
