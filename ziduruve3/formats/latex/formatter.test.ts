@@ -22,8 +22,8 @@ test.each([
   ],
   ['<p>    a<br>  b</p>', tex`\space\space\space\space a` + '\\\\\n\\space\\space b'],
   ...[
-    ['opening', 'a\\\\\n\\leavevmode\\\\\nb\\\\\nc'],
-    ['closing', 'a\n\nb\\\\\nc'],
+    ['closing', 'a\\\\\n\\leavevmode\\\\\nb\\\\\nc'],
+    ['frametitle', 'a\n\nb\\\\\nc'],
     ['cvitem', 'a\\newline\n\\leavevmode\\newline\nb\\newline\nc'],
   ].map(([name, text]) => [
     `<div data-type="command-fragment" name="${name}"><div data-type="command-fragment-arg"><p>a</p><p></p><p>b</p><p>c</p></div></div>`,

@@ -60,7 +60,7 @@ const mayBeArgument = (node: Element) =>
   isArgument(node) || node.tagName === 'table' || typeOf(node) === 'fragment'
 
 /** Of letters and CVs. TeX would end their argument at an empty line, and not print it. */
-const TAKES_NO_PARAGRAPHS = /^(?:opening|encl|cv\w+)$/
+const TAKES_NO_PARAGRAPHS = /^(?:opening|closing|encl|cv\w+)$/
 
 const withoutParagraphs = (text: string, lineBreak: string) =>
   text.trim().replace(/\n(?:[ \t]*\n)+/g, `${lineBreak}\n\\leavevmode${lineBreak}\n`)
