@@ -43,6 +43,7 @@ test.each([
   ['<p><a href="u}">a </a>b</p>', tex`\href{u%7D}{a }b`],
   ['<p><a href="file:///C:\\a\\b.pdf">a</a></p>', tex`\href{file:///C:/a/b.pdf}{a}`],
   [formula('\\frac{1') + formula('a\n\nb'), tex`\$\textbackslash frac\{1\$` + '\\\\\n$a\nb$'],
+  [tex`<div data-type="block-tex" tex="x \eqno(1)"></div>`, tex`$$x \eqno(1)$$`],
   [
     `<pre><code>\\end{verbatim}</code></pre>${'<p>50%</p>'}`,
     '\\begin{verbatim}\n\\end{verbatim }\n\\end{verbatim}\n50\\%',

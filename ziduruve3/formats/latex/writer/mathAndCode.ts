@@ -27,6 +27,9 @@ export function formatInlineTex(tex: string, preamble: Preamble): string {
   return source
 }
 
+/** LaTeX takes these between dollar signs only, as long as `amsmath` is not loaded. */
+const NUMBERED_BY_HAND = /\\l?eqno(?![a-zA-Z@])/
+
 export function formatBlockTex(node: Element, preamble: Preamble): string {
   const tex = attribute(node, 'tex')
   const label = attribute(node, 'rawlabel')
@@ -35,6 +38,7 @@ export function formatBlockTex(node: Element, preamble: Preamble): string {
   preamble.checkAndAddMath(tex)
   const formula = source.slice(2, -2)
   if (label) return environment('equation', '', `${formula} \\label{${label}}`)
+  if (NUMBERED_BY_HAND.test(tex)) return `$$${formula}$$`
   if (attribute(node, 'numbered') !== 'true') return source
   // Mathematics must not hold a blank line, and a comment has ended its own already.
   return environment('equation', '', formula.replace(/\n$/, ''))
