@@ -65,9 +65,10 @@ test.each([
     '<p><em><span data-type="command" command="\\bibitem{a}"></span> b</em></p>',
     tex`\bibitem{a}\textit{ b}`,
   ],
+  [tex`<p><u><span data-type="command" command="\task"></span>a</u></p>`, tex`\task \underline{a}`],
   [
     tex`<p><strong><span data-type="environment" environment="\begin{comment}\end{comment}"></span>a</strong></p>`,
-    tex`\begin{comment}\end{comment}\textbf{a}`,
+    tex`\begin{comment}\end{comment}` + '\n\\textbf{a}',
   ],
   ...['proof', 'tabular'].map((name) => {
     const source = tex`\begin{${name}}\end{${name}}`

@@ -58,10 +58,10 @@ export const FONT_FAMILIES = new Map([
 
 export const SECTION_NAMES = ['section', 'subsection', 'subsubsection']
 
-/** Environments in which TeX reads no commands. */
+/** Environments that TeX reads line by line, up to their end. */
 export const LISTINGS =
-  `verbatim verbatim* Verbatim Verbatim* BVerbatim LVerbatim spverbatim semiverbatim alltt
-  lstlisting minted comment filecontents filecontents* tcblisting luacode`.split(/\s+/)
+  `verbatim verbatim* Verbatim Verbatim* BVerbatim LVerbatim spverbatim semiverbatim alltt verbatimtab
+  lstlisting minted comment acks filecontents filecontents* tcblisting luacode`.split(/\s+/)
 
 export const LIST_TAGS = new Map([
   ['itemize', 'ul'],
@@ -77,9 +77,13 @@ function isDoubleBackslash(node: Element): boolean {
   return isTag(node, 'br') && /^(\\\*?)?$/.test(attribute(node, 'name'))
 }
 
+/** Begins an entry of a list, which can stand in no argument. */
+export const ENTRY =
+  /^\\(?:(?:bib)?item|question|(?:sub)*part|(?:[cC]orrect)?[cC]hoice|task)(?![a-zA-Z@])/
+
 /** TeX ends the paragraph at these, so that no line is left that could be ended. */
 const ENDS_PARAGRAPH =
-  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|bibliography|eject|endgraf|(?:bib)?item|question|(?:sub)*part|(?:[cC]orrect)?[cC]hoice)(?![a-zA-Z@])|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|(?:(?:\\par|\\(?:big|med|small)skip|\\end\{(?:verbatim|lstlisting|minted|quot(?:e|ation)|verse|center|itemize|enumerate|description)\*?\})\s*|\\vskip[^\\{}]*)\}$/
+  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|bibliography|eject|endgraf)(?![a-zA-Z@])|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|(?:(?:\\par|\\(?:big|med|small)skip|\\end\{(?:verbatim|lstlisting|minted|quot(?:e|ation)|verse|center|itemize|enumerate|description)\*?\})\s*|\\vskip[^\\{}]*)\}$/
 
 /** What an inline node does to the line that it stands in; undefined when it may print nothing. */
 function effectOnLine(node: ElementContent): 'opens' | 'breaks' | 'endsParagraph' | undefined {
@@ -93,8 +97,10 @@ function effectOnLine(node: ElementContent): 'opens' | 'breaks' | 'endsParagraph
     case 'vskip':
       return value('name') === 'vspace' ? undefined : 'endsParagraph'
     case 'command':
-    case 'group':
-      return ENDS_PARAGRAPH.test(value('command') || value('group')) ? 'endsParagraph' : undefined
+    case 'group': {
+      const source = value('command') || value('group')
+      return ENTRY.test(source) || ENDS_PARAGRAPH.test(source) ? 'endsParagraph' : undefined
+    }
     case 'def':
       return undefined
     case 'label':

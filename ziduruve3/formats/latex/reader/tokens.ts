@@ -88,6 +88,12 @@ export class Tokenizer {
     this.formulas = ownFormulas(document)
   }
 
+  /** Whether TeX reads no further on the line where the source ends. */
+  endsInListing(source: string): boolean {
+    const [, name = ''] = /\\end\{([^{}]*)\}$/.exec(source.trimEnd()) ?? []
+    return this.listings.has(name)
+  }
+
   at(source: string, start: number): Token {
     const verbatim = source[start] === '\\' && verbatimCommand(source, start)
     if (verbatim) return verbatim

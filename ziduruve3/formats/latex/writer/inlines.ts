@@ -1,7 +1,7 @@
 import type { Element, ElementContent, Text } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
 import { bracketed, escapeSigns, isWholeArgument, trimSource } from '../sourceText'
-import { FONT_FAMILIES, LISTINGS, typeOf } from '../vocabulary'
+import { ENTRY, FONT_FAMILIES, LISTINGS, typeOf } from '../vocabulary'
 import { escapeText, keepIndentation, shieldStart } from './escapeText'
 import { formatInlineTex } from './mathAndCode'
 import type { Preamble } from './preamble'
@@ -29,7 +29,7 @@ const CONTROL_WORD = /^\\(?!@$)[a-z@]+$/i
 const FINAL_CONTROL_WORD = /\\[a-z@]+$/i
 
 /** TeX refuses paragraphs, entries and code in the argument of a mark's command. */
-const ENDS_MARKS = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])|^\\(?:bib)?item(?![a-zA-Z@])/
+const ENDS_MARKS = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])/
 
 /** These marks print a box, and of all environments it can only hold other boxes. */
 const BOXING_MARKS = ['u', 'sup', 'sub', 'mark']
@@ -40,7 +40,7 @@ function endsMark(piece: ElementContent, mark: Element): boolean {
   const source = attribute(piece, typeOf(piece))
   const isBoxed = typeOf(piece) === 'environment' && isTag(mark, ...BOXING_MARKS)
   const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
-  return (isBoxed && !BOX.test(source)) || isCode || ENDS_MARKS.test(source)
+  return (isBoxed && !BOX.test(source)) || isCode || ENTRY.test(source) || ENDS_MARKS.test(source)
 }
 
 /** Ends the marks in front of each piece that they cannot hold, and begins them anew behind it. */
@@ -70,6 +70,8 @@ export function formatInlines(content: ElementContent[], preamble: Preamble): st
       const command = typeOf(node) === 'command' ? attribute(node, 'command') : ''
       if (CONTROL_WORD.test(command)) return command + (isApart ? '{}' : ' ')
       const source = formatElement(node, preamble)
+      // TeX leaves out what stands on the last line of code.
+      if (next && preamble.tokenizer.endsInListing(source)) return `${source}\n`
       // As of `\let\one\two`, or of an equation that the document's own `\ee` ends.
       const runsOn =
         FINAL_CONTROL_WORD.test(source) && next?.type === 'text' && /^[a-z]/i.test(next.value)
