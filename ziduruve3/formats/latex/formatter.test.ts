@@ -67,6 +67,11 @@ test.each([
   ],
   [tex`<p><u><span data-type="command" command="\task"></span>a</u></p>`, tex`\task \underline{a}`],
   [
+    '<ul><li attribute="a"><p>b<strong><span data-type="command" command="<2->"></span>c</strong></p></li></ul>' +
+      '<p><span data-type="command" command="<3->"></span>d</p>',
+    '\\begin{itemize}\n\\item<2->[a] b\\textbf{c}\n\\end{itemize}\nd',
+  ],
+  [
     tex`<p><strong><span data-type="environment" environment="\begin{comment}\end{comment}"></span>a</strong></p>`,
     tex`\begin{comment}\end{comment}` + '\n\\textbf{a}',
   ],

@@ -6,7 +6,7 @@ import { LIST_TAGS, needsBlankLine, needsLineBreak, SECTION_NAMES } from './voca
 import { typeOf, withLigatures } from './vocabulary'
 import { endSources } from './writer/endSources'
 import { childElements, environment } from './writer/environment'
-import { formatInlines, formatLine, formatOption } from './writer/inlines'
+import { formatInlines, formatLine, formatOption, overlayIn } from './writer/inlines'
 import { formatBlockTex, formatLstlisting, formatMinted, formatPre } from './writer/mathAndCode'
 import { Preamble } from './writer/preamble'
 import { formatTable, tableStyle } from './writer/tables'
@@ -210,7 +210,8 @@ export class LatexFormatter {
       if (needsBlankLine(siblings[index - 1], node)) return `\n${text}`
       return needsLineBreak(siblings[index - 1], node) ? `\\\\${text}` : text
     })
-    return `\\item${formatOption(item)} ${parts.join('\n')}`
+    const overlay = overlayIn(childElements(item)[0])
+    return `\\item${overlay}${formatOption(item)} ${parts.join('\n')}`
   }
 
   private formatTextAlignEnv(node: Element): string {

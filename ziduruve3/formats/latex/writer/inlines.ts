@@ -2,6 +2,7 @@ import type { Element, ElementContent, Text } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
 import { bracketed, escapeSigns, isWholeArgument, trimSource } from '../sourceText'
 import { ENTRY, FONT_FAMILIES, LISTINGS, typeOf } from '../vocabulary'
+import { childElements } from './environment'
 import { escapeText, keepIndentation, shieldStart } from './escapeText'
 import { formatInlineTex } from './mathAndCode'
 import type { Preamble } from './preamble'
@@ -30,6 +31,20 @@ const FINAL_CONTROL_WORD = /\\[a-z@]+$/i
 
 /** TeX refuses paragraphs, entries and code in the argument of a mark's command. */
 const ENDS_MARKS = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])/
+
+/** The slides that show an item of a presentation, which are printed anywhere but behind `\item`. */
+const OVERLAY = /^<[^<>{}\\]+>\*?$/
+
+const ITEM = /^\\item(?![a-zA-Z@])/
+
+const commandOf = (node?: ElementContent) =>
+  node?.type === 'element' && typeOf(node) === 'command' ? attribute(node, 'command') : ''
+
+export function overlayIn(node?: Element): string {
+  const command = commandOf(node)
+  if (OVERLAY.test(command)) return command
+  return childElements(node).map(overlayIn).find(Boolean) ?? ''
+}
 
 /** These marks print a box, and of all environments it can only hold other boxes. */
 const BOXING_MARKS = ['u', 'sup', 'sub', 'mark']
@@ -67,8 +82,9 @@ export function formatInlines(content: ElementContent[], preamble: Preamble): st
       const next = nodes[index + 1]
       // A control word swallows the blank after it.
       const isApart = next?.type === 'text' && next.value.startsWith(' ')
-      const command = typeOf(node) === 'command' ? attribute(node, 'command') : ''
+      const command = commandOf(node)
       if (CONTROL_WORD.test(command)) return command + (isApart ? '{}' : ' ')
+      if (OVERLAY.test(command)) return ITEM.test(commandOf(nodes[index - 1])) ? command : ''
       const source = formatElement(node, preamble)
       // TeX leaves out what stands on the last line of code.
       if (next && preamble.tokenizer.endsInListing(source)) return `${source}\n`
