@@ -67,6 +67,12 @@ test.each([
   ],
   [tex`<p><u><span data-type="command" command="\task"></span>a</u></p>`, tex`\task \underline{a}`],
   [
+    `<p><mark>a <strong>b <em>c</em></strong> ${'d'.repeat(30)}</mark> <u>e f</u></p>`,
+    [tex`a`, tex`\textbf{b}`, tex`\textbf{\textit{c}}`, 'd'.repeat(30)]
+      .map((word) => tex`\qkcolorboxhtml{ffe066}{${word}} `)
+      .join('') + tex`\underline{e f}`,
+  ],
+  [
     '<ul><li attribute="a"><p>b<strong><span data-type="command" command="<2->"></span>c</strong></p></li></ul>' +
       '<p><span data-type="command" command="<3->"></span>d</p>',
     '\\begin{itemize}\n\\item<2->[a] b\\textbf{c}\n\\end{itemize}\nd',

@@ -132,7 +132,10 @@ test.each([
   [tex`\emph{a \emph{b}} \textbf{\emph{c} d}`, tex`\textit{a }b \textbf{\textit{c}}\textbf{ d}`],
   [tex`\vspace{1.5cm} \vskip -.5em a`, tex`\vspace{1.5 cm} \vskip -.5 em a`],
   [tex`\textcolor{red}{a}`, tex`\textcolor[HTML]{ff0000}{a}`],
-  [tex`\colorbox[RGB]{255, 0, 16}{a}`, tex`\qkcolorboxhtml{ff0010}{a}`],
+  [
+    tex`\colorbox[RGB]{255, 0, 16}{a} \qkcolorboxhtml{ff0010}{b} \colorbox{red}{c}`,
+    tex`\qkcolorboxhtml{ff0010}{a b} \qkcolorboxhtml{ff0000}{c}`,
+  ],
   [
     inEnvironment('figure', `\\centering\n${inEnvironment('subfigure', 'a', '{2cm}')}`),
     inEnvironment('figure', `\n\\Centering\n\n${inEnvironment('subfigure', 'a', '{2cm}')}`),

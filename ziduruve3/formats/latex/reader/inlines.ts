@@ -1,5 +1,5 @@
 import type { Element, ElementContent } from 'hast'
-import { element, text } from '../../html/tree'
+import { attribute, element, isTag, text } from '../../html/tree'
 import { type NodeOf, sourceOf, type SyntaxNode } from '../syntaxTree'
 import { FONT_FAMILIES, NO_BREAK_SPACE, typeOf, withLigatures } from '../vocabulary'
 import { convertInlineMath } from './mathAndCode'
@@ -33,8 +33,22 @@ function convertText(source: string, scope: Scope): ElementContent[] {
 /** Of several such in a row TeX prints one. */
 const isBlankText = (node?: ElementContent) => node?.type === 'text' && node.value === ' '
 
+/** A long highlight is written word by word. */
+function joinHighlights(content: ElementContent[]): ElementContent[] {
+  const joined: ElementContent[] = []
+  for (const node of content) {
+    const [before, blank] = joined.slice(-2)
+    const isNext = isTag(node, 'mark') && isTag(before, 'mark') && blank && isBlankText(blank)
+    if (isNext && attribute(node, 'style') === attribute(before, 'style')) {
+      joined.pop()
+      before.children.push(blank, ...node.children)
+    } else joined.push(node)
+  }
+  return joined
+}
+
 export function convertInline(nodes: SyntaxNode[], scope: Scope): ElementContent[] {
-  return nodes
+  const content = nodes
     .flatMap((node) =>
       [convertNode(node, scope)].flat().map((result) => {
         const kind = typeOf(result) || (result.type === 'element' ? result.tagName : '')
@@ -43,6 +57,7 @@ export function convertInline(nodes: SyntaxNode[], scope: Scope): ElementContent
     )
     .filter((result, index, all) => !isBlankText(result) || !isBlankText(all[index - 1]))
     .filter((result) => result.type !== 'text' || result.value)
+  return joinHighlights(content)
 }
 
 export function convertArgument(nodes: SyntaxNode[] = [], scope: Scope): ElementContent[] {

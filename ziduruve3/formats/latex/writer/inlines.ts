@@ -58,13 +58,26 @@ function endsMark(piece: ElementContent, mark: Element): boolean {
   return (isBoxed && !BOX.test(source)) || isCode || ENTRY.test(source) || ENDS_MARKS.test(source)
 }
 
+/** How many letters a box may hold. TeX breaks none, and would print the rest beyond the paper's edge. */
+const LONGEST_BOXES = new Map([
+  ['u', 60],
+  ['mark', 30],
+])
+
+const isBlankText = (node: ElementContent) => node.type === 'text' && !node.value.trim()
+
 /** Ends the marks in front of each piece that they cannot hold, and begins them anew behind it. */
-function splitMarks(node: ElementContent): ElementContent[] {
+function splitMarks(node: ElementContent, isByWord: boolean): ElementContent[] {
+  if (node.type === 'text' && isByWord) {
+    const words = node.value.split(/( +)/).filter(Boolean)
+    return words.map((value) => ({ ...node, value }))
+  }
   if (node.type !== 'element' || node.children.length === 0) return [node]
+  const breaks = isByWord || textOf(node).length > (LONGEST_BOXES.get(node.tagName) ?? Infinity)
   const parts: ElementContent[] = []
   let marked: Element | undefined
-  for (const child of node.children.flatMap(splitMarks)) {
-    if (endsMark(child, node)) {
+  for (const child of node.children.flatMap((it) => splitMarks(it, breaks))) {
+    if (endsMark(child, node) || (breaks && isBlankText(child))) {
       parts.push(child)
       marked = undefined
     } else if (marked) marked.children.push(child)
@@ -74,7 +87,7 @@ function splitMarks(node: ElementContent): ElementContent[] {
 }
 
 export function formatInlines(content: ElementContent[], preamble: Preamble): string {
-  const nodes = content.flatMap(splitMarks)
+  const nodes = content.flatMap((node) => splitMarks(node, false))
   return nodes
     .map((node, index) => {
       if (node.type === 'text') return formatText(node, nodes[index - 1])
