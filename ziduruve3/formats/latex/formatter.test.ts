@@ -65,7 +65,10 @@ test.each([
     '<p><em><span data-type="command" command="\\bibitem{a}"></span> b</em></p>',
     tex`\bibitem{a}\textit{ b}`,
   ],
-  [tex`<p><u><span data-type="command" command="\task"></span>a</u></p>`, tex`\task \underline{a}`],
+  ...[tex`\task`, tex`\vfill`].map((command) => [
+    `<p><u><span data-type="command" command="${command}"></span>a</u></p>`,
+    tex`${command} \underline{a}`,
+  ]),
   [
     `<p><mark>a <strong>b <em>c</em></strong> ${'d'.repeat(30)}</mark> <u>e f</u></p>`,
     [tex`a`, tex`\textbf{b}`, tex`\textbf{\textit{c}}`, 'd'.repeat(30)]

@@ -114,6 +114,8 @@ function effectOnLine(node: ElementContent): 'opens' | 'breaks' | 'endsParagraph
   }
 }
 
+export const endsParagraph = (node: ElementContent) => effectOnLine(node) === 'endsParagraph'
+
 /** Whether `\\` can be added to this inline content. TeX refuses it where no line has begun. */
 export function leavesLineOpen(content: ElementContent[]): boolean {
   const last = content.findLast(effectOnLine)
@@ -147,7 +149,7 @@ function startsBelow(content: ElementContent[]): boolean {
   if (first?.type === 'element' && typeOf(first) === 'group') {
     return /^\{(?:\s*\\[a-zA-Z]+)*\s*\\begin\b/.test(attribute(first, 'group'))
   }
-  return first !== undefined && effectOnLine(first) === 'endsParagraph'
+  return first !== undefined && endsParagraph(first)
 }
 
 /** Whether the formatter ends the first of two blocks with `\\`, to keep them on lines of their own. */

@@ -1,7 +1,7 @@
 import type { Element, ElementContent, Text } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
 import { bracketed, escapeSigns, isWholeArgument, trimSource } from '../sourceText'
-import { ENTRY, FONT_FAMILIES, LISTINGS, typeOf } from '../vocabulary'
+import { endsParagraph, ENTRY, FONT_FAMILIES, LISTINGS, typeOf } from '../vocabulary'
 import { childElements } from './environment'
 import { escapeText, keepIndentation, shieldStart } from './escapeText'
 import { formatInlineTex } from './mathAndCode'
@@ -46,14 +46,14 @@ export function overlayIn(node?: Element): string {
   return childElements(node).map(overlayIn).find(Boolean) ?? ''
 }
 
-/** These marks print a box, and of all environments it can only hold other boxes. */
+/** These marks print a box, which can hold other boxes but no end of a paragraph. */
 const BOXING_MARKS = ['u', 'sup', 'sub', 'mark']
 const BOX = /^\\begin\{(?:tabular|array|minipage|(?:tikz)?picture)/
 
 function endsMark(piece: ElementContent, mark: Element): boolean {
   if (piece.type !== 'element') return false
   const source = attribute(piece, typeOf(piece))
-  const isBoxed = typeOf(piece) === 'environment' && isTag(mark, ...BOXING_MARKS)
+  const isBoxed = endsParagraph(piece) && isTag(mark, ...BOXING_MARKS)
   const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
   return (isBoxed && !BOX.test(source)) || isCode || ENTRY.test(source) || ENDS_MARKS.test(source)
 }
