@@ -189,6 +189,15 @@ test.each([
   expect(format(formulaAndLink, preamble).head.trimEnd()).toBe(expected.trimEnd())
 })
 
+test('own commands that hold an entry or open a list stand in no mark and no title', () => {
+  const command = tex`<span data-type="command" command="\x{a}"></span>`
+  const html = `<h1 numbered="true">b${command}</h1><p><em>${command}c</em></p>`
+  const written = (body: string) => format(html, tex`\newcommand{\x}[1]{${body}}`).body
+  for (const body of [tex`\item #1`, tex`\begin{list}{}{#1}`, tex`\end{list}`])
+    expect(written(body)).toBe('\\section{b}\n\\x{a}\n\\x{a}\\textit{c}')
+  expect(written('[#1]')).toBe('\\section{b\\x{a}}\n\\textit{\\x{a}c}')
+})
+
 test('a document without a class of its own becomes a report when it gets chapters', () => {
   const html = '<div data-type="chapter">a</div>'
   expect(format(html, `${DEFAULT_PREAMBLE}\n${use('url')}`).head).toContain('{report}')

@@ -9,6 +9,7 @@ import { childElements, environment } from './writer/environment'
 import { formatInlines, formatLine, formatOption, overlayIn } from './writer/inlines'
 import { formatBlockTex, formatLstlisting, formatMinted, formatPre } from './writer/mathAndCode'
 import { Preamble } from './writer/preamble'
+import { splitTitle } from './writer/splitArguments'
 import { formatTable, tableStyle } from './writer/tables'
 
 const FLUSH_LEFT = '\\RaggedRight'
@@ -195,8 +196,10 @@ export class LatexFormatter {
   }
 
   private formatTitled(command: string, node: Element): string {
-    const title = formatInlines(node.children, this.preamble)
-    return `\\${command}${attribute(node, 'attribute')}{${title}}`
+    const [title = '', ...below] = splitTitle(node, this.preamble).map((part) =>
+      formatInlines(part, this.preamble),
+    )
+    return [`\\${command}${attribute(node, 'attribute')}{${title}}`, ...below].join('\n')
   }
 
   private formatHeading(name: string, node: Element): string {

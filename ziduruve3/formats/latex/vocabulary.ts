@@ -73,6 +73,10 @@ export function typeOf(node: ElementContent | undefined): string {
   return node?.type === 'element' ? attribute(node, 'dataType') : ''
 }
 
+export function commandOf(node: ElementContent | undefined): string {
+  return node?.type === 'element' && typeOf(node) === 'command' ? attribute(node, 'command') : ''
+}
+
 function isDoubleBackslash(node: Element): boolean {
   return isTag(node, 'br') && /^(\\\*?)?$/.test(attribute(node, 'name'))
 }

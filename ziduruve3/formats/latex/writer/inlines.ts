@@ -1,11 +1,12 @@
 import type { Element, ElementContent, Text } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
 import { bracketed, escapeSigns, isWholeArgument, trimSource } from '../sourceText'
-import { endsParagraph, ENTRY, FONT_FAMILIES, LISTINGS, typeOf } from '../vocabulary'
+import { commandOf, FONT_FAMILIES, typeOf } from '../vocabulary'
 import { childElements } from './environment'
 import { escapeText, keepIndentation, shieldStart } from './escapeText'
 import { formatInlineTex } from './mathAndCode'
 import type { Preamble } from './preamble'
+import { splitMarks } from './splitArguments'
 
 declare module 'hast' {
   interface TextData {
@@ -29,16 +30,10 @@ const WRAPPING_COMMANDS = new Map(
 const CONTROL_WORD = /^\\(?!@$)[a-z@]+$/i
 const FINAL_CONTROL_WORD = /\\[a-z@]+$/i
 
-/** TeX refuses paragraphs, entries and code in the argument of a mark's command. */
-const ENDS_MARKS = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])/
-
 /** The slides that show an item of a presentation, which are printed anywhere but behind `\item`. */
 const OVERLAY = /^<[^<>{}\\]+>\*?$/
 
 const ITEM = /^\\item(?![a-zA-Z@])/
-
-const commandOf = (node?: ElementContent) =>
-  node?.type === 'element' && typeOf(node) === 'command' ? attribute(node, 'command') : ''
 
 export function overlayIn(node?: Element): string {
   const command = commandOf(node)
@@ -46,48 +41,8 @@ export function overlayIn(node?: Element): string {
   return childElements(node).map(overlayIn).find(Boolean) ?? ''
 }
 
-/** These marks print a box, which can hold other boxes but no end of a paragraph. */
-const BOXING_MARKS = ['u', 'sup', 'sub', 'mark']
-const BOX = /^\\begin\{(?:tabular|array|minipage|(?:tikz)?picture)/
-
-function endsMark(piece: ElementContent, mark: Element): boolean {
-  if (piece.type !== 'element') return false
-  const source = attribute(piece, typeOf(piece))
-  const isBoxed = endsParagraph(piece) && isTag(mark, ...BOXING_MARKS)
-  const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
-  return (isBoxed && !BOX.test(source)) || isCode || ENTRY.test(source) || ENDS_MARKS.test(source)
-}
-
-/** How many letters a box may hold. TeX breaks none, and would print the rest beyond the paper's edge. */
-const LONGEST_BOXES = new Map([
-  ['u', 60],
-  ['mark', 30],
-])
-
-const isBlankText = (node: ElementContent) => node.type === 'text' && !node.value.trim()
-
-/** Ends the marks in front of each piece that they cannot hold, and begins them anew behind it. */
-function splitMarks(node: ElementContent, isByWord: boolean): ElementContent[] {
-  if (node.type === 'text' && isByWord) {
-    const words = node.value.split(/( +)/).filter(Boolean)
-    return words.map((value) => ({ ...node, value }))
-  }
-  if (node.type !== 'element' || node.children.length === 0) return [node]
-  const breaks = isByWord || textOf(node).length > (LONGEST_BOXES.get(node.tagName) ?? Infinity)
-  const parts: ElementContent[] = []
-  let marked: Element | undefined
-  for (const child of node.children.flatMap((it) => splitMarks(it, breaks))) {
-    if (endsMark(child, node) || (breaks && isBlankText(child))) {
-      parts.push(child)
-      marked = undefined
-    } else if (marked) marked.children.push(child)
-    else parts.push((marked = { ...node, children: [child] }))
-  }
-  return parts
-}
-
 export function formatInlines(content: ElementContent[], preamble: Preamble): string {
-  const nodes = content.flatMap((node) => splitMarks(node, false))
+  const nodes = content.flatMap((node) => splitMarks(node, preamble))
   return nodes
     .map((node, index) => {
       if (node.type === 'text') return formatText(node, nodes[index - 1])

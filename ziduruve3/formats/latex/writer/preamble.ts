@@ -1,5 +1,5 @@
 import { Tokenizer } from '../reader/tokens'
-import { ESCAPE_OR_COMMENT, withoutComments } from '../sourceText'
+import { closingDelimiter, ESCAPE_OR_COMMENT, withoutComments } from '../sourceText'
 
 /** The preamble of a document for which nobody has chosen one. */
 export const DEFAULT_PREAMBLE = String.raw`\documentclass{article}
@@ -30,6 +30,20 @@ const SIGN_PACKAGES =
 const OWN_SIGN =
   /^[ \t]*\\(?:renewcommand\*?|def|let)[ \t]*\{?\\(?:vec|hat|bar|d?dot|tilde|mathring|hbar|[lc]?dots|colon|iff|angle|frac|Box)(?![a-zA-Z@])/gm
 
+const OWN_COMMAND =
+  /\\(?:(?:re)?newcommand|providecommand)\*?\s*\{?(\\[a-zA-Z@]+)\}?\s*(?:\[[^\]]*\]\s*){0,2}(?=\{)/g
+
+/** The document's own commands that begin or end a list, or an entry in one. */
+function ownEntries(preamble: string): Set<string> {
+  const commands = [...preamble.matchAll(OWN_COMMAND)].filter(({ index, 0: start }) => {
+    const open = index + start.length
+    const body = preamble.slice(open, closingDelimiter(preamble, open))
+    const isWhole = body.split('\\begin{').length === body.split('\\end{').length
+    return !isWhole || /\\item(?![a-zA-Z@])/.test(body)
+  })
+  return new Set(commands.map(([, name = '']) => name))
+}
+
 /** What a preamble loads, and where; the comments are blanked out, so the positions hold. */
 function readLoadings(preamble: string): { position: number; names: string[] }[] {
   const code = preamble.replace(ESCAPE_OR_COMMENT, (match) =>
@@ -46,6 +60,7 @@ export class Preamble {
   private readonly ensured = new Set<string>()
   /** Reads the body as it will be read with this preamble. */
   readonly tokenizer: Tokenizer
+  private readonly ownEntries: Set<string>
 
   /** The formulas that already compile with the preamble as it is. */
   constructor(
@@ -53,6 +68,11 @@ export class Preamble {
     private readonly givenFormulas: ReadonlySet<string>,
   ) {
     this.tokenizer = new Tokenizer(text)
+    this.ownEntries = ownEntries(text)
+  }
+
+  isOwnEntry(command: string): boolean {
+    return this.ownEntries.has(/^\\[a-zA-Z@]+/.exec(command)?.[0] ?? '')
   }
 
   checkAndAddPackage(name: string): void {

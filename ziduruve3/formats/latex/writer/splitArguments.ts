@@ -1,0 +1,63 @@
+// TeX refuses paragraphs, entries of lists and code in the argument of a mark or a title.
+import type { Element, ElementContent } from 'hast'
+import { attribute, isTag, textOf } from '../../html/tree'
+import { commandOf, endsParagraph, ENTRY, LISTINGS, typeOf } from '../vocabulary'
+import type { Preamble } from './preamble'
+
+const PARAGRAPH_OR_CODE = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])/
+
+/** These marks print a box, which can hold other boxes but no end of a paragraph. */
+const BOXING_MARKS = ['u', 'sup', 'sub', 'mark']
+const BOX = /^\\begin\{(?:tabular|array|minipage|(?:tikz)?picture)/
+
+const isEntry = (source: string, preamble: Preamble) =>
+  ENTRY.test(source) || preamble.isOwnEntry(source)
+
+function endsMark(piece: ElementContent, node: Element, preamble: Preamble): boolean {
+  if (piece.type !== 'element') return false
+  const source = attribute(piece, typeOf(piece))
+  const isBoxed = endsParagraph(piece) && isTag(node, ...BOXING_MARKS)
+  const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
+  if ((isBoxed && !BOX.test(source)) || isCode || isEntry(source, preamble)) return true
+  return PARAGRAPH_OR_CODE.test(source)
+}
+
+/** How many letters a box may hold. TeX breaks none, and would print the rest beyond the paper's edge. */
+const LONGEST_BOXES = new Map([
+  ['u', 60],
+  ['mark', 30],
+])
+
+const isBlankText = (node: ElementContent) => node.type === 'text' && !node.value.trim()
+
+/** Ends the marks in front of each piece that they cannot hold, and begins them anew behind it. */
+export function splitMarks(
+  node: ElementContent,
+  preamble: Preamble,
+  isByWord = false,
+): ElementContent[] {
+  if (node.type === 'text' && isByWord) {
+    const words = node.value.split(/( +)/).filter(Boolean)
+    return words.map((value) => ({ ...node, value }))
+  }
+  if (node.type !== 'element' || node.children.length === 0) return [node]
+  const breaks = isByWord || textOf(node).length > (LONGEST_BOXES.get(node.tagName) ?? Infinity)
+  const parts: ElementContent[] = []
+  let marked: Element | undefined
+  for (const child of node.children.flatMap((it) => splitMarks(it, preamble, breaks))) {
+    if (endsMark(child, node, preamble) || (breaks && isBlankText(child))) {
+      parts.push(child)
+      marked = undefined
+    } else if (marked) marked.children.push(child)
+    else parts.push((marked = { ...node, children: [child] }))
+  }
+  return parts
+}
+
+/** The words of a title, and what came to stand behind them but can only be printed below. */
+export function splitTitle(node: Element, preamble: Preamble): ElementContent[][] {
+  const end = node.children.findIndex(
+    (child) => typeOf(child) === 'environment' || isEntry(commandOf(child), preamble),
+  )
+  return end > 0 ? [node.children.slice(0, end), node.children.slice(end)] : [node.children]
+}
