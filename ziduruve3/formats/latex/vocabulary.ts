@@ -87,7 +87,7 @@ export const ENTRY =
 
 /** TeX ends the paragraph at these, so that no line is left that could be ended. */
 const ENDS_PARAGRAPH =
-  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|bibliography|eject|endgraf)(?![a-zA-Z@])|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|(?:(?:\\par|\\(?:big|med|small)skip|\\end\{(?:verbatim|lstlisting|minted|quot(?:e|ation)|verse|center|itemize|enumerate|description)\*?\})\s*|\\vskip[^\\{}]*)\}$/
+  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|columnbreak|(?:print)?bibliography|printindex|eject|endgraf)(?![a-zA-Z@])|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|(?:(?:\\par|\\(?:big|med|small)skip|\\end\{(?:verbatim|lstlisting|minted|quot(?:e|ation)|verse|center|itemize|enumerate|description)\*?\})\s*|\\vskip[^\\{}]*)\}$/
 
 /** What an inline node does to the line that it stands in; undefined when it may print nothing. */
 function effectOnLine(node: ElementContent): 'opens' | 'breaks' | 'endsParagraph' | undefined {
