@@ -193,7 +193,7 @@ test('own commands that hold an entry or open a list stand in no mark and no tit
   const command = tex`<span data-type="command" command="\x{a}"></span>`
   const html = `<h1 numbered="true">b${command}</h1><p><em>${command}c</em></p>`
   const written = (body: string) => format(html, tex`\newcommand{\x}[1]{${body}}`).body
-  for (const body of [tex`\item #1`, tex`\begin{list}{}{#1}`, tex`\end{list}`])
+  for (const body of [tex`\item #1`, tex`\section{#1}`, tex`\begin{list}{}{#1}`, tex`\end{list}`])
     expect(written(body)).toBe('\\section{b}\n\\x{a}\n\\x{a}\\textit{c}')
   expect(written('[#1]')).toBe('\\section{b\\x{a}}\n\\textit{\\x{a}c}')
 })

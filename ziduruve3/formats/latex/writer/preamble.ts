@@ -33,13 +33,13 @@ const OWN_SIGN =
 const OWN_COMMAND =
   /\\(?:(?:re)?newcommand|providecommand)\*?\s*\{?(\\[a-zA-Z@]+)\}?\s*(?:\[[^\]]*\]\s*){0,2}(?=\{)/g
 
-/** The document's own commands that begin or end a list, or an entry in one. */
+/** The document's own commands that begin or end a list, or begin an entry or a section. */
 function ownEntries(preamble: string): Set<string> {
   const commands = [...preamble.matchAll(OWN_COMMAND)].filter(({ index, 0: start }) => {
     const open = index + start.length
     const body = preamble.slice(open, closingDelimiter(preamble, open))
     const isWhole = body.split('\\begin{').length === body.split('\\end{').length
-    return !isWhole || /\\item(?![a-zA-Z@])/.test(body)
+    return !isWhole || /\\(?:item|(?:sub)*section|chapter)(?![a-zA-Z@])/.test(body)
   })
   return new Set(commands.map(([, name = '']) => name))
 }
