@@ -77,6 +77,7 @@ test.each([
   inEnvironment('Center', 'a\\\\\nb'),
   inEnvironment('letter', '\n{\\bf a} b\n\\closing{c\\\\\nd}', '{To}'),
   inEnvironment('letter', '\\opening{a}\nb', '[fontsize=14pt]{To}'),
+  'a\n\\ifdraft b\n\\fi',
   'a\n\\printbibliography\n\n\\nocite{*}\n\\printbibliography',
   inEnvironment('frame', 'a', '<2>{Title}'),
   inEnvironment('description', '\\setlength{\\itemsep}{0pt}\n\\item[a, b] c'),

@@ -85,9 +85,9 @@ function isDoubleBackslash(node: Element): boolean {
 export const ENTRY =
   /^\\(?:(?:bib)?item|question|(?:sub)*part|(?:[cC]orrect)?[cC]hoice|task)(?![a-zA-Z@])/
 
-/** TeX ends the paragraph at these, so that no line is left that could be ended. */
+/** TeX ends the paragraph at these, or prints nothing on their line, so that none is left to be ended. */
 const ENDS_PARAGRAPH =
-  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|columnbreak|(?:print)?bibliography|printindex|eject|endgraf)(?![a-zA-Z@])|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|(?:(?:\\par|\\(?:big|med|small)skip|\\end\{(?:verbatim|lstlisting|minted|quot(?:e|ation)|verse|center|itemize|enumerate|description)\*?\})\s*|\\vskip[^\\{}]*)\}$/
+  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|columnbreak|(?:print)?bibliography|printindex|tableofcontents|listof[a-z]+|eject|endgraf)(?![a-zA-Z@])|^\\(?:if[a-zA-Z@]+|else|fi)$|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|(?:(?:\\par|\\(?:big|med|small)skip|\\end\{(?:verbatim|lstlisting|minted|quot(?:e|ation)|verse|center|itemize|enumerate|description)\*?\})\s*|\\vskip[^\\{}]*)\}$/
 
 /** What an inline node does to the line that it stands in; undefined when it may print nothing. */
 function effectOnLine(node: ElementContent): 'opens' | 'breaks' | 'endsParagraph' | undefined {
