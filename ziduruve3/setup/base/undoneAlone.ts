@@ -2,11 +2,8 @@ import { Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 
 const EVENTS = ['paste', 'cut', 'drop']
-/** Set on what makes room for the next paste, with which it is taken back. */
-export const MAKES_ROOM = 'makesRoom'
 
 interface LastChange {
-  madeRoom: boolean
   removed: boolean
   /** Which word of an input method it belonged to. */
   composition: unknown
@@ -19,18 +16,13 @@ interface LastChange {
 export const undoneAlone = Extension.create<object, LastChange>({
   name: 'undoneAlone',
 
-  addStorage: () => ({ madeRoom: false, removed: false, composition: undefined }),
+  addStorage: () => ({ removed: false, composition: undefined }),
 
   dispatchTransaction({ transaction, next }) {
     const { state } = this.editor
-    const { madeRoom } = this.storage
-    const makesRoom = Boolean(transaction.getMeta(MAKES_ROOM))
-    this.storage.madeRoom = makesRoom
-    // The history takes back as one what belongs to one composition, wherever it stands.
-    if (makesRoom || madeRoom) transaction.setMeta('composition', MAKES_ROOM)
-    if (makesRoom || EVENTS.includes(transaction.getMeta('uiEvent'))) {
-      next(madeRoom ? transaction : closeHistory(transaction))
-      return makesRoom ? undefined : next(closeHistory(this.editor.state.tr))
+    if (EVENTS.includes(transaction.getMeta('uiEvent'))) {
+      next(closeHistory(transaction))
+      return next(closeHistory(this.editor.state.tr))
     }
     if (transaction.docChanged) {
       const composition = transaction.getMeta('composition')

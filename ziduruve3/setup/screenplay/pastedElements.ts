@@ -1,29 +1,39 @@
 import { Extension } from '@tiptap/core'
-import type { Slice } from '@tiptap/pm/model'
+import { Fragment, type Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isOneLine } from '../base/wholeLines'
 import { moveCaret } from './lines'
-import { clearElements } from './plainText'
+import { areElements } from './plainText'
 
-/**
- * Over a whole title, a copied heading is its title, where the core would leave an empty heading on either side. Other
- * elements take the place of the heading.
- */
-function pasteOverTitle({ state, dispatch }: EditorView, slice: Slice): boolean {
+/** Over a whole title, a copied heading is its title. The core would leave an empty heading on either side. */
+function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): boolean {
   const { $from, $to, empty } = state.selection
-  const { firstChild: first, childCount } = slice.content
+  const title =
+    content.childCount === 1 && isOneLine(content.firstChild!) && content.firstChild!.firstChild
   const isWhole = !empty && $from.parentOffset === 0 && $to.pos === $from.end()
-  const areWords = childCount === 1 && first!.isTextblock
-  if (!isWhole || areWords || $from.parent.type.name !== 'sceneHeadingTitle') return false
-  const { tr } = state
-  if (childCount === 1 && isOneLine(first!)) {
-    const title = first!.firstChild!.content
-    moveCaret(tr.replaceWith($from.pos, $to.pos, title), $from.pos + title.size)
-  } else {
-    clearElements(tr)
-    tr.replaceSelection(slice)
-  }
+  if (!title || !isWhole || $from.parent.type !== title.type) return false
+  const tr = state.tr.replaceWith($from.pos, $to.pos, title.content)
+  moveCaret(tr, $from.pos + title.content.size)
+  dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+  return true
+}
+
+/** Over whole speeches or scenes, others take their place. The core would leave an empty one beside them. */
+function pasteOverElements({ state, dispatch }: EditorView, slice: Slice): boolean {
+  const { doc, selection, tr } = state
+  const areWords = slice.content.childCount === 1 && slice.content.firstChild!.isTextblock
+  if (areWords || !areElements(selection)) return false
+  // A heading that was copied by its title lacks the number.
+  const blocks = slice.content.content.map((block) =>
+    isOneLine(block) ? block.type.createAndFill(block.attrs, block.content)! : block,
+  )
+  const content = Fragment.from(blocks)
+  const areWhole = blocks.every(({ type, content }) => type.validContent(content))
+  if (!areWhole || !doc.type.validContent(content)) return false
+  const start = selection.$from.before(1)
+  tr.replaceWith(start, selection.$to.after(1), content)
+  tr.setSelection(Selection.near(tr.doc.resolve(start + content.size), -1))
   dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
   return true
 }
@@ -51,7 +61,8 @@ export const pastedElements = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handlePaste: (view, _event, slice) => pasteOverTitle(view, slice),
+        handlePaste: (view, _event, slice) =>
+          pasteOverTitle(view, slice) || pasteOverElements(view, slice),
       },
       appendTransaction: stayInPasted,
     }),

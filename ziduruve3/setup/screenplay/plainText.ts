@@ -1,7 +1,7 @@
 import { type Command, type CommandProps, Extension } from '@tiptap/core'
 import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tiptap/pm/model'
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
-import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { adaptSliceToScript } from '../../formats/html/repair/repairHtml'
 import { Converter } from '../../formats/screenplay/converter'
@@ -9,7 +9,6 @@ import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
 import { linesOfHalf, wholeBlocks } from '../base/belowElement'
-import { MAKES_ROOM } from '../base/undoneAlone'
 import { isOneLine } from '../base/wholeLines'
 import { keepingOuterBlanks, repairPaste } from '../word/pasting'
 import { caretIn, createLine, isEmptyLine, moveCaret } from './lines'
@@ -82,7 +81,7 @@ function linesOfPage(text: string, html: string): string {
 }
 
 /** Leaves an empty line in place of the selected elements. */
-export function clearElements(tr: Transaction): true {
+function clearElements(tr: Transaction): true {
   const { $from, $to } = tr.selection
   const start = $from.before(1)
   tr.replaceWith(start, $to.after(1), createLine(tr, 'paragraph'))
@@ -95,16 +94,6 @@ export function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
   const { $from, empty } = tr.selection
   if (!empty || $from.depth !== 2 || !$from.node(1).children.every(isEmptyLine)) return false
   return clearElements(tr)
-}
-
-/** What is pasted in place of several lines goes where a cut would leave the caret. */
-const cutLines: Command = ({ tr }) => {
-  const { selection } = tr
-  if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to))
-    return false
-  tr.deleteSelection()
-  clearEmptied({ tr })
-  return true
 }
 
 /** Whole elements that were dragged away leave nothing behind. */
@@ -254,24 +243,17 @@ export const plainText = Extension.create({
       const html = event.clipboardData?.getData('text/html') ?? ''
       const plain = event.clipboardData?.getData('text/plain') ?? ''
       const text = html ? linesOfPage(plain, html) : plain
-      if (!view.editable) return false
-      const prepare = (command: Command) =>
-        this.editor.commands.command((props) => {
-          props.tr.setMeta(MAKES_ROOM, true)
-          return command(props)
-        })
-      prepare(cutLines)
-      const { state } = this.editor
+      const { state, commands } = this.editor
       const isElement = () =>
         isScript(text, state.selection.$from) &&
         readFountain(schema, text).firstChild?.type.name !== 'paragraph'
-      if (!hasLines(text) && !isElement()) return false
+      if (!view.editable || !(hasLines(text) || isElement())) return false
       const [isOwn, openStart, openEnd = '0'] = /data-pm-slice="(\d+) (\d+)/.exec(html) ?? []
       const hasWords = (state.selection.$from.node(1)?.childCount ?? 0) > 2
       const isNext = openStart === '0' || goesBeyondSpeech(text)
       // Right below a speech, as if another Enter had left that speech.
-      const hasLeft = hasWords && isNext && prepare(leaveSpeech)
-      if (!hasLeft && openEnd === '0') prepare(isOwn ? clearEmptied : makeRoom)
+      const hasLeft = hasWords && isNext && commands.command(leaveSpeech)
+      if (!hasLeft && openEnd === '0') commands.command(isOwn ? clearEmptied : makeRoom)
       // Speeches that the preview shows side by side stand in a table.
       const isTable = html.includes('<td') && !html.includes('data-pseudo')
       if (!html || isOwn || isTable) return false
