@@ -320,6 +320,21 @@ test('copied elements take the place of those that are selected', async ({ edito
       ['No.', 'Yes.'],
       [hall!, tom!, anne!, 'End.'],
     ],
+    [
+      ['Go.', 'Go.'],
+      ['TOM', 'No.'],
+      [`${hall}\nGo.`, anne!, 'End.'],
+    ],
+    [
+      ['TOM', 'No.'],
+      ['ANNE', 'Yes.'],
+      [hall!, tom!, `${tom}\nNow.`, 'End.'],
+    ],
+    [
+      ['INT. HALL', 'No.'],
+      ['Now.', 'End.'],
+      [hall!, tom!, 'ANNE\nYes.', hall!, tom!],
+    ],
   ]
   for (const [copied, over, then] of cases) {
     await editor.load(script)

@@ -36,10 +36,9 @@ interface Parted {
  * What a speech or scene heading cannot hold goes below it: scenes, other speeches, and lines behind a name. The core
  * would tear it in two, or all would be spoken.
  */
-function partElements(slice: Slice, { $from, $to }: Place): Parted | null {
+function partElements(slice: Slice, { $from }: Place): Parted | null {
   const { content, openStart } = slice
-  const isInside = $from.depth === 2 && $from.index(0) === $to.index(0)
-  const element = isInside ? $from.node(1) : null
+  const element = $from.depth === 2 ? $from.node(1) : null
   const first = content.firstChild
   if (!element?.type.spec.isolating || !first?.isBlock || areWords(slice)) return null
   const { defaultType } = $from.doc.type.contentMatch

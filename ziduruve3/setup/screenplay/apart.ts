@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { ClickedLine } from '../base/clickedLine'
 import { readSelection } from '../base/textWithoutKeys'
 import { moveCaret } from './lines'
-import { areElements } from './plainText'
+import { linesBeside } from './plainText'
 
 /** Shift+Down goes from a scene heading's title to its number, which stands beside it. */
 const reachesNumber = ({ $from, $to }: Selection) =>
@@ -109,7 +109,7 @@ export const apart = Extension.create({
             return false
           },
           paste: (view) =>
-            void (view.editable && !areElements(view.state.selection) && makeRoom(view)),
+            void (view.editable && !linesBeside(view.state.selection) && makeRoom(view)),
         },
       },
     }),

@@ -1,10 +1,11 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, type Slice } from '@tiptap/pm/model'
+import { Fragment, type Node, type Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { isOneLine } from '../base/wholeLines'
+import { wholeBlocks } from '../base/belowElement'
+import { isOneLine, lineOf } from '../base/wholeLines'
 import { moveCaret } from './lines'
-import { areElements } from './plainText'
+import { linesBeside } from './plainText'
 
 /** Over a whole title, a copied heading is its title. The core would leave an empty heading on either side. */
 function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): boolean {
@@ -19,21 +20,56 @@ function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): bo
   return true
 }
 
-/** Over whole speeches or scenes, others take their place. The core would leave an empty one beside them. */
-function pasteOverElements({ state, dispatch }: EditorView, slice: Slice): boolean {
+const filled = ({ type, attrs }: Node, lines: readonly Node[]): Node =>
+  type.createAndFill(attrs, lines)!
+
+/** A name alone begins a speech, and a spoken line is action. */
+function asElement(block: Node): Node {
+  const { type, content, isTextblock, children } = block
+  if (!isTextblock) return filled(block, children)
+  const { topNodeType, nodes } = type.schema
+  const holders = topNodeType.contentMatch.findWrapping(type)
+  if (!holders) return lineOf(nodes.paragraph!, content)
+  return holders[0]?.createAndFill(null, block) ?? block
+}
+
+/**
+ * Over whole lines of speeches and scenes, others take their place. What is left of the first speech keeps its name,
+ * and what is left of the last one goes on in a pasted one. The core would make a name or spoken lines of them.
+ */
+function pasteOverLines({ state, dispatch }: EditorView, { content: { content } }: Slice): boolean {
   const { doc, selection, tr } = state
-  const areWords = slice.content.childCount === 1 && slice.content.firstChild!.isTextblock
-  if (areWords || !areElements(selection)) return false
-  // A heading that was copied by its title lacks the number.
-  const blocks = slice.content.content.map((block) =>
-    isOneLine(block) ? block.type.createAndFill(block.attrs, block.content)! : block,
-  )
-  const content = Fragment.from(blocks)
-  const areWhole = blocks.every(({ type, content }) => type.validContent(content))
-  if (!areWhole || !doc.type.validContent(content)) return false
-  const start = selection.$from.before(1)
-  tr.replaceWith(start, selection.$to.after(1), content)
-  tr.setSelection(Selection.near(tr.doc.resolve(start + content.size), -1))
+  const { $from, $to } = selection
+  const rest = linesBeside(selection)
+  const areLines = content.every(({ isTextblock, type }) => isTextblock && !type.spec.code)
+  if (!rest || !content[0]?.isBlock) return false
+  const { above, below } = rest
+  if ($from.sameParent($to) && (areLines || below.length > 0)) return false
+
+  const goesOn = (block: Node, index: number) =>
+    above.length > 0 && (areLines || (index === 0 && wholeBlocks(block)[0] !== block))
+  const elements = content
+    .filter((block, index) => !goesOn(block, index))
+    .flatMap(wholeBlocks)
+    .map(asElement)
+  if (above.length > 0) {
+    const { dialogue } = doc.type.schema.nodes
+    const lines = content.filter(goesOn).flatMap((block) => (areLines ? [block] : block.children))
+    const spoken = lines.map((line) =>
+      line.type === dialogue ? line : lineOf(dialogue!, line.content),
+    )
+    elements.unshift(filled($from.node(1), [...above, ...spoken]))
+  }
+  if (!doc.type.validContent(Fragment.from(elements))) return false
+
+  const start = $from.before(1)
+  const last = elements.at(-1)!
+  const isJoined = below.length > 0 && last.type === $to.node(1).type
+  const end = start + Fragment.from(elements).size - Number(isJoined)
+  if (isJoined) elements.splice(-1, 1, filled(last, [...last.children, ...below]))
+  else if (below.length > 0) elements.push(filled($to.node(1), below))
+  tr.replaceWith(start, $to.after(1), elements)
+  tr.setSelection(Selection.near(tr.doc.resolve(end), -1))
   dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
   return true
 }
@@ -62,7 +98,7 @@ export const pastedElements = Extension.create({
     new Plugin({
       props: {
         handlePaste: (view, _event, slice) =>
-          pasteOverTitle(view, slice) || pasteOverElements(view, slice),
+          pasteOverTitle(view, slice) || pasteOverLines(view, slice),
       },
       appendTransaction: stayInPasted,
     }),

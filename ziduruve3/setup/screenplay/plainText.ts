@@ -60,9 +60,11 @@ const hasLines = (text: string) => /[\r\n]/.test(text.trim())
 const goesBeyondSpeech = (text: string) => /\n\r?\n/.test(text.trimEnd())
 
 /** Lines between actions, and one that has an empty line to itself, are what they would be in a script. */
-function isScript(text: string, { depth, parent }: ResolvedPos): boolean {
-  // The whole text is selected, or a whole element.
-  if (depth === 0) return true
+function isScript(text: string, selection: Selection): boolean {
+  const { depth, parent } = selection.$from
+  const isInLine = selection.$from.sameParent(selection.$to)
+  // The whole text is selected, or more than a line from the start of an element on.
+  if (depth === 0 || (!isInLine && linesBeside(selection)?.above.length === 0)) return true
   const isLine = ({ type }: Node) => type.name === 'paragraph'
   if (parent.type.name === 'dialogue')
     return goesBeyondSpeech(text) && !readFountain(parent.type.schema, text).content.every(isLine)
@@ -80,20 +82,14 @@ function linesOfPage(text: string, html: string): string {
   return (areParagraphs ? lines.replaceAll('\n\n', '\n') : lines).replace(/^[ \u00a0]$/gm, '')
 }
 
-/** Leaves an empty line in place of the selected elements. */
-function clearElements(tr: Transaction): true {
-  const { $from, $to } = tr.selection
-  const start = $from.before(1)
-  tr.replaceWith(start, $to.after(1), createLine(tr, 'paragraph'))
-  moveCaret(tr, start + 1)
-  return true
-}
-
 /** Nobody would keep what a cut has left of a speech or heading, and no script could be pasted there. */
 export function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
   const { $from, empty } = tr.selection
   if (!empty || $from.depth !== 2 || !$from.node(1).children.every(isEmptyLine)) return false
-  return clearElements(tr)
+  const start = $from.before(1)
+  tr.replaceWith(start, $from.after(1), createLine(tr, 'paragraph'))
+  moveCaret(tr, start + 1)
+  return true
 }
 
 /** Whole elements that were dragged away leave nothing behind. */
@@ -120,21 +116,28 @@ export function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
 }
 
 /**
- * From the start of an element to the end of one, so that nobody means to keep any of it. Behind its title, a heading
- * has only the number.
+ * Where whole lines are selected, some of them in speeches or scene headings: what is left of the first and the last
+ * element. Behind its title, a heading has only the number.
  */
-export function areElements({ $from, $to }: Selection): boolean {
+export function linesBeside({ $from, $to }: Selection): Record<'above' | 'below', Node[]> | null {
   const depths = [$from.depth, $to.depth]
-  if (!depths.includes(2) || Math.min(...depths) === 0 || Math.max(...depths) > 2) return false
-  const startsElement = $from.pos === $from.start(1) + $from.depth - 1
-  const isTitle = isOneLine($to.node(1)) && $to.pos === $to.end()
-  const endsElement = isTitle || $to.pos === $to.end(1) - $to.depth + 1
-  return startsElement && endsElement && $from.pos < $to.pos
+  if (!depths.includes(2) || Math.min(...depths) === 0 || Math.max(...depths) > 2) return null
+  const isInNumber = $from.index(1) > 0 && isOneLine($from.node(1))
+  const areLines = $from.parentOffset === 0 && $to.pos === $to.end() && $from.pos < $to.pos
+  if (!areLines || isInNumber) return null
+  const above = $from.depth === 2 ? $from.node(1).children.slice(0, $from.index(1)) : []
+  const hasBelow = $to.depth === 2 && !isOneLine($to.node(1))
+  return { above, below: hasBelow ? $to.node(1).children.slice($to.index(1) + 1) : [] }
+}
+
+/** From the start of an element to the end of one, so that nobody means to keep any of it. */
+export function areElements(selection: Selection): boolean {
+  const rest = linesBeside(selection)
+  return rest !== null && rest.above.length + rest.below.length === 0
 }
 
 /** A script goes above the element that begins at the caret. Beside actions, the core sees to that. */
 const makeRoom: Command = ({ tr }) => {
-  if (areElements(tr.selection)) return clearElements(tr)
   if (clearEmptied({ tr })) return true
   const { $from, empty } = tr.selection
   const { depth, parent, pos } = $from
@@ -228,8 +231,13 @@ export const plainText = Extension.create({
         ? writeScript(schema, content, this.editor.storage.titlePageStorage.source)
         : content.textBetween(0, content.size, '\n')
     }
-    const clipboardTextParser = (text: string, $context: ResolvedPos) => {
-      script = isScript(text, $context) ? readScript(schema, text, $context) : null
+    const clipboardTextParser = (
+      text: string,
+      $context: ResolvedPos,
+      _plain: boolean,
+      { state }: EditorView,
+    ) => {
+      script = isScript(text, state.selection) ? readScript(schema, text, $context) : null
       return script ?? readLines(schema, text, $context)
     }
     const transformPasted = (slice: Slice, { state }: EditorView) => {
@@ -245,7 +253,7 @@ export const plainText = Extension.create({
       const text = html ? linesOfPage(plain, html) : plain
       const { state, commands } = this.editor
       const isElement = () =>
-        isScript(text, state.selection.$from) &&
+        isScript(text, state.selection) &&
         readFountain(schema, text).firstChild?.type.name !== 'paragraph'
       if (!view.editable || !(hasLines(text) || isElement())) return false
       const [isOwn, openStart, openEnd = '0'] = /data-pm-slice="(\d+) (\d+)/.exec(html) ?? []
