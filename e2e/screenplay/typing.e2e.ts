@@ -764,6 +764,20 @@ test('lines that end in bold words are pasted before a line that cannot be bold'
   }
 })
 
+test('notes and songs stay in what is moved into a boneyard', async ({ editor, page }) => {
+  await editor.load('/*\nCut.\n*/\n\nTOM\n~La la. [[Slowly]]\n\nSnow. [[Wet]]')
+  for (const [line, select] of [
+    ['Snow.', '{Shift+End}'],
+    ['TOM', '{Shift+ArrowDown}{Shift+End}'],
+  ] as const) {
+    await page.getByText(line).click()
+    await editor.type(`{Home}${select}{ControlOrMeta+x}`)
+    await page.getByText('Cut.').click()
+    await editor.type('{Control+Home}{ControlOrMeta+v}')
+  }
+  expect(await editor.saved()).toContain('/*\nTOM\n~La la. [[Slowly]]\nSnow. [[Wet]]Cut.\n*/')
+})
+
 test('lines of a boneyard are pasted into a speech and a name', async ({ editor, page }) => {
   const cases: [above: string, line: string, then: string][] = [
     ['Bad.\n\n', 'Two.', 'TOM\nOne.\nad.\nTwo.\n\n\n/*\nCut\n*/'],

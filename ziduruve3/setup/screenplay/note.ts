@@ -1,4 +1,5 @@
 import { InputRule, Node } from '@tiptap/core'
+import { writeNote } from '../../formats/screenplay/notes'
 import { textAttribute } from '../shared/attributes'
 import { componentView } from '../shared/componentView'
 import NoteView from './NoteView.vue'
@@ -18,6 +19,7 @@ export const note = Node.create({
   addAttributes: () => ({ note: textAttribute('note') }),
   parseHTML: () => [{ tag: 'span[data-type="note"]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', { 'data-type': 'note', ...HTMLAttributes }],
+  renderText: ({ node }) => writeNote(node.attrs.note),
   addNodeView: () => componentView(NoteView),
 
   addCommands: () => ({

@@ -9,6 +9,7 @@ import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
 import { linesOfHalf, wholeBlocks } from '../base/belowElement'
+import { leafText } from '../base/fittedPastes'
 import { isOneLine } from '../base/wholeLines'
 import { keepingOuterBlanks, repairPaste } from '../word/pasting'
 import { caretIn, createLine, isEmptyLine, moveCaret } from './lines'
@@ -226,10 +227,11 @@ export const plainText = Extension.create({
     let isScriptPasted = false
     const clipboardTextSerializer = ({ content }: Slice) => {
       const first = content.firstChild!
-      const isScript = content.childCount > 1 && first.type.name !== 'dialogue'
-      return isScript || isOneLine(first) || areCells(content)
-        ? writeScript(schema, content, this.editor.storage.titlePageStorage.source)
-        : content.textBetween(0, content.size, '\n')
+      const isLine = content.childCount === 1 && first.isTextblock
+      if (isLine || first.isInline || first.type.name === 'dialogue')
+        return content.textBetween(0, content.size, '\n', leafText)
+      const { source } = this.editor.storage.titlePageStorage
+      return writeScript(schema, content, source).replace(/\n$/, '')
     }
     const clipboardTextParser = (
       text: string,
