@@ -73,6 +73,7 @@ test.each([
   ['two** bold **end', 'two **bold** end'],
   ['_one [[note]] two _*three *', '_one [[note]] two_ *three*'],
   ['2 * 3 * 4', '2 * 3 * 4'],
+  ['one /* two */ *three*', 'one /* two */ *three*'],
 ])('a blank at the edge of an emphasis stands outside of it: %j', (text, saved) => {
   expect(saveFountain(readFountain(text)).trim()).toBe(saved)
 })
@@ -116,7 +117,7 @@ describe('arbitrary text', () => {
     }
   })
 
-  test.each(['[[a', '/*\n', '**a_', '\\', ' ', '(', '#', 'A\n', 'a:\n', '<a>'])(
+  test.each(['[[a', '/*\n', '/* ', '**a_', '\\', ' ', '(', '#', 'A\n', 'a:\n', '<a>'])(
     'does not stall a parser: %j many times over',
     (piece) => {
       const text = `${piece.repeat(200_000)}x\n\n\nx`

@@ -13,9 +13,12 @@ const SPANS: [Flag, RegExp][] = [
   ['isItalic', /\*[^*\n]+\*/g],
 ]
 
+/** No markers: what is escaped, and words that are left out within a line, which would come back without their marks. */
+const LITERAL = /\\[\\*_]|\/\*\s(?:(?!\/\*|\*\/)[^\n])*\s\*\//g
+
 function findMarkers(text: string): { at: number; flag: Flag }[] {
   const markers: { at: number; flag: Flag }[] = []
-  let masked = text.replace(/\\[\\*_]/g, '  ')
+  let masked = text.replace(LITERAL, ({ length }) => ' '.repeat(length))
   for (const [flag, span] of SPANS) {
     const { length } = MARKERS[flag]
     const mask = ' '.repeat(length)

@@ -40,6 +40,7 @@ test.each([
   ['a\t\tb\tc\nd\t\n\te', ['table a,b,c/d,,', 'action     e']],
   ['/*\n a\n b [[n]]\n*/\n/*', ['boneyard  a\nb [[n]]', 'action /*']],
   ['a[[x\ny]][[]][[[z]]', ['action a{x\ny}[[]][{z}']],
+  ['a /* b *c* */ *d* e/*f*/', ['action a /* b *c* */ <i:d> e/<i:f>/']],
   ['**a *b** c* \\*d\\* e_f_g ***h***', ['action <b:a ><bi:b><i: c> *d* e<u:f>g <bi:h>']],
 ])('reads %j', (text, outline) => {
   expect(outlineOf(parse(text).root)).toEqual(outline)
