@@ -802,6 +802,7 @@ test('what is deleted up to the next element leaves that as it is', async ({ edi
     ['There.', 9, '{Enter}', 'MARY\nHi.\n  \n\n.T. CAR #3#'],
     ['Hi.', 11, '{Backspace}x', 'MARY\nx\n\nINT. CAR #3#'],
     ['MARY', 16, '{Delete}', 'INT. CAR #3#'],
+    ['There.', 15, 'x', 'MARY\nHi.\nx'],
     ['INT. CAR', 9, 'EXT. SEA', 'MARY\nHi.\nThere.\n\nEXT. SEA #3#'],
     ['There.', 7, '{ControlOrMeta+/}', 'MARY\nHi.\n\n/*\nThere.\n*/\n\nINT. CAR #3#'],
   ]

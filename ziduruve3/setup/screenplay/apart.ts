@@ -25,9 +25,20 @@ function reachesIntoNext(selection: Selection): boolean {
   return isApart && $from.index(0) !== $to.index(0) && (end === 1 || $to.index(1) === 0)
 }
 
+/** A scene's number goes with the whole of its title. */
+function deleteHeading(tr: Transaction, { $from, $to }: Selection): Transaction {
+  const start = $to.before(1)
+  tr.delete(start, $to.after(1))
+  const { $to: $end } = Selection.near(tr.doc.resolve(start), -1)
+  tr.setSelection(TextSelection.create(tr.doc, $from.pos, Math.max($from.pos, $end.pos)))
+  return tr.selection.empty ? tr : tr.deleteSelection()
+}
+
 /** Leaves what remains of either element where it is. */
 function deleteApart(tr: Transaction, selection: Selection, keepsLine = false): Transaction {
   const { $from, $to } = selection
+  const isHeading = $to.parent.type.name === 'sceneHeadingTitle'
+  if (isHeading && $to.pos === $to.end()) return deleteHeading(tr, selection)
   if (reachesNumber(selection)) {
     return tr.delete($from.pos, $from.end()).setSelection(TextSelection.create(tr.doc, $from.pos))
   }
