@@ -539,6 +539,29 @@ test('scenes and speeches that are pasted behind the words of an element go belo
   }
 })
 
+test('text from another program goes below a name or heading, and writing goes on behind it', async ({
+  editor,
+  page,
+}) => {
+  const script = 'INT. BAR #1#\n\nRain.\n\nANN\nYes.\n\nCUT TO:\n\nEnd'
+  const cases: [place: string, text: string, below: string][] = [
+    ['INT. BAR{End}', 'Go.\n\nZED\nHi.', 'INT. BAR #1#\n\n'],
+    ['ANN{End}', 'ZED\nHi.', 'Yes.\n\n'],
+    ['CUT TO:{End}', 'ZED\nHi.', 'CUT TO:\n\n'],
+    ['Rain.{Home}', 'Go.\n\nStay.', 'INT. BAR #1#\n\n'],
+  ]
+  for (const [place, text, below] of cases) {
+    const [line, key] = place.split(/(?=\{)/)
+    await editor.load(script)
+    await page.getByText(line!, { exact: true }).click()
+    await editor.type(key!)
+    await pasteInto(editor.surface, { 'text/plain': text })
+    await editor.type('!')
+    const then = script.replace(below, `${below}${text}!${key === '{End}' ? '\n\n' : ''}`)
+    expect.soft(await editor.saved(), place).toBe(then)
+  }
+})
+
 test('a name or heading takes the place of another', async ({ editor, page }) => {
   const script = 'INT. HALL #1#\n\nBOB\nYes.\n\nEXT. ROAD #2#'
   const replace = async (place: string) => {

@@ -35,11 +35,10 @@ export function readFountain(schema: Schema, text: string): Fragment {
   return SchemaParser.fromSchema(schema).parse(body, { preserveWhitespace: true }).content
 }
 
-/** Lines of action go on in other lines, but not in spoken ones. */
-function readScript(schema: Schema, text: string, { parent }: ResolvedPos): Slice {
+/** Lines of action go on in other lines, but not in spoken ones, names and titles. */
+function readScript(schema: Schema, text: string, { depth }: ResolvedPos): Slice {
   const content = readFountain(schema, text.replace(/\r\n?/g, '\n'))
-  const isOpen = (node: Node | null) =>
-    Number(node?.type.name === 'paragraph' && parent.type.name !== 'dialogue')
+  const isOpen = (node: Node | null) => Number(node?.type.name === 'paragraph' && depth !== 2)
   return new Slice(content, isOpen(content.firstChild), isOpen(content.lastChild))
 }
 
@@ -69,6 +68,8 @@ function isScript(text: string, selection: Selection): boolean {
   const isLine = ({ type }: Node) => type.name === 'paragraph'
   if (parent.type.name === 'dialogue')
     return goesBeyondSpeech(text) && !readFountain(parent.type.schema, text).content.every(isLine)
+  // A name or title cannot go on in a line below.
+  if (depth === 2 || parent.type.name === 'transition') return hasLines(text)
   const isBetweenActions = depth === 1 && parent.type.name === 'paragraph'
   return isBetweenActions && (/[\r\n]/.test(text) || isEmptyLine(parent))
 }
