@@ -168,7 +168,10 @@ function closeElements(slice: Slice, { state }: EditorView): Slice {
   // Of the next element, only the start was reached: nothing of it is meant.
   const isBeforeNext = $from.index(0) < $to.index(0) && $to.pos === $to.start(1) + $to.depth - 1
   const end = slice.content.size - (isBeforeNext ? slice.content.lastChild!.nodeSize : 0)
-  const content = slice.content.cut(0, end)
+  const lines = slice.content.cut(0, end)
+  // A scene's number goes with the whole of its title.
+  const endsTitle = $to.parent.type.name === 'sceneHeadingTitle' && $to.pos === $to.end()
+  const content = endsTitle ? lines.replaceChild(lines.childCount - 1, $to.node(1)) : lines
   const endsLine = isBeforeNext || ($to.parentOffset > 0 && $to.pos === $to.end())
   const openEnd = endsLine ? 0 : slice.openEnd
   if (startsInElement && $from.index(1) > 0 && content.childCount === 1)
