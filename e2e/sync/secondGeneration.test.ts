@@ -496,6 +496,24 @@ test('an entry whose id the server gives to another one keeps its words, here an
   expect(await here.texts()).toEqual(['first', 'second, edited'])
 })
 
+test('a change list that goes on without news ends the run, for which other journals wait', async () => {
+  const { here, drive, faults } = await syncDrive()
+  drive.add({ text: 'from elsewhere' })
+  await here.write('mine')
+  let pages = 0
+  faults.answerOddly('/entries/changes', async (served) => {
+    return { ...((await served()) as object), lastId: `page ${++pages}` }
+  })
+  expect(await here.sync()).not.toBe('')
+  expect(await here.texts()).toEqual(['from elsewhere', 'mine'])
+  expect(drive.entries.size).toBe(2)
+
+  faults.clear()
+  drive.add({ text: 'later' })
+  expect(await here.sync()).toBe('')
+  expect(await here.texts()).toEqual(['from elsewhere', 'later', 'mine'])
+})
+
 test('a dead server is not asked about every entry, but a refused entry stops no other', async () => {
   const { here, faults, calls, server, stored } = await syncDrive()
   for (let count = 0; count < 20; count++) await here.write(`entry ${count}`)

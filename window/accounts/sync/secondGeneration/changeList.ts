@@ -28,6 +28,9 @@ interface Reader<Item> {
 /** Whoever opens an entry meanwhile waits until so many are stored. */
 export const STORED_AT_ONCE = 25
 
+/** Pages in a row that name nothing new. The other journals wait for the end of this one's lists. */
+const MOST_IDLE_PAGES = 20
+
 /**
  * Takes a change list over to its end. A page's token is stored once all of the page is. After an item
  * that cannot be read the rest is still taken, but the token stays, so the item comes again.
@@ -40,10 +43,17 @@ export async function followChanges<List extends keyof Changes>(
   const field = TOKEN_FIELDS[list]
   let pageToken = (!fromStart && (await run.savedState())[field]) || ''
   let isComplete = true
+  const named = new Set<string>()
+  let idlePages = 0
   while (await run.isWanted()) {
     const page = await client.changes(list, pageToken)
     const isNew = page.pageToken !== pageToken
-    if (page.hasMore && !isNew) throw new Error('The change list does not advance')
+    const { size } = named
+    for (const { id } of page.items) named.add(id)
+    idlePages = named.size > size ? 0 : idlePages + 1
+    if (page.hasMore && (!isNew || idlePages > MOST_IDLE_PAGES)) {
+      throw new Error('The change list does not advance')
+    }
     pageToken = page.pageToken
     run.count(0, page.items.length)
 
