@@ -56,8 +56,20 @@ export function jsonMembers(members: ZipMember[]): ZipMember[] {
     .sort((a, b) => Number(a.name > b.name) - Number(a.name < b.name))
 }
 
+/** Many times what an entry holds. Each takes far more memory than its signs in the text. */
+const MAX_JSON_VALUES = 1_000_000
+
+/** A small archive can unpack to more lists, records and fields than the memory holds. */
+export function parseJson(text: string): unknown {
+  const signs = /[[{]|":/g
+  for (let count = 0; signs.test(text); count++) {
+    if (count === MAX_JSON_VALUES) throw new Error('The JSON holds too many values')
+  }
+  return JSON.parse(text)
+}
+
 export async function readMemberJson(member: ZipMember): Promise<unknown> {
-  return JSON.parse(await readMemberText(member))
+  return parseJson(await readMemberText(member))
 }
 
 /** Groups keep the archive's order. A member joins one group for each of its keys. */

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { entryContent, field, locationOf, orElse, parseEntry } from '../entryContent'
 import type { EntryDraft } from '../entryDraft'
 import type { ImportRun } from '../importRun'
-import { folderName, groupMembers, isMedia } from '../members'
+import { folderName, groupMembers, isMedia, parseJson } from '../members'
 import { inNamedOrder } from '../namedOrder'
 import { readJsonList } from './jsonList'
 import { namedZone } from './namedZone'
@@ -121,7 +121,7 @@ export async function importDayOneV2(
   let index = 0
   for await (const json of entriesOf(journals, run)) {
     await run.importEntry('Dayone V2', ++index, async (draft) => {
-      const entry = parseEntry(entryV2, JSON.parse(json), draft)
+      const entry = parseEntry(entryV2, parseJson(json), draft)
       const content = mapDayOneV2Entry(entry)
       const digests = digestsOf(entry)
       const found = digests.flatMap((digest) => photosByDigest.get(digest) ?? [])

@@ -146,6 +146,14 @@ test('reads a second-generation archive, each entry with the media of its folder
   ])
 })
 
+test('an entry with more values than the memory might hold costs only itself', async () => {
+  const endless = `{"schemaVersion":2,"tags":[${'{},'.repeat(1_000_000)}0]}`
+  const archive = await zipOf({ 'e1/e1.json': v2(), 'e2/e2.json': endless, 'e3/e3.json': v2() })
+  const { errors, entries } = await imported('a.zip', archive)
+  expect(errors).toEqual([failed('Rideva V2', 2)])
+  expect(entries).toHaveLength(2)
+})
+
 test('asks for the passphrase of an encrypted archive, and reports what stays shut', async () => {
   const text = Buffer.from('Grüße')
   const block = (plain: string) => encryptBlock(Buffer.from(plain))
