@@ -1,4 +1,4 @@
-import { createHash, randomUUID } from 'node:crypto'
+import { createHash, randomUUID, type Hash } from 'node:crypto'
 import { appendFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
@@ -12,17 +12,15 @@ class EnexResource {
   hasData = false
   private textLength = 0
   private undecoded = ''
-  private readonly digest = createHash('md5')
+  /** By which the note's content names it. */
+  hash = ''
+  /** Only while its text goes by: a small file can have millions of attachments. */
+  private digest?: Hash
 
   constructor(readonly path: string) {}
 
   get estimatedSize(): number {
     return Math.ceil(this.textLength / 4) * 3
-  }
-
-  /** By which the note's content names it. */
-  get hash(): string {
-    return this.digest.copy().digest('hex')
   }
 
   async append(base64: string): Promise<void> {
@@ -37,6 +35,7 @@ class EnexResource {
 
   private async write(base64: string): Promise<void> {
     const bytes = Buffer.from(base64, 'base64')
+    this.digest ??= createHash('md5')
     this.digest.update(bytes)
     await appendFile(this.path, bytes)
   }
@@ -44,6 +43,8 @@ class EnexResource {
   async end(): Promise<void> {
     if (this.estimatedSize > MAX_MEDIA_FILE_SIZE) await rm(this.path, { force: true })
     else await this.write(this.undecoded)
+    this.hash = this.digest?.digest('hex') ?? ''
+    this.digest = undefined
   }
 }
 
