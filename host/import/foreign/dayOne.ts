@@ -54,7 +54,7 @@ export async function importDayOneV1(
 
   for (const [position, entry] of entries.entries()) {
     await run.importEntry('Dayone V1', position + 1, async (draft) => {
-      const content = mapDayOneV1Entry(readPropertyList(await readMemberText(entry)), draft)
+      const content = mapDayOneV1Entry(await readPropertyList(await readMemberText(entry)), draft)
       await draft.addMembers(photosByEntry.get(entry.stem))
       return content
     })

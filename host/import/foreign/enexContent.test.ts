@@ -59,3 +59,13 @@ test('a text with more markup than the memory might hold stays as its source', a
   const html = await convert('a<br>'.repeat(lines))
   expect(html.match(/a&#x3C;br>/g)).toHaveLength(lines)
 })
+
+test('a long text stays whole, and leaves the host time for others', async () => {
+  let answers = 0
+  const timer = setInterval(() => answers++, 1)
+  const text = '😀'.repeat(2_000_000)
+  const isWhole = (await convert(text)) === text
+  clearInterval(timer)
+  expect(isWhole).toBe(true)
+  expect(answers).toBeGreaterThan(1)
+})

@@ -62,8 +62,8 @@ async function moveDataPictures(parent: Parents, keep: (address: string) => Prom
 }
 
 /** Whatever is wrong in a note's XML, its words stay. */
-function readNote(content: string): Root {
-  const tree = readXmlTree(content)
+async function readNote(content: string): Promise<Root> {
+  const tree = await readXmlTree(content)
   const children = tree.children.flatMap((node) => {
     const isBareWrapping =
       node.type === 'element' &&
@@ -79,7 +79,7 @@ export async function enexContentToHtml(
   tasks: EnexTask[],
   keepPicture: (address: string) => Promise<boolean>,
 ): Promise<string> {
-  const tree = readNote(content)
+  const tree = await readNote(content)
   markCode(tree)
   convertChecklists(tree)
   placeTasks(tree, tasks)

@@ -22,9 +22,9 @@ function valueOf(element: Element): unknown {
 }
 
 /** The top-level dictionary. Numbers and dates stay texts; an empty element is null. */
-export function readPropertyList(xml: string): unknown {
+export async function readPropertyList(xml: string): Promise<unknown> {
   const [root] = elementsOf(
-    readXmlTree(xml, (message) => {
+    await readXmlTree(xml, (message) => {
       throw new Error(message)
     }),
   )

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Element, Properties, Root } from 'hast'
 import { createXmlRepair } from './repairXml'
 import { XmlParser } from './xmlParser'
@@ -10,6 +11,9 @@ const MAX_IGNORED_DEPTH = 10_000
 
 /** Elements and attributes: many times what anybody writes. A small archive can unpack to far more. */
 const MAX_PARTS = 1_000_000
+
+/** The host answers others between them. */
+const PIECE_LENGTH = 1024 * 1024
 
 const TOO_MUCH = new Error('The text has more markup than the memory might hold')
 
@@ -26,7 +30,7 @@ function propertiesOf({ class: classes, ...others }: Record<string, string>): Pr
  * `<div/>` hold all that follows it. It would also open anew, in every paragraph, what an earlier one
  * had left open, and so make a huge tree of a short text. What has too much markup stays as its source.
  */
-export function readXmlTree(xml: string, onFault = (_message: string) => {}): Root {
+export async function readXmlTree(xml: string, onFault = (_message: string) => {}): Promise<Root> {
   const root: Root = { type: 'root', children: [] }
   const open: Element[] = []
   let deeper = 0
@@ -58,7 +62,12 @@ export function readXmlTree(xml: string, onFault = (_message: string) => {}): Ro
   parser.on('text', appendText)
   parser.on('cdata', appendText)
   try {
-    parser.write(createXmlRepair()(xml, true)).close()
+    const repair = createXmlRepair()
+    for (let start = 0; start < xml.length; start += PIECE_LENGTH) {
+      parser.write(repair(xml.slice(start, start + PIECE_LENGTH), false))
+      await setImmediate()
+    }
+    parser.write(repair('', true)).close()
   } catch (error) {
     if (error !== TOO_MUCH) throw error
     root.children = [{ type: 'text', value: xml }]
