@@ -77,8 +77,8 @@ test.each([
   ],
   [
     '<ul><li attribute="a"><p>b<strong><span data-type="command" command="<2->"></span>c</strong></p></li></ul>' +
-      '<p><span data-type="command" command="<3->"></span>d</p>',
-    '\\begin{itemize}\n\\item<2->[a] b\\textbf{c}\n\\end{itemize}\nd',
+      '<p><span data-type="command" command="<3->"></span><br>d</p>',
+    '\\begin{itemize}\n\\item<2->[a] b\\textbf{c}\n\\end{itemize}\n\\leavevmode\\\\\nd',
   ],
   [
     tex`<p><strong><span data-type="environment" environment="\begin{comment}\end{comment}"></span>a</strong></p>`,

@@ -78,7 +78,9 @@ function markEmptyLines(nodes: ElementContent[], isEmpty: boolean): boolean {
       isEmpty = true
     } else if (node.type === 'element' && node.children.length > 0) {
       isEmpty = markEmptyLines(node.children, isEmpty)
-    } else if (node.type !== 'text' || node.value.trim()) isEmpty = false
+    } else if (node.type === 'text' ? node.value.trim() : !OVERLAY.test(commandOf(node))) {
+      isEmpty = false
+    }
   }
   return isEmpty
 }
