@@ -65,13 +65,17 @@ test.each([
     '<p><em><span data-type="command" command="\\bibitem{a}"></span> b</em></p>',
     tex`\bibitem{a}\textit{ b}`,
   ],
+  [
+    tex`<p><u>a<span data-type="command" command="\footnote{b}"></span></u></p>`,
+    tex`\underline{a}\footnote{b}`,
+  ],
   ...[tex`\task`, tex`\vfill`].map((command) => [
     `<p><u><span data-type="command" command="${command}"></span>a</u></p>`,
     tex`${command} \underline{a}`,
   ]),
   [
-    `<p><mark>a <strong>b <em>c</em></strong> ${'d'.repeat(30)}</mark> <u>e f</u></p>`,
-    [tex`a`, tex`\textbf{b}`, tex`\textbf{\textit{c}}`, 'd'.repeat(30)]
+    `<p><mark>a <strong>b <em>c</em></strong></mark><mark> ${'d'.repeat(28)}</mark> <u>e f</u></p>`,
+    [tex`a`, tex`\textbf{b}`, tex`\textbf{\textit{c}}`, 'd'.repeat(28)]
       .map((word) => tex`\qkcolorboxhtml{ffe066}{${word}} `)
       .join('') + tex`\underline{e f}`,
   ],

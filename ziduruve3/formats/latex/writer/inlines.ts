@@ -42,7 +42,7 @@ export function overlayIn(node?: Element): string {
 }
 
 export function formatInlines(content: ElementContent[], preamble: Preamble): string {
-  const nodes = content.flatMap((node) => splitMarks(node, preamble))
+  const nodes = splitMarks(content, preamble)
   return nodes
     .map((node, index) => {
       if (node.type === 'text') return formatText(node, nodes[index - 1])

@@ -6,52 +6,72 @@ import type { Preamble } from './preamble'
 
 const PARAGRAPH_OR_CODE = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])/
 
-/** These marks print a box, which can hold other boxes but no end of a paragraph. */
+/** These marks print a box. It can hold other boxes, but ends no paragraph and prints no notes. */
 const BOXING_MARKS = ['u', 'sup', 'sub', 'mark']
 const BOX = /^\\begin\{(?:tabular|array|minipage|(?:tikz)?picture)/
 
 const isEntry = (source: string, preamble: Preamble) =>
   ENTRY.test(source) || preamble.isOwnEntry(source)
 
+const NOTE = /^\\(?:footnote|sidenote|margin(?:par|note)|todo)(?![a-zA-Z@])/
+
 function endsMark(piece: ElementContent, node: Element, preamble: Preamble): boolean {
   if (piece.type !== 'element') return false
   const source = attribute(piece, typeOf(piece))
-  const isBoxed = endsParagraph(piece) && isTag(node, ...BOXING_MARKS)
+  const isBoxed = isTag(node, ...BOXING_MARKS) && (endsParagraph(piece) || NOTE.test(source))
   const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
   if ((isBoxed && !BOX.test(source)) || isCode || isEntry(source, preamble)) return true
   return PARAGRAPH_OR_CODE.test(source)
 }
 
-/** How many letters a box may hold. TeX breaks none, and would print the rest beyond the paper's edge. */
+/** How many letters boxes may hold in a row. TeX would print the rest beyond the paper's edge. */
 const LONGEST_BOXES = new Map([
   ['u', 60],
   ['mark', 30],
 ])
 
+function isTooLong(content: ElementContent[], tag: string): boolean {
+  let length = 0
+  let longest = 0
+  function measure(nodes: ElementContent[], isBoxed: boolean) {
+    for (const node of nodes) {
+      if (node.type === 'element' && node.children.length > 0) {
+        measure(node.children, isBoxed || node.tagName === tag)
+        continue
+      }
+      length = isBoxed ? length + (textOf(node).length || 5) : 0
+      longest = Math.max(longest, length)
+    }
+  }
+  measure(content, false)
+  return longest > (LONGEST_BOXES.get(tag) ?? Infinity)
+}
+
 const isBlankText = (node: ElementContent) => node.type === 'text' && !node.value.trim()
 
-/** Ends the marks in front of each piece that they cannot hold, and begins them anew behind it. */
-export function splitMarks(
-  node: ElementContent,
-  preamble: Preamble,
-  isByWord = false,
-): ElementContent[] {
-  if (node.type === 'text' && isByWord) {
-    const words = node.value.split(/( +)/).filter(Boolean)
-    return words.map((value) => ({ ...node, value }))
+/** Ends marks in front of each piece that they cannot hold, and begins them anew behind it. */
+export function splitMarks(content: ElementContent[], preamble: Preamble): ElementContent[] {
+  const longBoxes = [...LONGEST_BOXES.keys()].filter((tag) => isTooLong(content, tag))
+
+  function split(node: ElementContent, isByWord: boolean): ElementContent[] {
+    if (node.type === 'text' && isByWord) {
+      const words = node.value.split(/( +)/).filter(Boolean)
+      return words.map((value) => ({ ...node, value }))
+    }
+    if (node.type !== 'element' || node.children.length === 0) return [node]
+    const breaks = isByWord || longBoxes.includes(node.tagName)
+    const parts: ElementContent[] = []
+    let marked: Element | undefined
+    for (const child of node.children.flatMap((it) => split(it, breaks))) {
+      if (endsMark(child, node, preamble) || (breaks && isBlankText(child))) {
+        parts.push(child)
+        marked = undefined
+      } else if (marked) marked.children.push(child)
+      else parts.push((marked = { ...node, children: [child] }))
+    }
+    return parts
   }
-  if (node.type !== 'element' || node.children.length === 0) return [node]
-  const breaks = isByWord || textOf(node).length > (LONGEST_BOXES.get(node.tagName) ?? Infinity)
-  const parts: ElementContent[] = []
-  let marked: Element | undefined
-  for (const child of node.children.flatMap((it) => splitMarks(it, preamble, breaks))) {
-    if (endsMark(child, node, preamble) || (breaks && isBlankText(child))) {
-      parts.push(child)
-      marked = undefined
-    } else if (marked) marked.children.push(child)
-    else parts.push((marked = { ...node, children: [child] }))
-  }
-  return parts
+  return content.flatMap((node) => split(node, false))
 }
 
 /** The words of a title, and what came to stand behind them but can only be printed below. */
