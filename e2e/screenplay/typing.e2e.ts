@@ -605,6 +605,16 @@ test('the rest of a speech that is pasted behind a name or heading is action', a
   }
 })
 
+test('spoken lines stay lines behind a heading', async ({ editor, page }) => {
+  const speech = 'ANNA\nOne.\nTwo.\nThree.'
+  await editor.load(`${speech}\n\nINT. BAR: #1#`)
+  await page.getByText('One.', { exact: true }).click()
+  await editor.type('{Home}{Shift+ArrowDown}{Shift+ArrowDown}{Shift+End}{ControlOrMeta+c}')
+  await page.getByText('INT. BAR').click()
+  await editor.type('{End}{ControlOrMeta+v}')
+  expect(await editor.saved()).toBe(`${speech}\n\nINT. BAR:One. #1#\n\nTwo.\nThree.`)
+})
+
 test('a part of a speech is pasted as words, as speech and as action', async ({ editor, page }) => {
   const speech = 'ANNA\n~One.\nTwo.\n\nSnow.'
   const element = 'INT. BAR #1#\n\nBOB\nYes.'

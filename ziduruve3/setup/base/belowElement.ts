@@ -41,7 +41,8 @@ function partElements(slice: Slice, { $from }: Place): Parted | null {
   const element = $from.depth === 2 ? $from.node(1) : null
   const first = content.firstChild
   if (!element?.type.spec.isolating || !first?.isBlock || areWords(slice)) return null
-  const { defaultType } = $from.doc.type.contentMatch
+  const { contentMatch } = $from.doc.type
+  const { defaultType } = contentMatch
   const next = $from.indexAfter(1)
   const isSpoken = element.canReplaceWith(next, next, $from.parent.type)
   const startsElement = $from.pos === $from.start(1) + 1
@@ -57,7 +58,11 @@ function partElements(slice: Slice, { $from }: Place): Parted | null {
   const isLine = (block: Node) => (first.isTextblock && block.type === defaultType) || fits(block)
   if (blocks.every((block) => isSpoken && isLine(block))) return null
   const spoken = first.isTextblock ? [first] : first.children
-  return { lines: isHalf ? spoken : [], below: blocks.flatMap(wholeBlocks), depth: 1 }
+  const isSpokenLine = ({ type, isTextblock }: Node) => isTextblock && !contentMatch.matchType(type)
+  const below = blocks.flatMap((block) =>
+    isSpokenLine(block) ? defaultType!.create(null, block.content) : wholeBlocks(block),
+  )
+  return { lines: isHalf ? spoken : [], below, depth: 1 }
 }
 
 export const goesBelow = (slice: Slice, place: Place): boolean =>
