@@ -880,6 +880,24 @@ test('lines that are dragged leave the other speeches whole, and no empty one', 
   }
 })
 
+test('lines that are dragged without their speaker are action, and a scene keeps its number', async ({
+  editor,
+  page,
+}) => {
+  await editor.load('ANNE\nYes.\nLet us go.\n\nSnow.\n\nINT. BAR #1#\n\nThey leave.')
+  const line = page.getByText('Let us go.')
+  await line.click()
+  await editor.type('{Home}')
+  await page.getByText('INT. BAR').click({ modifiers: ['Shift'] })
+  await editor.type('{Shift+End}')
+  await line.hover({ position: { x: 20, y: 10 } })
+  await page.mouse.down()
+  for (const x of [1, 2]) await page.getByText('They leave.').hover({ position: { x, y: 10 } })
+  await page.mouse.up()
+  const moved = 'Let us go.\nSnow.\n\nINT. BAR #1#'
+  expect(await editor.saved()).toBe(`ANNE\nYes.\n  \n\n${moved}\n\nThey leave.`)
+})
+
 test('a line of its own kind stays one when it is moved', async ({ editor }) => {
   for (const line of ['INT. HALL - DAY ', 'CUT TO:', '= Later', '# Act']) {
     await editor.load(`${line}\n\nOne.`)

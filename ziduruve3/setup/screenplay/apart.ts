@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { ClickedLine } from '../base/clickedLine'
 import { readSelection } from '../base/textWithoutKeys'
 import { moveCaret } from './lines'
-import { linesBeside } from './plainText'
+import { linesBeside, withNumber } from './plainText'
 
 /** Shift+Down goes from a scene heading's title to its number, which stands beside it. */
 const reachesNumber = ({ $from, $to }: Selection) =>
@@ -115,7 +115,9 @@ export const apart = Extension.create({
           beforeinput: (view, { inputType }) =>
             inputType === 'insertText' && makeRoomWithoutKey(view),
           dragstart({ state, dispatch }) {
-            const lines = reachesIntoNext(state.selection) && linesBeforeNext(state.selection)
+            const { selection } = state
+            const lines =
+              withNumber(selection) ?? (reachesIntoNext(selection) && linesBeforeNext(selection))
             if (lines) dispatch(state.tr.setSelection(lines))
             return false
           },

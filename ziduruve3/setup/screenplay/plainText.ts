@@ -1,7 +1,7 @@
 import { type Command, type CommandProps, Extension } from '@tiptap/core'
 import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tiptap/pm/model'
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
-import { Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { adaptSliceToScript } from '../../formats/html/repair/repairHtml'
 import { Converter } from '../../formats/screenplay/converter'
@@ -158,10 +158,19 @@ function withoutKind(slice: Slice, { parent, parentOffset }: ResolvedPos, $to: R
   return new Slice(Fragment.from(parent.type.schema.node('paragraph', null, words)), 1, 1)
 }
 
+/** A scene's number moves with the whole of its title. */
+export function withNumber({ $from, $to }: Selection): Selection | null {
+  const isTitle = $to.parent.type.name === 'sceneHeadingTitle' && $to.pos === $to.end()
+  if (!isTitle || $from.parentOffset > 0) return null
+  return TextSelection.create($to.doc, $from.pos, $to.end(1) - 1)
+}
+
 /** Left open, a whole speech or heading would be torn where it is pasted. Without its name, a speech is lines. */
-function closeElements(slice: Slice, { state }: EditorView): Slice {
-  const { $from, $to } = state.selection
+function closeElements(slice: Slice, selection: Selection): Slice {
+  const { $from, $to } = selection
   if ($from.sameParent($to)) return withoutKind(slice, $from, $to)
+  const numbered = withNumber(selection)
+  if (numbered?.$to.parentOffset) return closeElements(numbered.content(), numbered)
   const startsInElement = $from.depth === 2
   if (!startsInElement && $to.depth !== 2) return slice
 
@@ -181,7 +190,7 @@ function closeElements(slice: Slice, { state }: EditorView): Slice {
 }
 
 /** Among other elements, the lines of a speech whose name was not copied, or goes on in another line, are action. */
-function withoutHalfSpeeches(slice: Slice, { $from }: Selection): Slice {
+function withoutHalfSpeeches(slice: Slice, $from: ResolvedPos): Slice {
   const { content, openStart, openEnd } = slice
   const { firstChild: first, lastChild: last } = content
   const isSpeech = (node: Node | null) => node?.type.name === 'characterDialogueBlock'
@@ -250,7 +259,15 @@ export const plainText = Extension.create({
       const pasted = script ?? slice
       isScriptPasted = script !== null
       script = null
-      return withoutHalfSpeeches(pasted, state.selection)
+      return withoutHalfSpeeches(pasted, $drop ?? state.selection.$from)
+    }
+    /** The selected lines are those that were dragged. */
+    let $drop: ResolvedPos | null = null
+    const drop = (view: EditorView, { clientX: left, clientY: top }: DragEvent) => {
+      const place = view.posAtCoords({ left, top })
+      $drop = place && view.state.doc.resolve(place.pos)
+      queueMicrotask(() => ($drop = null))
+      return false
     }
     /** The look of lines from another program tells no elements: only their text is a script. */
     const paste = (view: EditorView, event: ClipboardEvent) => {
@@ -289,10 +306,10 @@ export const plainText = Extension.create({
         props: {
           clipboardTextSerializer,
           clipboardTextParser,
-          transformCopied: closeElements,
+          transformCopied: (slice, { state }) => closeElements(slice, state.selection),
           transformPasted,
           handlePaste: (view, _event, slice) => pasteLyrics(view, slice),
-          handleDOMEvents: { paste },
+          handleDOMEvents: { paste, drop },
         },
       }),
       keepingOuterBlanks(schema),
