@@ -169,8 +169,6 @@ export function withNumber({ $from, $to }: Selection): Selection | null {
 function closeElements(slice: Slice, selection: Selection): Slice {
   const { $from, $to } = selection
   if ($from.sameParent($to)) return withoutKind(slice, $from, $to)
-  const numbered = withNumber(selection)
-  if (numbered?.$to.parentOffset) return closeElements(numbered.content(), numbered)
   const startsInElement = $from.depth === 2
   if (!startsInElement && $to.depth !== 2) return slice
 
