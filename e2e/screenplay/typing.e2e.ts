@@ -308,7 +308,7 @@ test('copied elements take the place of those that are selected', async ({ edito
     [
       ['INT. HALL', 'Go.'],
       ['TOM', 'Now.'],
-      [hall!, `${hall}\nEnd.`],
+      [hall!, hall!, 'End.'],
     ],
     [
       ['TOM', 'Now.'],
@@ -323,7 +323,7 @@ test('copied elements take the place of those that are selected', async ({ edito
     [
       ['Go.', 'Go.'],
       ['TOM', 'No.'],
-      [`${hall}\nGo.`, anne!, 'End.'],
+      [hall!, 'Go.', anne!, 'End.'],
     ],
     [
       ['TOM', 'No.'],

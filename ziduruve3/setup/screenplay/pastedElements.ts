@@ -33,6 +33,30 @@ function asElement(block: Node): Node {
   return holders[0]?.createAndFill(null, block) ?? block
 }
 
+/** Without a blank line between them, both would be one paragraph. */
+const areActions = (...lines: (Node | null | undefined)[]): boolean =>
+  lines.every((line) => line?.type.name === 'paragraph' && line.childCount > 0)
+
+const isLine = ({ isTextblock, type }: Node) => isTextblock && !type.spec.code
+
+/** Lines, or those of a speech without its name, go on in the speech of which the lines above are left. */
+function joinedElements(pasted: readonly Node[], speech: Node, above: readonly Node[]): Node[] {
+  const areLines = pasted.every(isLine)
+  const goesOn = (block: Node, index: number) =>
+    above.length > 0 && (areLines || (index === 0 && wholeBlocks(block)[0] !== block))
+  const elements = pasted
+    .filter((block, index) => !goesOn(block, index))
+    .flatMap(wholeBlocks)
+    .map(asElement)
+  if (above.length === 0) return elements
+  const { dialogue } = speech.type.schema.nodes
+  const spoken = pasted
+    .filter(goesOn)
+    .flatMap((block) => (areLines ? [block] : block.children))
+    .map((line) => (line.type === dialogue ? line : lineOf(dialogue!, line.content)))
+  return [filled(speech, [...above, ...spoken]), ...elements]
+}
+
 /**
  * Over whole lines of speeches and scenes, others take their place. What is left of the first speech keeps its name,
  * and what is left of the last one goes on in a pasted one. The core would make a name or spoken lines of them.
@@ -41,34 +65,24 @@ function pasteOverLines({ state, dispatch }: EditorView, { content: { content } 
   const { doc, selection, tr } = state
   const { $from, $to } = selection
   const rest = linesBeside(selection)
-  const areLines = content.every(({ isTextblock, type }) => isTextblock && !type.spec.code)
   if (!rest || !content[0]?.isBlock) return false
   const { above, below } = rest
-  if ($from.sameParent($to) && (areLines || below.length > 0)) return false
-
-  const goesOn = (block: Node, index: number) =>
-    above.length > 0 && (areLines || (index === 0 && wholeBlocks(block)[0] !== block))
-  const elements = content
-    .filter((block, index) => !goesOn(block, index))
-    .flatMap(wholeBlocks)
-    .map(asElement)
-  if (above.length > 0) {
-    const { dialogue } = doc.type.schema.nodes
-    const lines = content.filter(goesOn).flatMap((block) => (areLines ? [block] : block.children))
-    const spoken = lines.map((line) =>
-      line.type === dialogue ? line : lineOf(dialogue!, line.content),
-    )
-    elements.unshift(filled($from.node(1), [...above, ...spoken]))
-  }
+  if ($from.sameParent($to) && (content.every(isLine) || below.length > 0)) return false
+  const elements = joinedElements(content, $from.node(1), above)
   if (!doc.type.validContent(Fragment.from(elements))) return false
 
-  const start = $from.before(1)
+  const [start, after] = [$from.before(1), $to.after(1)]
+  // A speech or heading has blank lines around it that are no lines of the document.
+  const blank = doc.type.schema.node('paragraph')
+  if ($from.depth === 2 && areActions(doc.resolve(start).nodeBefore, elements[0]))
+    elements.unshift(blank)
   const last = elements.at(-1)!
   const isJoined = below.length > 0 && last.type === $to.node(1).type
   const end = start + Fragment.from(elements).size - Number(isJoined)
   if (isJoined) elements.splice(-1, 1, filled(last, [...last.children, ...below]))
   else if (below.length > 0) elements.push(filled($to.node(1), below))
-  tr.replaceWith(start, $to.after(1), elements)
+  else if ($to.depth === 2 && areActions(last, doc.resolve(after).nodeAfter)) elements.push(blank)
+  tr.replaceWith(start, after, elements)
   tr.setSelection(Selection.near(tr.doc.resolve(end), -1))
   dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
   return true
