@@ -880,6 +880,21 @@ test('lines that are dragged leave the other speeches whole, and no empty one', 
   }
 })
 
+test('a speech that is dragged away leaves a blank line between the paragraphs', async ({
+  editor,
+  page,
+}) => {
+  await editor.load('Snow.\n\nANNE\nYes.\n\nRain.\nThey leave.')
+  const line = page.getByText('Yes.')
+  await page.getByText('ANNE').click()
+  await editor.type('{Home}{Shift+ArrowDown}{Shift+End}')
+  await line.hover({ position: { x: 10, y: 10 } })
+  await page.mouse.down()
+  for (const x of [1, 2]) await page.getByText('They leave.').hover({ position: { x, y: 10 } })
+  await page.mouse.up()
+  expect(await editor.saved()).toBe('Snow.\n\nRain.\n\nANNE\nYes.\n\nThey leave.')
+})
+
 test('lines that are dragged without their speaker are action, and a scene keeps its number', async ({
   editor,
   page,

@@ -85,6 +85,10 @@ export function isEmptyLine(node: DocumentNode | null): node is DocumentNode {
   return node !== null && node.isTextblock && node.content.size === 0
 }
 
+/** Without a blank line between them, both would be one paragraph. */
+export const areActions = (...lines: (DocumentNode | null | undefined)[]): boolean =>
+  lines.every((line) => line?.type.name === 'paragraph' && line.childCount > 0)
+
 export function createLine(tr: Transaction, kind: string, text = '', attributes = {}) {
   const { schema } = tr.doc.type
   return schema.node(kind, attributes, text ? schema.text(text) : undefined)

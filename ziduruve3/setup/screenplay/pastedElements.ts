@@ -4,7 +4,7 @@ import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/p
 import type { EditorView } from '@tiptap/pm/view'
 import { wholeBlocks } from '../base/belowElement'
 import { isOneLine, lineOf } from '../base/wholeLines'
-import { moveCaret } from './lines'
+import { areActions, moveCaret } from './lines'
 import { linesBeside } from './plainText'
 
 /** Over a whole title, a copied heading is its title. The core would leave an empty heading on either side. */
@@ -32,10 +32,6 @@ function asElement(block: Node): Node {
   if (!holders) return lineOf(nodes.paragraph!, content)
   return holders[0]?.createAndFill(null, block) ?? block
 }
-
-/** Without a blank line between them, both would be one paragraph. */
-const areActions = (...lines: (Node | null | undefined)[]): boolean =>
-  lines.every((line) => line?.type.name === 'paragraph' && line.childCount > 0)
 
 const isLine = ({ isTextblock, type }: Node) => isTextblock && !type.spec.code
 

@@ -12,7 +12,7 @@ import { linesOfHalf, wholeBlocks } from '../base/belowElement'
 import { leafText } from '../base/fittedPastes'
 import { isOneLine } from '../base/wholeLines'
 import { keepingOuterBlanks, repairPaste } from '../word/pasting'
-import { caretIn, createLine, isEmptyLine, moveCaret } from './lines'
+import { areActions, caretIn, createLine, isEmptyLine, moveCaret } from './lines'
 import { leaveSpeech } from './speech'
 
 const areCells = ({ firstChild }: Fragment) => firstChild?.type.spec.tableRole === 'row'
@@ -94,13 +94,16 @@ export function clearEmptied({ tr }: Pick<CommandProps, 'tr'>): boolean {
   return true
 }
 
-/** Whole elements that were dragged away leave nothing behind. */
+/** Whole elements that were dragged away leave nothing behind but the blank line that they imply between actions. */
 function removeEmptied(dragged: Selection, drop: readonly Transaction[], tr: Transaction): boolean {
   if (!areElements(dragged)) return false
   const place = drop.reduce((place, { mapping }) => mapping.map(place, -1), dragged.from)
   const $place = tr.doc.resolve(place)
   if ($place.depth !== 2 || !$place.node(1).children.every(isEmptyLine)) return false
-  tr.delete($place.before(1), $place.after(1))
+  const [start, end] = [$place.before(1), $place.after(1)]
+  const isBetween = areActions(tr.doc.resolve(start).nodeBefore, tr.doc.resolve(end).nodeAfter)
+  if (isBetween) tr.replaceWith(start, end, createLine(tr, 'paragraph'))
+  else tr.delete(start, end)
   return true
 }
 
