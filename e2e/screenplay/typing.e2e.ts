@@ -346,6 +346,14 @@ test('copied elements take the place of those that are selected', async ({ edito
     await editor.type('{ControlOrMeta+z}')
     expect.soft(await editor.saved()).toBe(script)
   }
+
+  // As with whole lines elsewhere, nothing of the next speech is meant.
+  await editor.load(script)
+  await select('Go.', 'Go.')
+  await editor.type('{ControlOrMeta+c}')
+  await page.getByText('TOM', { exact: true }).click()
+  await editor.type('{Home}{Shift+ArrowDown}{Shift+ArrowDown}{ControlOrMeta+v}')
+  expect(await editor.saved()).toBe([hall, 'Go.', anne, 'End.'].join('\n\n'))
 })
 
 test('a line that is pasted alone is what it would be if it were typed', async ({ editor }) => {

@@ -121,8 +121,13 @@ export const apart = Extension.create({
             if (lines) dispatch(state.tr.setSelection(lines))
             return false
           },
-          paste: (view) =>
-            void (view.editable && !linesBeside(view.state.selection) && makeRoom(view)),
+          paste(view) {
+            const { selection, tr } = view.state
+            if (!view.editable || linesBeside(selection) || !reachesIntoNext(selection)) return
+            const lines = linesBeforeNext(selection)
+            if (lines && linesBeside(lines)) view.dispatch(tr.setSelection(lines))
+            else makeRoom(view)
+          },
         },
       },
     }),
