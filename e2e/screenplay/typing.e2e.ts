@@ -331,6 +331,11 @@ test('copied elements take the place of those that are selected', async ({ edito
       [hall!, tom!, `${tom}\nNow.`, 'End.'],
     ],
     [
+      ['TOM', 'TOM'],
+      ['ANNE', 'Yes.'],
+      [hall!, tom!, 'TOM\nNow.', 'End.'],
+    ],
+    [
       ['INT. HALL', 'No.'],
       ['Now.', 'End.'],
       [hall!, tom!, 'ANNE\nYes.', hall!, tom!],

@@ -4,7 +4,7 @@ import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/p
 import type { EditorView } from '@tiptap/pm/view'
 import { wholeBlocks } from '../base/belowElement'
 import { isOneLine, lineOf } from '../base/wholeLines'
-import { areActions, moveCaret } from './lines'
+import { areActions, isEmptyLine, moveCaret } from './lines'
 import { linesBeside } from './plainText'
 
 /** Over a whole title, a copied heading is its title. The core would leave an empty heading on either side. */
@@ -74,8 +74,11 @@ function pasteOverLines({ state, dispatch }: EditorView, { content: { content } 
     elements.unshift(blank)
   const last = elements.at(-1)!
   const isJoined = below.length > 0 && last.type === $to.node(1).type
-  const end = start + Fragment.from(elements).size - Number(isJoined)
-  if (isJoined) elements.splice(-1, 1, filled(last, [...last.children, ...below]))
+  // A name that was copied alone has got an empty line.
+  const isName = isJoined && isEmptyLine(last.lastChild)
+  const end = start + Fragment.from(elements).size - (isName ? 3 : Number(isJoined))
+  const lines = isName ? last.children.slice(0, -1) : last.children
+  if (isJoined) elements.splice(-1, 1, filled(last, [...lines, ...below]))
   else if (below.length > 0) elements.push(filled($to.node(1), below))
   else if ($to.depth === 2 && areActions(last, doc.resolve(after).nodeAfter)) elements.push(blank)
   tr.replaceWith(start, after, elements)
