@@ -912,18 +912,22 @@ test('lines that are dragged without their speaker are action, and a scene keeps
   editor,
   page,
 }) => {
-  await editor.load('ANNE\nYes.\nLet us go.\n\nSnow.\n\nINT. BAR #1#\n\nThey leave.')
-  const line = page.getByText('Let us go.')
-  await line.click()
-  await editor.type('{Home}')
-  await page.getByText('INT. BAR').click({ modifiers: ['Shift'] })
-  await editor.type('{Shift+End}')
-  await line.hover({ position: { x: 20, y: 10 } })
-  await page.mouse.down()
-  for (const x of [1, 2]) await page.getByText('They leave.').hover({ position: { x, y: 10 } })
-  await page.mouse.up()
-  const moved = 'Let us go.\nSnow.\n\nINT. BAR #1#'
-  expect(await editor.saved()).toBe(`ANNE\nYes.\n  \n\n${moved}\n\nThey leave.`)
+  const lines = 'Snow.\n\nINT. BAR #1#\n\n'
+  for (const [start, saved] of [
+    ['{Home}', `ANNE\nYes.\n  \n\nLet us go.\n${lines}They leave.`],
+    ['{End}', `ANNE\nYes.\nLet us go.\n\n\n${lines}They leave.`],
+  ] as const) {
+    await editor.load(`ANNE\nYes.\nLet us go.\n\n${lines}They leave.`)
+    await page.getByText('Let us go.').click()
+    await editor.type(start)
+    await page.getByText('INT. BAR').click({ modifiers: ['Shift'] })
+    await editor.type('{Shift+End}')
+    await page.getByText('Snow.').hover({ position: { x: 20, y: 10 } })
+    await page.mouse.down()
+    for (const x of [1, 2]) await page.getByText('They leave.').hover({ position: { x, y: 10 } })
+    await page.mouse.up()
+    expect.soft(await editor.saved(), start).toBe(saved)
+  }
 })
 
 test('a line of its own kind stays one when it is moved', async ({ editor }) => {

@@ -164,7 +164,7 @@ function withoutKind(slice: Slice, { parent, parentOffset }: ResolvedPos, $to: R
 /** A scene's number moves with the whole of its title. */
 export function withNumber({ $from, $to }: Selection): Selection | null {
   const isTitle = $to.parent.type.name === 'sceneHeadingTitle' && $to.pos === $to.end()
-  if (!isTitle || $from.parentOffset > 0) return null
+  if (!isTitle || ($from.sameParent($to) && $from.parentOffset > 0)) return null
   return TextSelection.create($to.doc, $from.pos, $to.end(1) - 1)
 }
 
