@@ -191,6 +191,22 @@ test.each([
       ul(li(p('d'), '<div data-type="block-tex" tex="x"></div>')) +
       p('e'),
   ],
+  [
+    'So\n$$x^2$$\n- $$y^2$$\n\n> $$z^2$$',
+    p('So') +
+      '<div data-type="block-tex" tex="x^2"></div>' +
+      ul(li(p(tex('y^2')))) +
+      `<blockquote>${p(tex('z^2'))}</blockquote>`,
+  ],
+  [
+    '$$\nx\n$$ {#eq:one}\n\nb\n\n$$\ny\n$$',
+    '<div data-type="block-tex" tex="x"></div>' +
+      p('{#eq:one}') +
+      p() +
+      p('b') +
+      p() +
+      '<div data-type="block-tex" tex="y"></div>',
+  ],
   ['$$spent on food\nand more$$', p('$$spent on food') + p('and more$$')],
   ['So $$x\\,dx$$ and $$y$$.', p(`So ${tex('x\\,dx')} and ${tex('y')}.`)],
   ['a\\\nb\\\\\nc\\', p('a') + p('b\\') + p('c\\')],

@@ -44,7 +44,8 @@ const indentedLines = new RegExp(
   'my',
 )
 const breakLine = /<br *\/?>[ \t]*$/imy
-const closedTexFence = /\$\$[ \t]*\n[^]*?^[ \t>]*\$\$[ \t]*$/my
+/** A formula that others have named, as in "$$ {#eq:one}", must not go on to the next one's fence. */
+const closedTexFence = /\$\$[ \t]*\n(?:(?![ \t>]*\$\$)[^\n]*\n)*[ \t>]*\$\$[ \t]*$/my
 
 /** CommonMark with tables and strikethrough, and the constructs of the house style. */
 export function parseMarkdown(source: string): Root {

@@ -35,7 +35,7 @@ function lastLine(node: Nodes): number {
  */
 export function readBlocks(parsed: RootContent[], source: string): Blocks {
   const blocks: RootContent[] = []
-  for (const node of withWholeFormulas(parsed, source)) {
+  for (const node of withDisplayedFormulas(parsed, source)) {
     const previous = blocks.at(-1)
     const read = readBlock(node, source)
     const [first] = read
@@ -58,26 +58,38 @@ export function readBlocks(parsed: RootContent[], source: string): Blocks {
   }) as Blocks
 }
 
-// Without an empty line or a dollar sign within.
-const formulaOfLines = /\$\$(\s*[^$\s](?:[^$\n]|\n(?![ \t]*(?:>|$)))*)\$\$[ \t]*$/my
+// Without an empty line or a dollar sign within. Its name may follow, as in "$$ {#eq:one}".
+const displayedFormula =
+  /\$\$(\s*[^$\s](?:[^$\n]|\n(?![ \t]*(?:>|$)))*)\$\$(?:[ \t]*(\{#[^{}\n]+\}))?[ \t]*$/my
 
-/** Others begin a formula beside its "$$", or end it there. Its lines were read as text, and some as a list. */
-function withWholeFormulas(parsed: RootContent[], source: string): RootContent[] {
+/**
+ * Others write a formula on a line of its own, or begin or end one beside its "$$". Its lines were
+ * read as text, and some as a list.
+ */
+function withDisplayedFormulas(parsed: RootContent[], source: string): RootContent[] {
   const blocks: RootContent[] = []
   for (let index = 0; index < parsed.length; index++) {
     const node = parsed[index]!
     blocks.push(node)
     const start = startOf(node)
-    const formula = node.type === 'paragraph' && matchAt(formulaOfLines, source, start)
-    if (!formula || !formula[0].trimEnd().includes('\n') || isProse(formula[1]!, '', '')) continue
+    const formula = node.type === 'paragraph' && matchAt(displayedFormula, source, start)
+    if (!formula) continue
+    const [whole, tex = '', name] = formula
+    // A quotation has no place for it, and an item begins with a line of text.
+    const isWithinLine = source.slice(source.lastIndexOf('\n', start - 1) + 1, start).trim() !== ''
+    if (isProse(tex, '', '') || (isWithinLine && !whole.trimEnd().includes('\n'))) continue
 
-    const end = start + formula[0].trimEnd().length
+    const end = start + whole.trimEnd().length
     let last = index
     while (last < parsed.length - 1 && endOf(parsed[last]!) < end) last++
     // A list may go on below the formula.
-    if (endOf(parsed[last]!) > start + formula[0].length) continue
+    if (endOf(parsed[last]!) > start + whole.length) continue
     const position = { start: node.position!.start, end: parsed[last]!.position!.end }
-    blocks.splice(-1, 1, { type: 'blockTex', value: formula[1]!.trim(), position })
+    blocks.splice(-1, 1, { type: 'blockTex', value: tex.trim(), position })
+    if (name) {
+      const below = { start: position.end, end: position.end }
+      blocks.push({ type: 'paragraph', children: [{ type: 'text', value: name }], position: below })
+    }
     index = last
   }
   return blocks
