@@ -50,9 +50,12 @@ function hangingIndent(content: string, width: number): string {
 const escapedAddress =
   /(?<![\p{L}\d/])(?:https?:\/\/|www\.)(?:\\[*_~&]|(?!["<>[\\\]`|])[!-~])*(?:(?<![*_~.,:;!?')])|(?<=&\w+;))/giu
 
-/** A citation that tells a page is text here, but not to others. */
-const escapedAside = /\\(\[[^[\]\n]*\])(?![([:])/g
+/** A citation that tells a page, as in "@smith [p. 3]", is text here, but not to others. */
+const escapedAside = /(@[^\s@]+ )?\\(\[[^[\]\n]*\])(?![([:])/g
 const citedId = /(?<![^\s[-])@/
+
+/** A note within the text, as in "^[Aside.]", which may hold marks. In a link, its bracket would end that. */
+const escapedNote = /\^\\\[(?!\^|@|\( )/g
 
 /** "[[Page]]", "[!NOTE]", "#tag" and "==mark==" are text here, but more to others. */
 const escapedBrackets = /\\\[\\(?=\[(?!\()[^[\]\n@^]+\]\])|\\(?=\[!\w+\](?!:))/g
@@ -66,9 +69,10 @@ function text(node: Text, parent: Parents | undefined, state: State, info: Info)
   return defaultHandlers
     .text(node, parent, state, info)
     .replace(escapedAddress, (address) => address.replace(/\\([*_~]|&(?!\w+;))/g, '$1'))
-    .replace(escapedAside, (escaped, aside: string) =>
-      citedId.test(aside) && !atomAt(aside, 0) ? aside : escaped,
+    .replace(escapedAside, (escaped, cited: string | undefined, aside: string) =>
+      (cited || citedId.test(aside)) && !atomAt(aside, 0) ? (cited ?? '') + aside : escaped,
     )
+    .replace(escapedNote, (escaped) => (state.stack.includes('link') ? escaped : '^['))
     .replace(escapedBrackets, (escaped) => escaped.replaceAll('\\', ''))
     .replace(escapedLineStart, '')
     .replace(escapedComment, (escaped) => escaped.replace(/\\([!-/:-@[-`{}~])/g, '$1'))
