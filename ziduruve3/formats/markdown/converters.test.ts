@@ -201,13 +201,13 @@ test.each([
       `<blockquote>${p(tex('z^2'))}</blockquote>`,
   ],
   [
-    '$$\nx\n$$ {#eq:one}\n\nb\n\n$$\ny\n$$',
+    '$$\nx\n$$ {#eq:one}\nb\n\n$$\ny\n$$\nc\\',
     '<div data-type="block-tex" tex="x"></div>' +
       p('{#eq:one}') +
-      p() +
       p('b') +
       p() +
-      '<div data-type="block-tex" tex="y"></div>',
+      '<div data-type="block-tex" tex="y"></div>' +
+      p('c\\'),
   ],
   ['$$spent on food\nand more$$', p('$$spent on food') + p('and more$$')],
   ['So $$x\\,dx$$ and $$y$$.', p(`So ${tex('x\\,dx')} and ${tex('y')}.`)],

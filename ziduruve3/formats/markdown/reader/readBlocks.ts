@@ -87,12 +87,15 @@ function withDisplayedFormulas(parsed: RootContent[], source: string): RootConte
     const position = { start: node.position!.start, end: parsed[last]!.position!.end }
     blocks.splice(-1, 1, { type: 'blockTex', value: tex.trim(), position })
     if (name) {
-      const below = { start: position.end, end: position.end }
-      blocks.push({ type: 'paragraph', children: [{ type: 'text', value: name }], position: below })
+      blocks.push(textParagraph(name, { start: position.end, end: position.end }))
     }
     index = last
   }
   return blocks
+}
+
+function textParagraph(value: string, position: Paragraph['position']): Paragraph {
+  return { type: 'paragraph', children: [{ type: 'text', value, position }], position }
 }
 
 /** Others break a line with a backslash at its end. Here every line ends by itself. */
