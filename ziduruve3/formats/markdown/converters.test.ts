@@ -69,6 +69,16 @@ test.each([
   ['<!--\n*a*\n\n* b_c_ -->\nd', p('&lt;!--') + p('*a*') + p() + p('* b_c_ -->') + p('d')],
   ['# a <!-- b -->\nc <!-- *d* \\ --> e', '<h1>a &lt;!-- b --></h1>' + p('c &lt;!-- *d* \\ --> e')],
   ['\\<!-- a --> b', p('&lt;!-- a --> b')],
+  [
+    'a\n\\begin{align*}\nb &= \\{c\\} \\, d * e \\\\\n- f_1 * g_1\n\\end{align*}\nh\n* \\begin{a}\n    \\\\{\n    \\end{a}',
+    p('a') +
+      p('\\begin{align*}') +
+      p('b &amp;= \\{c\\} \\, d * e \\\\') +
+      p('- f_1 * g_1') +
+      p('\\end{align*}') +
+      p('h') +
+      ul(li(p('\\begin{a}'), p('\\{'), p('\\end{a}'))),
+  ],
   ['[@b, p. 1] [see @c] \\[@d]', p('[@b, p. 1] [see @c] [@d]')],
   ['As @b [p. 1] says.^[Not *c*.]', p('As @b [p. 1] says.^[Not <em>c</em>.]')],
   ['@b \\[@c] [^\\[d](e) ^[f]\\(g)', p('@b [@c] <a href="e">^[d</a> ^[f](g)')],

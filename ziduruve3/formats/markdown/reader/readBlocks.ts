@@ -14,6 +14,7 @@ import { isProse } from '../isProse'
 import { emptyParagraph, emptyParagraphsBetween } from '../joining'
 import type { Footnote } from '../nodes'
 import { splitLines } from '../splitLines'
+import { environmentAt } from '../texEnvironment'
 import { parseMarkdown } from './parseMarkdown'
 
 type Blocks = Blockquote['children']
@@ -35,7 +36,7 @@ function lastLine(node: Nodes): number {
  */
 export function readBlocks(parsed: RootContent[], source: string): Blocks {
   const blocks: RootContent[] = []
-  for (const node of withDisplayedFormulas(parsed, source)) {
+  for (const node of withDisplayedFormulas(withEnvironments(parsed, source), source)) {
     const previous = blocks.at(-1)
     const read = readBlock(node, source)
     const [first] = read
@@ -90,6 +91,25 @@ function withDisplayedFormulas(parsed: RootContent[], source: string): RootConte
       blocks.push(textParagraph(name, { start: position.end, end: position.end }))
     }
     index = last
+  }
+  return blocks
+}
+
+/** Only at the margin: elsewhere the writer escapes them. */
+function withEnvironments(parsed: RootContent[], source: string): RootContent[] {
+  const blocks: RootContent[] = []
+  for (let index = 0; index < parsed.length; index++) {
+    const node = parsed[index]!
+    const isAtMargin = node.type === 'paragraph' && node.position?.start.column === 1
+    const lines = (isAtMargin && environmentAt(source, startOf(node))) || ''
+    const end = startOf(node) + lines.length
+    let last = index
+    while (last < parsed.length - 1 && endOf(parsed[last]!) < end) last++
+    const position = { start: node.position!.start, end: parsed[last]!.position!.end }
+    // A mark may go on below the lines.
+    const isWhole = lines && !source.slice(end, endOf(parsed[last]!)).trim()
+    blocks.push(isWhole ? textParagraph(lines, position) : node)
+    if (isWhole) index = last
   }
   return blocks
 }

@@ -2,13 +2,14 @@ import type { ListItem, Paragraph, PhrasingContent, Root, RootContent } from 'md
 import { emptyParagraph, isEmptyParagraph } from '../joining'
 import { splitLines } from '../splitLines'
 import { cleanPhrasing } from './cleanPhrasing'
+import { isVerbatim } from './serializeMarkdown'
 
 /**
  * Brings the tree into the shape that its Markdown is read back as. Whatever the text cannot
  * tell apart is made alike here, so that a second save changes nothing.
  */
 export function cleanTree(root: Root): Root {
-  return { type: 'root', children: withWholeComments(cleanContainer(root.children)) }
+  return { type: 'root', children: withWholePieces(cleanContainer(root.children)) }
 }
 
 /** Undefined for more than words. */
@@ -19,19 +20,30 @@ function wordsOf(block: RootContent): string | undefined {
   return isPlain ? words.map(({ value }) => value).join('') : undefined
 }
 
-/** A comment over several lines is one piece: others would show the lines of one that is escaped. */
-function withWholeComments(blocks: RootContent[]): RootContent[] {
+/** What ends a comment or lines of LaTeX that begin with `line`. */
+function closingOf(line: string): string | undefined {
+  if (line.startsWith('<!--')) return '-->'
+  const [, name] = /^\\begin(\{[a-z]+\*?\})/i.exec(line) ?? []
+  return name && `\\end${name}`
+}
+
+/** Over several lines, they are one piece: others would show the lines of one that is escaped. */
+function withWholePieces(blocks: RootContent[]): RootContent[] {
   const whole: RootContent[] = []
   let start = -1
+  let closing: string | undefined
   for (const block of blocks) {
     const line = wordsOf(block)
-    const end = line?.indexOf('-->') ?? -1
-    if (start < 0 && end < 0 && line?.startsWith('<!--')) start = whole.length
+    if (start < 0) {
+      closing = closingOf(line ?? '')
+      if (closing && !line?.includes(closing)) start = whole.length
+    }
     whole.push(block)
-    if (start < 0 || (line !== undefined && end < 0)) continue
-    if (line?.endsWith('-->') && end === line.length - 3) {
-      const value = whole.splice(start).map(wordsOf).join('\n')
-      whole.push({ type: 'paragraph', children: [{ type: 'text', value }] })
+    if (start < 0 || (line !== undefined && !line.includes(closing!))) continue
+    if (line?.indexOf(closing!) === (line?.length ?? 0) - closing!.length) {
+      const value = whole.slice(start).map(wordsOf).join('\n')
+      if (isVerbatim(value))
+        whole.splice(start, Infinity, { type: 'paragraph', children: [{ type: 'text', value }] })
     }
     start = -1
   }

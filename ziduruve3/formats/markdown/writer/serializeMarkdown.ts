@@ -12,6 +12,7 @@ import { atomAt, atomSource } from '../inlineAtoms'
 import { isEmptyParagraph, lineBreaksBetween } from '../joining'
 import type { BlockTex, Footnote, InlineTex, FootnoteMark } from '../nodes'
 import { splitLines } from '../splitLines'
+import { environmentAt } from '../texEnvironment'
 
 const INDENT = 4
 
@@ -81,9 +82,12 @@ function text(node: Text, parent: Parents | undefined, state: State, info: Info)
 /** Others would show one that is escaped. */
 const comment = /^<!--(?:(?!-->)[^])*-->$/
 
+export const isVerbatim = (text: string) =>
+  comment.test(text) || environmentAt(text, 0)?.length === text.length
+
 function paragraph(node: Paragraph, parent: Parents | undefined, state: State, info: Info): string {
   const [first, next] = node.children
-  if (first?.type === 'text' && !next && comment.test(first.value)) return first.value
+  if (first?.type === 'text' && !next && isVerbatim(first.value)) return first.value
   // A line that begins with a reference and a colon would be a footnote.
   return defaultHandlers.paragraph(node, parent, state, info).replace(/^(\[\^[^\]]*\]):/, '$1\\:')
 }
