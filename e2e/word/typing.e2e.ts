@@ -185,18 +185,26 @@ test('Enter over lines that are selected up to the next one leaves an empty line
   }
 })
 
-test('Enter over a selection from one item into another leaves two items', async ({
+test('Enter over a selection from one item into another leaves items', async ({
   openWord,
   page,
 }) => {
   const word = await openWord()
-  for (const [text, then] of [
-    ['<ul><li>one</li><li>two</li></ul>', '<ul><li>one</li><li>!wo</li></ul>'],
-    ['<ol><li>one<ul><li>two</li></ul></li></ol>', '<ol><li>one</li><li>!wo</li></ol>'],
-  ] as const) {
+  const nested = '<ol><li>one<ul><li>two</li></ul></li></ol>'
+  const cases: [text: string, keys: string[], then: string][] = [
+    ['<ul><li>one</li><li>two</li></ul>', [], '<ul><li>one</li><li>!wo</li></ul>'],
+    [nested, [], '<ol><li>one</li><li>!wo</li></ol>'],
+    [
+      '<ul><li>one</li><li>two</li><li>three</li></ul>',
+      ['Home', 'Shift+ArrowDown', 'Shift+End'],
+      '<ul><li>!</li><li>three</li></ul>',
+    ],
+  ]
+  for (const [text, keys, then] of cases) {
     await word.call('setupText', text, 'html')
     await caretAfter(word, 'one')
-    for (let letter = 0; letter < 2; letter++) await page.keyboard.press('Shift+ArrowRight')
+    for (const key of keys.length > 0 ? keys : ['Shift+ArrowRight', 'Shift+ArrowRight'])
+      await page.keyboard.press(key)
     await page.keyboard.press('Enter')
     await page.keyboard.type('!')
     expect.soft(await stored(word), text).toBe(then)

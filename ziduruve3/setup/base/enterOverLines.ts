@@ -2,12 +2,16 @@ import { type Editor, Extension } from '@tiptap/core'
 import { AllSelection, TextSelection } from '@tiptap/pm/state'
 import { isItem } from './wholeLines'
 
-/** From one item into another, what is left of the last one stays an item. The core would make it a line of the first. */
+/**
+ * From one item into another, what is left of the last one stays an item, and whole ones leave an empty one. The core
+ * would make a second line of the first.
+ */
 function enterOverItems(editor: Editor): boolean {
   const { $from, $to } = editor.state.selection
   const item = $from.node(-1)
+  if (!item || !isItem(item) || $from.sameParent($to)) return false
   const areWhole = $from.parentOffset === 0 && $to.pos === $to.end()
-  if (!item || !isItem(item) || $from.sameParent($to) || areWhole) return false
+  if (areWhole) return editor.commands.deleteSelection()
   return editor.chain().deleteSelection().splitListItem(item.type.name).run()
 }
 
