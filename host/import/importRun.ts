@@ -31,11 +31,17 @@ interface Destination {
   send(entry: ImportedEntry): void
 }
 
+interface UnsavedEntry {
+  position: Pick<ImportError, 'name' | 'index'>
+  /** What it arrives without, which is told only once the rest is saved. */
+  losses: ImportError[]
+}
+
 /** One import under way: sends entries no faster than they are saved, and collects the errors. */
 export class ImportRun {
   readonly workFolder: string
   private readonly errors: ImportError[] = []
-  private readonly unsaved = new Map<number, Pick<ImportError, 'name' | 'index'>>()
+  private readonly unsaved = new Map<number, UnsavedEntry>()
   private readonly cancellation = new AbortController()
   private wake = () => {}
 
@@ -64,13 +70,12 @@ export class ImportRun {
       this.report({ errorCode: 'error.errorMessageImportFailed', name, index })
       return
     }
-    this.errors.push(...losses)
 
     this.cancellation.signal.throwIfAborted()
     const { linkedAccountId, send } = this.destination
     const ticket = ++lastTicket
     const mediaFilePaths = draft.fileNames.map((file) => importerFileAddress(linkedAccountId, file))
-    this.unsaved.set(ticket, { name, index })
+    this.unsaved.set(ticket, { position: { name, index }, losses })
     send({ ticket, mediaFilePaths, entryContent })
   }
 
@@ -95,9 +100,14 @@ export class ImportRun {
     const entry = this.unsaved.get(ticket)
     if (!entry) return
     this.unsaved.delete(ticket)
-    if (outcome === 'failed') this.report({ errorCode: 'error.errorMessageImportFailed', ...entry })
+    const { position, losses } = entry
+    if (outcome === 'failed') {
+      this.report({ errorCode: 'error.errorMessageImportFailed', ...position })
+    } else {
+      this.errors.push(...losses)
+    }
     if (outcome === 'withoutSomeMedia') {
-      this.report({ errorCode: 'error.errorMessageImportFilesMissing', ...entry })
+      this.report({ errorCode: 'error.errorMessageImportFilesMissing', ...position })
     }
     this.wake()
   }

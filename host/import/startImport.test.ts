@@ -131,6 +131,14 @@ test.each([
   expect(errors).toEqual(expectedErrors)
 })
 
+test('never calls an entry imported without its photos that could not be saved', async () => {
+  const host = await startImportHost('manual')
+  const answer = host.importFile('a.zip', tampered(await journal(), 'photo', 'phoTo'))
+  await vi.waitFor(() => expect(host.received).toHaveLength(2))
+  for (const entry of host.received) await host.acknowledge(entry, 'failed')
+  expect(await answer).toEqual([failed('Rideva V1', 1), failed('Rideva V1', 2)])
+})
+
 test('cuts a text and tags that are far more than anybody writes, and says so', async () => {
   const tags = Array.from({ length: 20_000 }, (_, number) => `tag ${number}`)
   const archive = await zipOf({
