@@ -1,5 +1,6 @@
 import { FILES_PATH, FILES_SCHEME } from '@shared/config/addresses'
 import { isQuickPicture } from '@shared/html/quickPicture'
+import PQueue from 'p-queue'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { HeaderList, HeaderRewriter } from '../web'
 import { ORIGIN } from './loopbackServer'
@@ -57,6 +58,9 @@ async function readBody(session: CDPSession, requestId: string, largest: number)
 /** Answers with a picture that the page can show itself, unless making it takes too long. Both are `data:` addresses. */
 export type StillPicture = (address: string) => Promise<string | undefined>
 
+/** The page stands still while it takes a large one, and would do so for many at once. */
+const toDraw = new PQueue({ concurrency: 1 })
+
 /** An entry may show any picture of the web, and one that takes long to draw would freeze the window. */
 async function checkPicture(
   page: CDPSession,
@@ -75,7 +79,13 @@ async function checkPicture(
   let body = await readBody(page, requestId, isDrawing ? LARGEST_DRAWING : LARGEST_PICTURE)
   if (isDrawing || !isQuickPicture(body)) {
     const type = isDrawing ? 'svg+xml' : 'png'
-    const still = await stillPicture(`data:image/${type};base64,${body.toString('base64')}`)
+    const picture = body
+    // What was asked for last is being looked at.
+    const priority = performance.now()
+    const still = await toDraw.add(
+      () => stillPicture(`data:image/${type};base64,${picture.toString('base64')}`),
+      { priority },
+    )
     body = Buffer.from(still?.split(',')[1] ?? '', 'base64')
   }
   return page.send('Fetch.fulfillRequest', {
