@@ -30,6 +30,11 @@ test.each([
     `\\${name}{${text}}`,
   ]),
   ['<p>a<br><br>b</p>', 'a\\\\\n\\leavevmode\\\\\nb'],
+  ['<p>a<br name="newline"></p><p>b</p>', 'a\\newline\\leavevmode\\\\\nb'],
+  [
+    '<p><strong>a<br name="newline"></strong></p><p>b</p>',
+    '\\textbf{a\\newline \n}\\leavevmode\\\\\nb',
+  ],
   ['<p>„Komm!“ „Warum?“ ‚Oh!‘ ¿Qué?</p>', '„Komm!{``} „Warum?{``} ‚Oh!{`} ?`Qué?'],
   ['<p>“a ‘b’” –— "c" 5"</p>', "``a `b{'}{''} {--}{---} ``c'' 5''"],
   [

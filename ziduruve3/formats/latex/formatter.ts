@@ -120,7 +120,9 @@ export class LatexFormatter {
       const next = siblings[index + 1]
       // Two boxes of half a line each would not fit on it with a blank between them.
       const isJoined = attribute(node, 'joined') === 'true' && typeOf(next) === 'fragment'
-      const lineEnd = needsLineBreak(node, next) ? '\\\\' : isJoined ? '%' : ''
+      // Where lines are centred, TeX refuses to end an empty one.
+      const lineBreak = node.properties.emptyLine ? '\\leavevmode\\\\' : '\\\\'
+      const lineEnd = needsLineBreak(node, next) ? lineBreak : isJoined ? '%' : ''
       return [{ node, text, lineEnd, isApart: needsBlankLine(siblings[index - 1], node) }]
     })
   }

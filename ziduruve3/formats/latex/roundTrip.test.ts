@@ -35,6 +35,7 @@ test.each([
   tex`Dr.\ No \space\space a\;b \'e \"{o} \textasciicircum{} R \foo[a,b  c]{d}`,
   'one\\\\\ntwo\\\\[2mm]\nthree\n\nfour',
   'one\\\\\n\\leavevmode\\\\\nthree',
+  'one\\newline\\leavevmode\\\\\nthree',
   '\\opening{one\\\\\n\\leavevmode\\\\\nthree}',
   `a\n${table('c', 'b')}\nc`,
   inEnvironment('itemize', `\\item a\n${table('c', 'b')}`),

@@ -87,7 +87,7 @@ function markEmptyLines(nodes: ElementContent[], isEmpty: boolean): boolean {
 
 /** The text of a paragraph or a cell. */
 export function formatLine(paragraph: Element, preamble: Preamble): string {
-  markEmptyLines(paragraph.children, true)
+  paragraph.properties.emptyLine = markEmptyLines(paragraph.children, true)
   return shieldStart(trimSource(keepIndentation(formatInlines(paragraph.children, preamble))))
 }
 
