@@ -57,6 +57,10 @@ test.each([
   [`${centred('A')}${centred('B')}<p>C</p>`, '\\Centering\nA\\\\\nB\\\\\n\n\\RaggedRight\nC'],
   ['<p><code escape="|">a|b!</code></p>', tex`\verb+a|b!+`],
   [
+    '<pre><code>\u2007a</code></pre><p><code>b\u2007c</code></p>',
+    '\\begin{verbatim}\n a\n\\end{verbatim}\n\\verb|b c|',
+  ],
+  [
     '<h1 data-type="section" numbered="true">A <code>b_--c"</code></h1><pre><code>d</code></pre>',
     '\\section{A \\texttt{b\\_--c"}}\n\\begin{verbatim}\nd\n\\end{verbatim}',
   ],

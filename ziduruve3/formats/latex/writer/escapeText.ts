@@ -43,3 +43,8 @@ export function shieldStart(source: string): string {
 export function keepIndentation(source: string): string {
   return source.replace(/^ (?=\\space)/, '\\space')
 }
+
+/** Code has no command for a blank, and TeX refuses the sign that stands for it in the text. */
+export function codeText(text: string): string {
+  return text.replaceAll(FIGURE_SPACE, ' ')
+}

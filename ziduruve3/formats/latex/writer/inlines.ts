@@ -3,7 +3,7 @@ import { attribute, isTag, textOf } from '../../html/tree'
 import { bracketed, escapeSigns, isWholeArgument, trimSource } from '../sourceText'
 import { commandOf, FONT_FAMILIES, typeOf } from '../vocabulary'
 import { childElements } from './environment'
-import { escapeText, keepIndentation, shieldStart } from './escapeText'
+import { codeText, escapeText, keepIndentation, shieldStart } from './escapeText'
 import { formatInlineTex } from './mathAndCode'
 import type { Preamble } from './preamble'
 import { splitMarks } from './splitArguments'
@@ -164,7 +164,9 @@ function formatVerb(node: Element, text: string): string {
 function formatCode(node: Element, preamble: Preamble): string {
   return node.children
     .map((child) =>
-      child.type === 'text' ? formatVerb(node, child.value) : formatInlines([child], preamble),
+      child.type === 'text'
+        ? formatVerb(node, codeText(child.value))
+        : formatInlines([child], preamble),
     )
     .join('')
 }

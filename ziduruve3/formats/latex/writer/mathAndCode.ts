@@ -3,7 +3,7 @@ import { attribute, textOf } from '../../html/tree'
 import { matchDelimiters } from '../reader/delimiters'
 import { closeComment, LANGUAGE_OPTION, optionEntries, trimSource } from '../sourceText'
 import { environment, listing } from './environment'
-import { escapeText } from './escapeText'
+import { codeText, escapeText } from './escapeText'
 import type { Preamble } from './preamble'
 
 /** The formula between its delimiters; undefined when it would not end with them, as `\\frac{1`. */
@@ -46,7 +46,7 @@ export function formatBlockTex(node: Element, preamble: Preamble): string {
 
 export function formatPre(node: Element): string | undefined {
   const name = attribute(node, 'starred') === 'true' ? 'verbatim*' : 'verbatim'
-  return textOf(node) ? listing(name, '', textOf(node)) : undefined
+  return textOf(node) ? listing(name, '', codeText(textOf(node))) : undefined
 }
 
 /** Brings a language option in line with the listing's language, but never adds one. */
