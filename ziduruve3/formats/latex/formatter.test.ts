@@ -82,6 +82,7 @@ test.each([
     `<p><u><span data-type="command" command="${command}"></span>a</u></p>`,
     tex`${command} \underline{a}`,
   ]),
+  ['<p><u>a<br name="newline">b</u></p>', '\\underline{a}\\newline \n\\underline{b}'],
   [
     `<p><mark>a <strong>b <em>c</em></strong></mark><mark> ${'d'.repeat(28)}</mark> <u>e f</u></p>`,
     [tex`a`, tex`\textbf{b}`, tex`\textbf{\textit{c}}`, 'd'.repeat(28)]

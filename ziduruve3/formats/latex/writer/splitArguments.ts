@@ -6,7 +6,7 @@ import type { Preamble } from './preamble'
 
 const PARAGRAPH_OR_CODE = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])/
 
-/** These marks print a box. It can hold other boxes, but ends no paragraph and prints no notes. */
+/** These marks print a box. It can hold other boxes, but ends no line or paragraph and prints no notes. */
 const BOXING_MARKS = ['u', 'sup', 'sub', 'mark']
 const BOX = /^\\begin\{(?:tabular|array|minipage|(?:tikz)?picture)/
 
@@ -18,7 +18,8 @@ const NOTE = /^\\(?:footnote|sidenote|margin(?:par|note)|todo)(?![a-zA-Z@])/
 function endsMark(piece: ElementContent, node: Element, preamble: Preamble): boolean {
   if (piece.type !== 'element') return false
   const source = attribute(piece, typeOf(piece))
-  const isBoxed = isTag(node, ...BOXING_MARKS) && (endsParagraph(piece) || NOTE.test(source))
+  const needsPage = isTag(piece, 'br') || endsParagraph(piece) || NOTE.test(source)
+  const isBoxed = isTag(node, ...BOXING_MARKS) && needsPage
   const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
   if ((isBoxed && !BOX.test(source)) || isCode || isEntry(source, preamble)) return true
   return PARAGRAPH_OR_CODE.test(source)
