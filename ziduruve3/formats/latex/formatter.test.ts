@@ -82,6 +82,10 @@ test.each([
     `<p><u><span data-type="command" command="${command}"></span>a</u></p>`,
     tex`${command} \underline{a}`,
   ]),
+  [
+    '<p>a<span style="color: rgb(1, 2, 3);">  b</span><span style="color: red;"> </span>c</p>',
+    tex`a \space \textcolor[RGB]{1, 2, 3}{b} c`,
+  ],
   ['<p><u>a<br name="newline">b</u></p>', '\\underline{a}\\newline \n\\underline{b}'],
   [
     `<p><mark>a <strong>b <em>c</em></strong></mark><mark> ${'d'.repeat(28)}</mark> <u>e f</u></p>`,

@@ -202,7 +202,11 @@ function formatSpan(node: Element, preamble: Preamble): string {
   const color = getColor(node)
   if (color) {
     preamble.checkAndAddColors()
-    return `\\textcolor[${color.model}]{${color.code}}{${content()}}`
+    const source = content()
+    // TeX skips the blanks that coloured text begins with.
+    const [blanks] = /^(?: |\\space\b)*/.exec(source)!
+    const text = source.slice(blanks.length)
+    return text ? `${blanks}\\textcolor[${color.model}]{${color.code}}{${text}}` : blanks
   }
   if (typeOf(node) === 'texttt') return `\\texttt{${content()}}`
   return formatAtom(node, preamble) ?? content()
