@@ -86,7 +86,8 @@ test('the list is never blank while newer entries keep coming in', async ({ page
     look()
     return seen
   })
-  while (journal.length > 0) await seedEntries(page, journal.splice(0, 20))
+  // At first, the list knows only the newest forty.
+  while (journal.length > 0) await seedEntries(page, journal.splice(0, 50))
   await expect(items(page).first()).toHaveAttribute('aria-setsize', '120')
   expect(await blanks.evaluate(({ frames }) => frames)).toBe(0)
 })

@@ -51,8 +51,7 @@ export function useEntryPages(ids: () => readonly EntryId[] | undefined) {
     const { first, last } = range.value
     const isRead = (list: readonly EntryId[]) =>
       list.slice(first, last + 1).every((id) => read?.has(id))
-    const isAnotherList = keys.value === lastSeen.value || !latest.includes(keys.value[0] ?? '')
-    if (isAnotherList || isRead(latest)) keys.value = next.value = latest
+    if (keys.value === lastSeen.value || isRead(latest)) keys.value = next.value = latest
     else if (isRead(next.value)) [keys.value, next.value] = [next.value, latest]
   })
 
