@@ -268,6 +268,8 @@ test('keys go to what lies on top, and then back to where the user was', async (
   await expect(page.getByRole('menuitem', { name: 'Insert Link' })).toBeFocused()
   await keyboard.press('Tab')
   await expect(editor.text).toBeFocused()
+  // It closes after the focus has gone, and a click before that is taken for its closing.
+  await expect(page.getByRole('menu')).toHaveCount(0)
 
   await editor.button('Insert').click()
   await page.getByRole('menuitem', { name: 'Insert Table' }).click()
