@@ -178,6 +178,9 @@ test('pasted quotation marks are no umlauts of a language package', async ({ edi
     await pasteInto(editor.surface, { [type]: pasted })
     expect.soft(await editor.body(), pasted).toBe(`"Ubel${expected}`)
   }
+  await editor.frame.call('startFind', 'bel', false, false)
+  await editor.frame.call('replace', '"also"', true)
+  expect.soft(await editor.body()).toBe("\"U``also''``a''")
 })
 
 test('a term stays before its words when they leave the description list', async ({ editor }) => {

@@ -1,6 +1,6 @@
 import { type Command, Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import type { Mark, Node } from '@tiptap/pm/model'
+import type { Mark, Node, ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
@@ -10,6 +10,8 @@ import { findResults, type SearchQuery, type SearchResult } from './searchResult
 interface SearchStorage {
   count: ShallowRef<number>
   replaceTerm: string
+  /** What a mode makes of text that comes without keys. */
+  typeset(text: string, $place: ResolvedPos): string
 }
 
 declare module '@tiptap/core' {
@@ -73,9 +75,14 @@ function marksCovering(doc: Node, { from, to }: SearchResult): readonly Mark[] {
 }
 
 /** One undo step. It works from the end, so that no replacement moves a later one. */
-function replaceResults(tr: Transaction, results: SearchResult[], text: string): void {
+function replaceResults(
+  tr: Transaction,
+  results: SearchResult[],
+  { replaceTerm, typeset }: SearchStorage,
+): void {
   closeHistory(tr)
   for (const result of results.toReversed()) {
+    const text = typeset(replaceTerm, tr.doc.resolve(result.from))
     const content = text ? tr.doc.type.schema.text(text, marksCovering(tr.before, result)) : []
     tr.replaceWith(result.from, result.to, content)
   }
@@ -93,7 +100,7 @@ function moveActive(step: 1 | -1): Command {
 export const search = Extension.create<object, SearchStorage>({
   name: 'search',
 
-  addStorage: () => ({ count: shallowRef(0), replaceTerm: '' }),
+  addStorage: () => ({ count: shallowRef(0), replaceTerm: '', typeset: (text) => text }),
 
   onTransaction() {
     this.storage.count.value = searchState(this.editor.state).results.length
@@ -118,14 +125,14 @@ export const search = Extension.create<object, SearchStorage>({
           const { results, activeIndex } = searchState(state)
           const result = results[activeIndex]
           if (!result) return false
-          replaceResults(tr, [result], this.storage.replaceTerm)
+          replaceResults(tr, [result], this.storage)
           tr.setSelection(TextSelection.create(tr.doc, result.from)).scrollIntoView()
           return true
         },
       replaceAll:
         () =>
         ({ state, tr }) => {
-          replaceResults(tr, searchState(state).results, this.storage.replaceTerm)
+          replaceResults(tr, searchState(state).results, this.storage)
           return tr.docChanged
         },
       findNext: () => moveActive(1),

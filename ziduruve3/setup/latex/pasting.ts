@@ -4,9 +4,9 @@ import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { adaptSliceToLatex, LATEX_SLICE } from '../../formats/latex/pastedSlice'
 import { SHOWN_TERM } from '../../formats/html/sources'
-import { curlQuotes } from '../../formats/latex/quotationMarks'
 import { ClipboardSerializer } from '../shared/copiedSources'
 import { keepingOuterBlanks, repairPaste } from '../word/pasting'
+import { withCurledQuotes } from './typography'
 
 /** Other programs know no items with a term of their own. */
 function showTerms(copy: ParentNode): void {
@@ -40,11 +40,8 @@ export const pasting = Extension.create({
       showTerms(copy)
       copy.firstElementChild?.setAttribute(LATEX_SLICE, '')
     })
-    const transformPastedText = (text: string, _isPlain: boolean, { state }: EditorView) => {
-      const { $from } = state.selection
-      const isCode = $from.parent.type.spec.code || $from.marks().some(({ type }) => type.spec.code)
-      return isCode ? text : curlQuotes(text)
-    }
+    const transformPastedText = (text: string, _isPlain: boolean, { state }: EditorView) =>
+      withCurledQuotes(text, state.selection.$from)
     const props = { clipboardParser, clipboardSerializer, transformPastedText }
     return [new Plugin({ props }), keepingOuterBlanks(schema)]
   },
