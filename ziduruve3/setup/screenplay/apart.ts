@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { ClickedLine } from '../base/clickedLine'
 import { readSelection } from '../base/textWithoutKeys'
 import { moveCaret } from './lines'
-import { linesBeside, withNumber } from './plainText'
+import { linesBeside, withNumber } from './selectedElements'
 
 /** Shift+Down goes from a scene heading's title to its number, which stands beside it. */
 const reachesNumber = ({ $from, $to }: Selection) =>

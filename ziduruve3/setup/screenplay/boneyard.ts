@@ -1,6 +1,7 @@
 import { type Command, type Editor, Node } from '@tiptap/core'
 import { Fragment } from '@tiptap/pm/model'
 import { deleteSelected } from './apart'
+import { writeScript } from './fountainText'
 import { inputMethodKeys } from './inputMethod'
 import {
   caretIn,
@@ -12,7 +13,7 @@ import {
   moveCaret,
   removeBlock,
 } from './lines'
-import { clearEmptied, writeScript } from './plainText'
+import { clearEmptied } from './selectedElements'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {

@@ -184,3 +184,16 @@ export function lineRule(
 export function isUnforcedTopLine({ depth, parent }: ResolvedPos): boolean {
   return depth === 1 && parent.type.name !== 'forcedParagraph'
 }
+
+/** Past a last element, the core leaves the caret in the line below. */
+export function moveToEndOf(pasted: Transaction, tr: Transaction): boolean {
+  let end = 0
+  for (const map of pasted.mapping.maps) {
+    end = map.map(end)
+    map.forEach((_from, _to, _newFrom, newTo) => (end = Math.max(end, newTo)))
+  }
+  const $end = tr.doc.resolve(end)
+  if (!$end.nodeBefore || $end.nodeBefore.isLeaf) return false
+  tr.setSelection(Selection.near($end, -1))
+  return true
+}

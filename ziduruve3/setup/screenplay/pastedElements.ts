@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { wholeBlocks } from '../base/belowElement'
 import { isOneLine, lineOf } from '../base/wholeLines'
 import { areActions, isEmptyLine, moveCaret } from './lines'
-import { linesBeside } from './plainText'
+import { linesBeside } from './selectedElements'
 
 /** Over a whole title, a copied heading is its title. The core would leave an empty heading on either side. */
 function pasteOverTitle({ state, dispatch }: EditorView, { content }: Slice): boolean {

@@ -1,7 +1,7 @@
 import type { Command } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { createLine, moveCaret } from './lines'
-import { moveToEndOf, readFountain } from './plainText'
+import { readFountain } from './fountainText'
+import { createLine, moveCaret, moveToEndOf } from './lines'
 
 /** The number of a scene heading stays, as Fountain writes it. */
 function sceneText({ children: [title, number] }: Node) {
