@@ -112,6 +112,7 @@ test.each([
   [p('<a href="https://a.example/b">https://a.<em>example</em>/b</a>'), '<https://a.example/b>'],
   [p('a.<br>b') + '<h1>c<br>d</h1>', 'a.\nb\n# c d'],
   [footnote('One', 'a') + p(reference('One')) + footnote('two', ''), '[^one]\n\n[^one]: a'],
+  [p('a') + footnote('b', 'c') + p('d'), 'a\n\nd\n\n[^b]: c'],
   [p(citation('[@a; @b]', true)), '[( @a;@b )]'],
   [`<div>a</div>${p('b <span style="color: red">c</span>')}`, 'a\nb c'],
 ])('writes %s', async (html, markdown) => {

@@ -1,4 +1,4 @@
-import type { ListItem, Paragraph, PhrasingContent, Root, RootContent } from 'mdast'
+import type { ListItem, Nodes, Paragraph, PhrasingContent, Root, RootContent } from 'mdast'
 import { emptyParagraph, isEmptyParagraph } from '../joining'
 import { splitLines } from '../splitLines'
 import { cleanPhrasing } from './cleanPhrasing'
@@ -101,14 +101,25 @@ function cleanItem(item: ListItem): ListItem {
   return { ...item, children }
 }
 
+const isLine = (block: Nodes | undefined) => block?.type === 'paragraph' && !isEmptyParagraph(block)
+
 /** Footnotes go last. Empty paragraphs at the end go first, or each save would add one. */
 function cleanContainer<Block extends RootContent>(blocks: Block[]): (Block | Paragraph)[] {
-  const content = withoutEmptyEnd(blocks)
-  const footnotes = content.filter(
-    (block) => block.type === 'footnotex' && splitLines(block.children).some(hasContent),
-  )
-  const rest = cleanBlocks(content.filter((block) => block.type !== 'footnotex'))
-  return withoutEmptyEnd([...rest, ...footnotes])
+  const footnotes: Block[] = []
+  const rest: (Block | Paragraph)[] = []
+  let isBelowFootnote = false
+  for (const block of withoutEmptyEnd(blocks)) {
+    const isFootnote = block.type === 'footnotex'
+    if (isFootnote) {
+      if (splitLines(block.children).some(hasContent)) footnotes.push(block)
+    } else {
+      // Other programs would make one paragraph of two that only the footnote kept apart.
+      if (isBelowFootnote && isLine(rest.at(-1)) && isLine(block)) rest.push(emptyParagraph())
+      rest.push(block)
+    }
+    isBelowFootnote = isFootnote
+  }
+  return withoutEmptyEnd([...cleanBlocks(rest), ...footnotes])
 }
 
 function withoutEmptyEnd<Block extends RootContent>(blocks: Block[]): Block[] {
