@@ -241,6 +241,25 @@ test('a linked journal counts its unsynced entries, and opens one from the addre
   await expect(page).toHaveURL(`${ORIGIN}/`)
 })
 
+test('a switch to a journal of the other generation shows its entries, also when one returns', async ({
+  launch,
+}) => {
+  const { page } = await launch({ settings: { selectedLinkedAccountId: 'sync-a' } })
+  await linkPausedDrive(page, 'sync-a')
+  await seedEntries(page, [{ date: Date.now(), text: '<p>Linked</p>' }], 'sync-a')
+  await seedEntries(page, [{ date: Date.now(), text: '<p>Here</p>' }])
+  await expect(items(page)).toHaveText([/Linked/])
+  for (const [journal, entry] of [
+    ['Local', /Here/],
+    ['Paused', /Linked/],
+    ['Local', /Here/],
+  ] as const) {
+    await page.getByRole('banner').getByRole('button').first().click()
+    await page.getByRole('menuitemradio', { name: journal }).click()
+    await expect(items(page)).toHaveText([entry])
+  }
+})
+
 test('settings that name a journal which is not here lead to the local one', async ({ launch }) => {
   const app = await launch({ settings: { selectedLinkedAccountId: 'sync-gone' } })
   await writeEntry(app, 'Still here')

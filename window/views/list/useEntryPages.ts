@@ -1,6 +1,7 @@
 import { readEntry, tablesAround, withRowDetails } from '@window/journal/entries'
 import type { DetailedEntry, EntryId } from '@window/journal/entries'
 import { db } from '@window/services/database'
+import { useMainStore } from '@window/services/mainStore'
 import { useLiveQuery } from '@window/services/useLiveQuery'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useReaderPlace } from './readerPlaces'
@@ -45,13 +46,21 @@ export function useEntryPages(ids: () => readonly EntryId[] | undefined) {
   })
   const entries = useLiveQuery(() => readEntries(wanted.value), null, [wanted])
 
+  const store = useMainStore()
+  let journal = store.selectedLinkedAccountId
+
   // A sync in order of date pushes all drawn rows out of sight several times a second. They stay until
-  // those in their place are read, or the list would be blank half of the time.
+  // those in their place are read, or the list would be blank half of the time. Another journal's do not:
+  // they would stand under this one's name, and the two may be of different generations.
   watch([listed, entries], ([latest, read]) => {
+    if (latest === keys.value) return
+    const isAnotherJournal = journal !== store.selectedLinkedAccountId
+    journal = store.selectedLinkedAccountId
     const { first, last } = range.value
     const isRead = (list: readonly EntryId[]) =>
       list.slice(first, last + 1).every((id) => read?.has(id))
-    if (keys.value === lastSeen.value || isRead(latest)) keys.value = next.value = latest
+    if (isAnotherJournal || keys.value === lastSeen.value || isRead(latest))
+      keys.value = next.value = latest
     else if (isRead(next.value)) [keys.value, next.value] = [next.value, latest]
   })
 
