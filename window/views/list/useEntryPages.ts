@@ -1,7 +1,6 @@
 import { readEntry, tablesAround, withRowDetails } from '@window/journal/entries'
 import type { DetailedEntry, EntryId } from '@window/journal/entries'
 import { db } from '@window/services/database'
-import { useMainStore } from '@window/services/mainStore'
 import { useLiveQuery } from '@window/services/useLiveQuery'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useReaderPlace } from './readerPlaces'
@@ -22,15 +21,20 @@ function readEntries(ids: EntryId[]): Promise<Map<EntryId, DetailedEntry | null>
 export function useEntryPages(ids: () => readonly EntryId[] | undefined) {
   const range = ref({ first: 0, last: 0 })
   const lastSeen = shallowRef<readonly EntryId[]>([])
+  const keys = shallowRef<readonly EntryId[]>([])
+  /** What `keys` will be once its rows are read. */
+  const next = shallowRef<readonly EntryId[]>([])
   useReaderPlace<readonly EntryId[]>(
     'rows',
     () => (ids() ? keys.value.slice(range.value.first, range.value.last + 1) : lastSeen.value),
-    (rows = []) => (lastSeen.value = rows),
+    (rows = [], isNewJournal) => {
+      lastSeen.value = rows
+      // The entries of another generation are read from other tables.
+      if (isNewJournal) keys.value = next.value = rows
+    },
   )
   const listed = () => ids() ?? lastSeen.value
-  const keys = shallowRef(listed())
-  /** What `keys` will be once its rows are read. */
-  const next = shallowRef(keys.value)
+  keys.value = next.value = listed()
 
   function nearScreen(list: readonly EntryId[]): readonly EntryId[] {
     const ahead = PAGE_SIZE / 2
@@ -46,21 +50,13 @@ export function useEntryPages(ids: () => readonly EntryId[] | undefined) {
   })
   const entries = useLiveQuery(() => readEntries(wanted.value), null, [wanted])
 
-  const store = useMainStore()
-  let journal = store.selectedLinkedAccountId
-
   // A sync in order of date pushes all drawn rows out of sight several times a second. They stay until
-  // those in their place are read, or the list would be blank half of the time. Another journal's do not:
-  // they would stand under this one's name, and the two may be of different generations.
+  // those in their place are read, or the list would be blank half of the time.
   watch([listed, entries], ([latest, read]) => {
-    if (latest === keys.value) return
-    const isAnotherJournal = journal !== store.selectedLinkedAccountId
-    journal = store.selectedLinkedAccountId
     const { first, last } = range.value
     const isRead = (list: readonly EntryId[]) =>
       list.slice(first, last + 1).every((id) => read?.has(id))
-    if (isAnotherJournal || keys.value === lastSeen.value || isRead(latest))
-      keys.value = next.value = latest
+    if (keys.value === lastSeen.value || isRead(latest)) keys.value = next.value = latest
     else if (isRead(next.value)) [keys.value, next.value] = [next.value, latest]
   })
 
