@@ -12,7 +12,7 @@ declare const journal: { fillJournal: typeof fillJournal }
 const LIMIT = 1.5
 /** So much longer is never felt as slower, however short the action is. */
 const UNNOTICED_MS = 100
-const ROUNDS = 3
+const ROUNDS = 9
 
 async function journalOf(entries: number): Promise<Journal> {
   const app = await launchApp()
