@@ -29,7 +29,9 @@ async function readSecret(
 ): Promise<string> {
   let place = path
   try {
-    const record = keyRecord.parse(JSON.parse(await readFile(path, 'utf8')))
+    // A decoder, since some text editors put a byte order mark in front.
+    const text = new TextDecoder().decode(await readFile(path))
+    const record = keyRecord.parse(JSON.parse(text))
     if (record.store === 'file') return record.secret
     place = "the system's credential store"
     return secretText.parse(await credentials?.read(record.account))

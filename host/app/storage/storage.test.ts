@@ -1,4 +1,12 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { temporaryFolder } from '@host/disk/testing/temporaryFolder'
 import { expect, test } from 'vitest'
@@ -29,7 +37,12 @@ test('without a credential store, each installation has its own owner-only key f
   const secrets = await loadSecrets(folder, denied, {})
   expect(await loadSecrets(folder, denied, {})).toEqual(secrets)
   expect(await loadSecrets(temporaryFolder(), denied, {})).not.toEqual(secrets)
-  if (process.platform !== 'win32') expect(statSync(join(folder, 'keys.json')).mode & 0o077).toBe(0)
+  const keyFile = join(folder, 'keys.json')
+  if (process.platform !== 'win32') expect(statSync(keyFile).mode & 0o077).toBe(0)
+
+  const savedInAnEditor = `\uFEFF${readFileSync(keyFile, 'utf8')}\r\n`
+  writeFileSync(keyFile, savedInAnEditor)
+  expect(await loadSecrets(folder, denied, {})).toEqual(secrets)
 })
 
 test('settings that cannot be read stop the start and stay as they are', async () => {
