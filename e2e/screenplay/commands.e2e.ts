@@ -110,3 +110,13 @@ test('a script of hardly anything but line ends is edited as its source', async 
   await editor.type('y')
   expect((await editor.saved()) === `${script}xy`).toBe(true)
 })
+
+test('a table of thousands of columns opens without delay, and takes keys', async ({ editor }) => {
+  const row = 'x\t'.repeat(9000)
+  const loading = editor.load(`${row}y`)
+  await expect(editor.surface).toContainText('y')
+  await loading
+  await editor.type('z')
+  // Behind a table, the end is the line below it.
+  expect((await editor.saved()) === `${row}y\nz`).toBe(true)
+})

@@ -37,7 +37,14 @@ const titlePageStorage = Extension.create({
 const table = [
   chosen(Table).configure({ resizable: false }),
   TableRow.extend({ content: 'tableCell*' }),
-  TableCell.extend({ content: 'paragraph', parseHTML: () => [{ tag: 'td' }, { tag: 'th' }] }),
+  TableCell.extend({
+    content: 'paragraph',
+    parseHTML: () => [{ tag: 'td' }, { tag: 'th' }],
+    addAttributes() {
+      // None has a width, and the library would count the cells before each to look for it.
+      return { ...this.parent?.(), colwidth: { default: null, parseHTML: () => null } }
+    },
+  }),
 ]
 
 class ScreenplaySetup implements EditorSetup {
