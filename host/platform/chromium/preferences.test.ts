@@ -9,6 +9,7 @@ const lasting = { durable_storage: { 'http://rideva-assets.localhost:80,*': { se
 test.each([
   ['a new profile', null, {}],
   ['an unreadable one', '{', {}],
+  ['an empty one', 'null', {}],
   [
     'one that an earlier release made',
     '{"zoom":2,"profile":{"name":"A","content_settings":{"exceptions":{"images":{}}}}}',

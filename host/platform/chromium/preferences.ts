@@ -37,10 +37,11 @@ function withPreferences(stored: Preferences, wanted: Preferences): Preferences 
 
 /** Call it while the browser is not running. It keeps whatever else an earlier launch has stored. */
 export async function settlePreferences(path: string): Promise<void> {
-  // The browser, too, begins anew when it cannot read them.
-  const stored = await readFile(path, 'utf8')
+  const parsed: unknown = await readFile(path, 'utf8')
     .then(JSON.parse)
-    .catch(() => ({}))
+    .catch(() => null)
+  // The browser, too, begins anew when it cannot read them.
+  const stored = isGroup(parsed) ? parsed : {}
   const settled = withPreferences(stored, PREFERENCES)
   if (!isDeepStrictEqual(settled, stored)) await writeAtomically(path, JSON.stringify(settled))
 }

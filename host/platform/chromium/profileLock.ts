@@ -15,7 +15,10 @@ const LOCAL_FILE_SYSTEMS = [
  */
 export async function dropForeignLock(profile: string): Promise<void> {
   const path = join(profile, 'SingletonLock')
-  const holder = await readlink(path).catch(() => null)
+  // Some copies of a folder hold a plain file in place of the link, with which the browser would not start either.
+  const holder = await readlink(path).catch((error: NodeJS.ErrnoException) =>
+    error.code === 'EINVAL' ? '' : null,
+  )
   if (holder === null || holder.replace(/-\d+$/, '') === hostname()) return
   const { type } = await statfs(profile)
   if (LOCAL_FILE_SYSTEMS.includes(type)) await rm(path, { force: true })
