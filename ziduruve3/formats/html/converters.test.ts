@@ -287,13 +287,19 @@ test('keeps none of some thousand nested marks in which nothing stands', async (
 })
 
 /** To search them twice at each level would take years. */
-test.each(['blockquote', 'h1><div', 'ul', 'table><tr><td', 'li><h2', 'template', 'pre><picture'])(
+test.each(['blockquote', 'h1><div', 'ul', 'table><tr><td', 'li><h2', 'pre><picture'])(
   'ends with many nested <%s> in which nothing stands',
   async (tags) => {
-    const { value } = await present(`<${tags}>`.repeat(tags === 'template' ? 20_000 : 90), 'edit')
+    const { value } = await present(`<${tags}>`.repeat(90), 'edit')
     expect(value).not.toContain('undefined')
   },
 )
+
+test.each([0, 300])('ends with templates within each other below %i levels', async (levels) => {
+  const hidden = '<template>'.repeat(20_000)
+  const { value } = await present(`a${'<div>'.repeat(levels)}${hidden}`, 'view')
+  expect(value).toMatch(/^a/)
+})
 
 test('lists every heading under an id of its own', async () => {
   const { value, metadata } = await present(

@@ -63,12 +63,12 @@ function isDeeperThan(depth: number, parent: ParsedParent): boolean {
   return level.length > 0
 }
 
-/** Every descendant but marks in order, each element empty and before what it held. */
+/** Every descendant but marks and templates in order, each element empty and before what it held. */
 function flattened(parent: ParsedParent): ParsedNode[] {
   const flat: ParsedNode[] = []
   const waiting = parent.childNodes.toReversed()
   for (let node = waiting.pop(); node; node = waiting.pop()) {
-    if (!marks.has(node.nodeName)) flat.push(node)
+    if (!marks.has(node.nodeName) && !('content' in node)) flat.push(node)
     for (const child of childNodesOf(node).toReversed()) waiting.push(child)
     if ('childNodes' in node) node.childNodes = []
   }
