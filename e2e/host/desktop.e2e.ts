@@ -99,11 +99,16 @@ test('pages and workers can call a service that sends no CORS headers', async ({
   expect(answers).toEqual(['Basic abc é', 'max-age=120', 'Basic abc é'])
 })
 
-test('every route carries the settings given at launch', async ({ launch }) => {
-  const { page } = await launch({ env: { RIDEVA_SYNC_HOST_URL: 'http://127.0.0.1:9/' } })
+test('every route carries the settings given at launch, except what is no address', async ({
+  launch,
+}) => {
+  const { page } = await launch({
+    env: { RIDEVA_SYNC_HOST_URL: 'http://127.0.0.1:9/', RIDEVA_ZUZO_ZEDAZEV_URL: 'a.example' },
+  })
   await page.goto(`${ORIGIN}/media/categories`)
   const embedded = JSON.parse((await page.locator('#rideva-config').textContent()) ?? '')
   expect(embedded.syncBaseUrl).toBe('http://127.0.0.1:9/v1')
+  expect(embedded.zuzoZedazevBaseUrl).toBe('http://127.0.0.1:9/zedazev/v3')
 })
 
 test('without scripted answers, the layer asks for paths itself', async ({ launch }) => {
