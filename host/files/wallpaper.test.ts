@@ -4,8 +4,11 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { startFilesHost } from './testing/filesHost'
 
-function pick(host: MediaHost, name: string, content: Uint8Array | string) {
-  host.choose(temporaryFile(name, content))
+const pick = (host: MediaHost, name: string, content: Uint8Array | string) =>
+  pickPath(host, temporaryFile(name, content))
+
+function pickPath(host: MediaHost, path: string) {
+  host.choose(path)
   return host.invoke('pickWallpaper', {
     exts: [],
     title: '',
@@ -34,6 +37,10 @@ test.each(['.x.png', '.png'])('shows a wallpaper named %j', async (name) => {
   const host = await startFilesHost()
   expect(await pick(host, name, await samplePicture().png().toBuffer())).toBe(true)
   expect((await host.get('lockscreen-wallpaper')).status).toBe(200)
+})
+
+test.skipIf(process.platform === 'win32')('takes no device, which has no end', async () => {
+  expect(await pickPath(await startFilesHost(), '/dev/zero')).toBe(false)
 })
 
 test('gives the old wallpaper up only for one that could be written', async () => {

@@ -5,6 +5,7 @@ import { removeTree, treePath } from '@host/media/folders'
 import { drawPicture } from '@host/media/pictures/drawPicture'
 import { z } from 'zod'
 import { chooseFiles, openDialogTexts } from './dialogs'
+import { sizeOfPicked } from './picking'
 import { replaceTree } from './replaceTree'
 
 const MAX_LONG_SIDE = 1500
@@ -27,6 +28,7 @@ export function registerWallpaperChannels(context: HostContext): void {
     async (texts) => {
       const [source] = context.mainWindow() ? await chooseFiles(context, texts) : []
       if (!source) return false
+      await sizeOfPicked(source)
       await replaceTree(userDataFolder, 'wallpaperFiles', (folder) =>
         resizeWallpaper(source, join(folder, shownName(source))),
       )
