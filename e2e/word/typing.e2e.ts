@@ -185,7 +185,7 @@ test('Enter over lines that are selected up to the next one leaves an empty line
   }
 })
 
-test('Enter over a selection from one item into another leaves items', async ({
+test('Enter over a selection from one item or title into another block leaves items', async ({
   openWord,
   page,
 }) => {
@@ -198,6 +198,16 @@ test('Enter over a selection from one item into another leaves items', async ({
       '<ul><li>one</li><li>two</li><li>three</li></ul>',
       ['Home', 'Shift+ArrowDown', 'Shift+End'],
       '<ul><li>!</li><li>three</li></ul>',
+    ],
+    [
+      '<h1>one</h1><ul><li>two</li></ul>',
+      ['Home', 'Shift+ArrowDown', 'Shift+ArrowRight'],
+      '<ul><li></li><li>!wo</li></ul>',
+    ],
+    [
+      `<h1>one</h1><blockquote>${p('two')}</blockquote>`,
+      ['Home', 'Shift+ArrowDown', 'Shift+ArrowRight'],
+      `<blockquote>${p('')}${p('!wo')}</blockquote>`,
     ],
   ]
   for (const [text, keys, then] of cases) {

@@ -1,18 +1,24 @@
-import { type Editor, Extension } from '@tiptap/core'
+import { type Command, type Editor, Extension } from '@tiptap/core'
 import { AllSelection, TextSelection } from '@tiptap/pm/state'
 import { isItem } from './wholeLines'
 
 /**
- * From one item into another, what is left of the last one stays an item, and whole ones leave an empty one. The core
- * would make a second line of the first.
+ * From one item or block into another, what is left of the last one stays what it is, and whole items leave an empty
+ * one. The core would make a second line of an item, and fail to make a paragraph of a list or quotation.
  */
-function enterOverItems(editor: Editor): boolean {
+function enterOverBlocks(editor: Editor): boolean {
   const { $from, $to } = editor.state.selection
-  const item = $from.node(-1)
-  if (!item || !isItem(item) || $from.sameParent($to)) return false
-  const areWhole = $from.parentOffset === 0 && $to.pos === $to.end()
+  const within = $from.node(-1)
+  if (!within || $from.sameParent($to)) return false
+  const isApart = within !== $to.node(-1) && !$from.parent.type.spec.code
+  if (!isItem(within) && !isApart) return false
+  const areWhole = isItem(within) && $from.parentOffset === 0 && $to.pos === $to.end()
   if (areWhole) return editor.commands.deleteSelection()
-  return editor.chain().deleteSelection().splitListItem(item.type.name).run()
+  const divide: Command = ({ tr, commands }) => {
+    const item = tr.selection.$from.node(-1)
+    return isItem(item) ? commands.splitListItem(item.type.name) : commands.splitBlock()
+  }
+  return editor.chain().deleteSelection().command(divide).run()
 }
 
 /**
@@ -35,7 +41,7 @@ export const enterOverLines = Extension.create({
         tr.delete($from.pos, $to.before(depth))
         tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map($to.pos))).scrollIntoView()
         return true
-      }) || enterOverItems(editor),
+      }) || enterOverBlocks(editor),
   }),
 })
 
