@@ -168,6 +168,12 @@ test.each([
     '[a][b] [c] [d]\n[b]: e/f.md#g "h"\n[c]: <i j>\n[d]: Yes',
     p('<a href="e/f.md#g" title="h">a</a> <a href="i j">c</a> [d]') + p('[d]: Yes'),
   ],
+  [
+    '[a][] [b]\n\n[a]: license\n[b]:\n  https://b.example\n\n[c]:\nhttps://c.example',
+    p('<a href="license">a</a> <a href="https://b.example">b</a>') +
+      p('[c]:') +
+      p('https://c.example'),
+  ],
   ['[a][B] [c]\n\n[b]: license\n[c]: Yes', p('<a href="license">a</a> [c]') + p('[c]: Yes')],
   [
     'a[^b][^c] [d][@e]\n\n[^b]: f\n[^c]: https://a.example',

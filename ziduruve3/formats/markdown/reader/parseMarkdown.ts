@@ -27,13 +27,15 @@ const aboveUnderline = /[^\n]*\n[ \t>]*(?:[|:][ :]*)?[-=][-=|: \t]*(?![^\n])/y
 /** Words after a name and a colon are no address, but the name of a file is. */
 const linkDefinition =
   /\[[^\]\n@^(][^\]\n]*\]: *(?:<?(?:[a-z]+:|[./#])\S*|\S+(?<=\.[a-z]\w{0,9}(?:#[\w-]{0,99})?)|<[^<>\n]+>)(?: +["'(].*| *)$/imy
-/** A word may be an address as well, where "[text][name]" asks for one. */
+/** A word may be an address as well, where "[text][name]" or "[name][]" asks for one. */
 const wordDefinition = /\[([^\][\n]+)\]: *\S+ *$/my
-const askedName = /\]\[([^\][\n@^(][^\][\n]*)\]/g
+const askedName = /(?<=\]\[)[^\][\n@^(][^\][\n]*(?=\])|(?<=\[)[^\][\n@^(][^\][\n]*(?=\]\[\])/g
 /** Text of others is often wrapped, also inside a link or between two marks. */
 const wrappedLink = /.*?(?<!\\)\[[^\][\n]*\n(?![ \t>]*\n)[^\][]*\][([]/my
 const wrappedMark =
   /.*?(?<![^\s([{"'“‘„«—–>|])[*_~]*([*_`]|~~)(?![\s*_~`])(?:(?!\1).)*(?:\n(?![ \t>]*\n)(?:(?!\1).)*)+(?<!\s)\1/my
+/** A long address may stand below its name. */
+const wrappedDefinition = /\[[^\]\n@^(][^\]\n]*\]:\n +<?[a-z]+:\/\/\S+(?: +["'(].*| *)$/imy
 /** The pictures and links of a README often have an attribute on each line. */
 const wrappedTag = /.*?(?<!\\)<(?:a|img)(?:[ \t][^<>\n]*)?(?:\n(?![ \t>]*\n)[^<>\n]*)+>/imy
 const itemMarker = /^( *)(?:[-*+]|\d{1,9}[.)]) +$/
@@ -83,12 +85,13 @@ export function parseMarkdown(source: string): Root {
  */
 function paragraphPerLine(source: string): Construct {
   let wrappedUntil = 0
-  const asked = new Set(Array.from(source.matchAll(askedName), ([, name]) => name!.toLowerCase()))
+  const asked = new Set(Array.from(source.matchAll(askedName), ([name]) => name.toLowerCase()))
   const isAsked = (offset: number) =>
     asked.has(matchAt(wordDefinition, source, offset)?.[1]!.toLowerCase() ?? '')
   const goesOn = (offset: number) => {
-    const wrapped = [wrappedLink, wrappedMark, wrappedTag].map((it) => matchAt(it, source, offset))
-    for (const match of [...wrapped, wrappedItem(source, offset)])
+    const wrapped = [wrappedLink, wrappedMark, wrappedDefinition, wrappedTag]
+    const matches = wrapped.map((it) => matchAt(it, source, offset))
+    for (const match of [...matches, wrappedItem(source, offset)])
       wrappedUntil = Math.max(wrappedUntil, offset + (match?.[0].length ?? 0))
     return offset < wrappedUntil
   }
