@@ -216,6 +216,17 @@ test('own commands that hold an entry or open a list stand in no mark and no tit
   expect(written('[#1]')).toBe('\\section{b\\x{a}}\n\\textit{\\x{a}c}')
 })
 
+test.each([
+  tex`\title{a}`,
+  tex`\pagestyle{plain}`,
+  tex`\renewcommand{\a}{b}`,
+  tex`\column{2cm}`,
+  tex`\epigraph{a}{b}`,
+])('%s stands in no mark, where it would be refused or forgotten', (command) => {
+  const html = `<p><em><span data-type="command" command="${command}"></span>c</em></p>`
+  expect(format(html).body).toBe(`${command}\\textit{c}`)
+})
+
 test('a document without a class of its own becomes a report when it gets chapters', () => {
   const html = '<div data-type="chapter">a</div>'
   expect(format(html, `${DEFAULT_PREAMBLE}\n${use('url')}`).head).toContain('{report}')

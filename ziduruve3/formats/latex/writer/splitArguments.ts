@@ -1,7 +1,7 @@
 // TeX refuses paragraphs, entries of lists and code in the argument of a mark or a title.
 import type { Element, ElementContent } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
-import { commandOf, endsParagraph, ENTRY, LISTINGS, typeOf } from '../vocabulary'
+import { commandOf, endsParagraph, ENTRY, LISTINGS, SETTING, typeOf } from '../vocabulary'
 import type { Preamble } from './preamble'
 
 const PARAGRAPH_OR_CODE = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])/
@@ -22,7 +22,7 @@ function endsMark(piece: ElementContent, node: Element, preamble: Preamble): boo
   const isBoxed = isTag(node, ...BOXING_MARKS) && needsPage
   const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
   if ((isBoxed && !BOX.test(source)) || isCode || isEntry(source, preamble)) return true
-  return PARAGRAPH_OR_CODE.test(source)
+  return SETTING.test(source) || PARAGRAPH_OR_CODE.test(source)
 }
 
 /** How many letters boxes may hold in a row. TeX would print the rest beyond the paper's edge. */
