@@ -175,6 +175,7 @@ test.each([
     `${RAGGED}\n\\usepackage{hyperref}`,
   ],
   ['<p></p>', tex`\relax % \usepackage{ragged2e}`, RAGGED],
+  ['<p><a href="u">v</a></p>', tex`\documentclass[11pt]{moderncv}`, RAGGED],
 ])('for %s, the preamble %j gains %j', (html, preamble, added) => {
   expect(format(html, preamble).added).toBe(added)
 })

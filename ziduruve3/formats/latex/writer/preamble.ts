@@ -22,6 +22,11 @@ const WITHOUT_XCOLOR =
 const LATE_PACKAGES = ['hyperref', 'bookmark', 'glossaries', 'glossaries-extra', 'cleveref']
 
 const MATH_PACKAGES = ['amsmath', 'amssymb']
+/** What a class loads itself, at a place or with options that a second loading clashes with. */
+const BROUGHT_BY_CLASS = new Map([
+  ['acmart', MATH_PACKAGES],
+  ['moderncv', ['hyperref']],
+])
 /** These bring signs of the packages for mathematics, too, which TeX refuses behind them. */
 const SIGN_PACKAGES =
   `fdsymbol mathabx mathdesign MnSymbol newpxmath newtx newtxmath oz pxfonts semantic
@@ -78,6 +83,8 @@ export class Preamble {
   checkAndAddPackage(name: string): void {
     const line = `\\usepackage{${name}}`
     if (!this.isNew(name) || withoutComments(this.text).includes(line)) return
+    const loaded = readLoadings(this.text).flatMap(({ names }) => names)
+    if (loaded.some((other) => BROUGHT_BY_CLASS.get(other)?.includes(name))) return
     this.load(name, line)
   }
 
@@ -109,8 +116,6 @@ export class Preamble {
   /** These clash with some packages for symbols, so they are not added needlessly. */
   checkAndAddMath(formula: string): void {
     if (this.givenFormulas.has(formula)) return
-    // This class brings what both have, and they cannot stand in front of it.
-    if (readLoadings(this.text).some(({ names }) => names.includes('acmart'))) return
     for (const name of MATH_PACKAGES) this.checkAndAddPackage(name)
   }
 
