@@ -116,8 +116,8 @@ test.each([
     '\\begin{description}\n\\item[{a]}] b\n\\\\c\n\\end{description}',
   ],
   [
-    '<dl><li attribute="up 5%"><p>a</p></li><li attribute="$3 {"><p>b</p></li></dl>',
-    '\\begin{description}\n\\item[up 5\\%] a\n\\item[\\$3 \\{] b\n\\end{description}',
+    '<dl><li attribute="R&D_1, up 5%"><p>a</p></li><li attribute="$3 {"><p>b</p></li></dl>',
+    '\\begin{description}\n\\item[R\\&D\\_1, up 5\\%] a\n\\item[\\$3 \\{] b\n\\end{description}',
   ],
   [
     '<p><span data-type="command" command="\\x{5%}"></span><span data-type="command" command="\\url{a%20}"></span></p>',

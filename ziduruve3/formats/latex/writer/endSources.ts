@@ -1,6 +1,6 @@
 // Terms, notes and addresses are written as source, but people type them like any other words.
-import type { Parents } from 'hast'
-import { attribute, rewriteElements } from '../../html/tree'
+import type { Element, Parents } from 'hast'
+import { attribute, isTag, rewriteElements } from '../../html/tree'
 import type { Tokenizer } from '../reader/tokens'
 import { escapeSigns, isWholeArgument } from '../sourceText'
 
@@ -10,6 +10,13 @@ const PIECES = [...ARGUMENTS, 'group', 'command', 'environment']
 /** As in `Coffee $3`: no formula ends there. */
 const holdsLooseSign = (words: string) =>
   !isWholeArgument(words) || words.split('$').length % 2 === 0
+
+/** Whether that is printed as words, in which `&`, `#` and `_` mean themselves. */
+function isPhrase(node: Element, name: string, source: string): boolean {
+  const isPrinted =
+    ['prefix', 'suffix'].includes(name) || (name === 'attribute' && isTag(node, 'li'))
+  return isPrinted && !/[\\$]/.test(source)
+}
 
 /** A percent sign would make a comment of whatever is written behind the piece. */
 function withoutOpenComment(source: string, tokenizer: Tokenizer): string {
@@ -33,9 +40,12 @@ export function endSources(tree: Parents, tokenizer: Tokenizer): void {
       const source = attribute(node, name)
       if (!source) continue
       const isWords = ARGUMENTS.includes(name) && !source.includes('\\') && holdsLooseSign(source)
-      node.properties[name] = isWords
+      const written = isWords
         ? escapeSigns(source, /[%${}]/g)
         : withoutOpenComment(source, tokenizer)
+      node.properties[name] = isPhrase(node, name, source)
+        ? escapeSigns(written, /\\[^]|[&#_]/g)
+        : written
     }
   })
 }
