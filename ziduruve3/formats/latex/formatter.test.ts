@@ -221,6 +221,7 @@ test.each([
   tex`\title{a}`,
   tex`\pagestyle{plain}`,
   tex`\renewcommand{\a}{b}`,
+  tex`\iftrue{}`,
   tex`\column{2cm}`,
   tex`\epigraph{a}{b}`,
 ])('%s stands in no mark, where it would be refused or forgotten', (command) => {

@@ -85,10 +85,6 @@ function isDoubleBackslash(node: Element): boolean {
 export const ENTRY =
   /^\\(?:(?:bib)?item|question|(?:sub)*part|(?:[cC]orrect)?[cC]hoice|task|column|epigraph)(?![a-zA-Z@])/
 
-/** Sets something for all that follows, which would be forgotten where the braces of a mark end. */
-export const SETTING =
-  /^\\(?:(?:sub)?title|author|date|affiliation|institute|address|email|keywords|set[a-z]+|(?:this)?pagestyle|(?:front|main|back)matter|appendix|selectlanguage|(?:re)?newcommand|providecommand|(?:begin|end)group)(?![a-zA-Z@])/
-
 /** TeX ends the paragraph at these, or prints nothing on their line, so that none is left to be ended. */
 const ENDS_PARAGRAPH =
   /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|columnbreak|(?:print)?bibliography|printindex|titlepage|tableofcontents|listof[a-z]+|eject|endgraf)(?![a-zA-Z@])|^\\(?:if[a-zA-Z@]+|else|fi)$|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|(?:(?:\\par|\\(?:big|med|small)skip|\\end\{(?:verbatim|lstlisting|minted|quot(?:e|ation)|verse|center|itemize|enumerate|description)\*?\})\s*|\\vskip[^\\{}]*)\}$/

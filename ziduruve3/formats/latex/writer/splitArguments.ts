@@ -1,7 +1,7 @@
 // TeX refuses paragraphs, entries of lists and code in the argument of a mark or a title.
 import type { Element, ElementContent } from 'hast'
 import { attribute, isTag, textOf } from '../../html/tree'
-import { commandOf, endsParagraph, ENTRY, LISTINGS, SETTING, typeOf } from '../vocabulary'
+import { commandOf, endsParagraph, ENTRY, LISTINGS, typeOf } from '../vocabulary'
 import type { Preamble } from './preamble'
 
 const PARAGRAPH_OR_CODE = /\n[ \t]*\n|\\(?:par|verb)(?![a-zA-Z@])/
@@ -13,6 +13,19 @@ const BOX = /^\\begin\{(?:tabular|array|minipage|(?:tikz)?picture)/
 const isEntry = (source: string, preamble: Preamble) =>
   ENTRY.test(source) || preamble.isOwnEntry(source)
 
+/** They hold for all that follows, and would be forgotten where the braces of a mark end. */
+const SETTINGS =
+  `title subtitle author date affiliation institute address email keywords pagestyle thispagestyle
+  frontmatter mainmatter backmatter appendix selectlanguage newcommand renewcommand providecommand
+  begingroup endgroup`.split(/\s+/)
+/** Part of a condition, which may skip no brace. */
+const CONDITION = /^\\(?:if|(?:else|fi)(?![a-zA-Z@]))[^{]*(?:\{\})?$/
+
+function isSetting(source: string): boolean {
+  const [, name = ''] = /^\\([a-zA-Z@]+)/.exec(source) ?? []
+  return SETTINGS.includes(name) || /^set./.test(name) || CONDITION.test(source)
+}
+
 const NOTE = /^\\(?:footnote|sidenote|margin(?:par|note)|todo)(?![a-zA-Z@])/
 
 function endsMark(piece: ElementContent, node: Element, preamble: Preamble): boolean {
@@ -22,7 +35,7 @@ function endsMark(piece: ElementContent, node: Element, preamble: Preamble): boo
   const isBoxed = isTag(node, ...BOXING_MARKS) && needsPage
   const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
   if ((isBoxed && !BOX.test(source)) || isCode || isEntry(source, preamble)) return true
-  return SETTING.test(source) || PARAGRAPH_OR_CODE.test(source)
+  return isSetting(source) || PARAGRAPH_OR_CODE.test(source)
 }
 
 /** How many letters boxes may hold in a row. TeX would print the rest beyond the paper's edge. */
