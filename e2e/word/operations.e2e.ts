@@ -230,6 +230,22 @@ test('what is inserted takes no selected picture away', async ({ openWord, page 
   }
 })
 
+test('a block is inserted behind the selected words', async ({ openWord, page }) => {
+  const word = await openWord(p('one two') + ul('three'))
+  const blocks = { hr: '<hr>', pagebreak: '<div style="page-break', table: '<table' }
+  for (const [name, markup] of Object.entries(blocks)) {
+    await select(word, 'one')
+    await word.call('insert', name)
+    expect.soft(await stored(word), name).toContain(p('one') + markup)
+    await word.call('history', 'undo')
+
+    await page.keyboard.press('ControlOrMeta+a')
+    await word.call('insert', name)
+    expect.soft(await stored(word), name).toContain(p('one two') + '<ul><li>three')
+    await word.call('history', 'undo')
+  }
+})
+
 test('Escape closes the options of a table before it means the text', async ({
   openWord,
   page,

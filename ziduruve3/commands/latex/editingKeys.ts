@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { storedAddress } from '../../setup/latex/imageAddress'
 import { type KeyAction, type KeyTable, tableSize } from '../keyTable'
 import {
+  behindWords,
   belowTable,
   besideNode,
   INSERTIONS as WORD_INSERTIONS,
@@ -38,10 +39,10 @@ export const INSERTIONS: KeyTable = {
   a: WORD_INSERTIONS.a!,
   pagebreak: WORD_INSERTIONS.pagebreak!,
   content: WORD_INSERTIONS.content!,
-  newpage: (chain) => belowTable(chain).setNewPage(),
-  maketitle: (chain) => belowTable(chain).insertMakeTitle(),
-  tableofcontents: (chain) => belowTable(chain).insertTableOfContents(),
-  figure: (chain) => belowTable(chain).insertFigure(),
+  newpage: (chain) => behindWords(chain).setNewPage(),
+  maketitle: (chain) => behindWords(chain).insertMakeTitle(),
+  tableofcontents: (chain) => behindWords(chain).insertTableOfContents(),
+  figure: (chain) => behindWords(chain).insertFigure(),
   lstlisting: (chain, { first, second }) =>
     belowTable(chain).insertLstlisting(first, second || 'text'),
   minted: (chain, { first, second }) => belowTable(chain).insertMinted(first, second || 'text'),

@@ -5,7 +5,7 @@ import {
   createNodeFromContent,
   findParentNode,
 } from '@tiptap/core'
-import { NodeSelection } from '@tiptap/pm/state'
+import { NodeSelection, Selection } from '@tiptap/pm/state'
 import { repairHtml } from '../../formats/html/repair/repairHtml'
 import { formatOf } from '../../setup/word/source'
 import { isScriptAddress } from '../../formats/html/vocabulary'
@@ -38,6 +38,17 @@ export function belowTable(chain: ChainedCommands): ChainedCommands {
     return commands.insertContentAt(below, { type: 'paragraph' })
   })
 }
+
+/** A block without words of its own is no text to write over the selected ones: it goes behind them. */
+export const behindWords = (chain: ChainedCommands): ChainedCommands =>
+  belowTable(
+    chain.command(({ tr }) => {
+      const { selection } = tr
+      if (!selection.empty && !(selection instanceof NodeSelection))
+        tr.setSelection(Selection.near(selection.$to, -1))
+      return true
+    }),
+  )
 
 function insertLink(chain: ChainedCommands, href: string, text: string) {
   if (!href || isScriptAddress(href)) return null
@@ -97,12 +108,12 @@ export const TOGGLES: KeyTable = {
 }
 
 export const INSERTIONS: KeyTable = {
-  hr: (chain) => belowTable(chain).command(insertBlock({ type: 'horizontalRule' }, true)),
-  pagebreak: (chain) => belowTable(chain).setPageBreak(),
+  hr: (chain) => behindWords(chain).command(insertBlock({ type: 'horizontalRule' }, true)),
+  pagebreak: (chain) => behindWords(chain).setPageBreak(),
   img: (chain, { first: src, second: alt }) =>
     isEmbedded(src) ? null : besideNode(chain).setImage({ src, alt }),
   table: (chain, { first, second }) =>
-    belowTable(chain).insertTable({
+    behindWords(chain).insertTable({
       rows: tableSize(first),
       cols: tableSize(second),
       withHeaderRow: true,
