@@ -246,6 +246,13 @@ test('hundreds of tags are drawn in parts', async ({ app, page }) => {
   await expect(chosen).toHaveCount(500)
   await menu.getByRole('button', { name: '+100' }).click()
   await expect(chosen).toHaveCount(600)
+
+  await page.goto(ORIGIN)
+  const exporting = await openItem(page, 'Export to ZIP')
+  const offered = exporting.getByRole('checkbox', { name: /^tag \d/ })
+  await expect(offered).toHaveCount(500)
+  await exporting.getByRole('button', { name: '+100' }).click()
+  await expect(offered).toHaveCount(600)
 })
 
 test('an entry that cannot be drawn says so, harms no other, and can be deleted', async ({
