@@ -4,6 +4,7 @@ import { belowElement } from './belowElement'
 import { cellPastes } from './cellPastes'
 import { chosen } from './chosenDefaults'
 import { clickedLine } from './clickedLine'
+import { controlClick } from './controlClick'
 import { deleteBeforeList } from './deleteBeforeList'
 import { deletedBlocks } from './deletedBlocks'
 import { drops } from './drops'
@@ -47,6 +48,7 @@ export const baseExtensions: AnyExtension[] = [
   focusedCaret,
   cellPastes,
   clickedLine,
+  controlClick,
   deleteBeforeList,
   deletedBlocks,
   drops,
