@@ -958,16 +958,21 @@ test('a middle click pastes where it was clicked, however soon', async ({ openWo
   expect(await stored(word)).toBe(p('at first') + p('last'))
 })
 
-test('a click with Ctrl held, as for the next paste, places the caret', async ({
-  openWord,
-  page,
-}) => {
+test('a click with Ctrl held, as for the next paste, is a click', async ({ openWord, page }) => {
   const word = await openWord('<p>first</p><ul><li>item</li></ul><p>last</p>')
+  const click = (line: string, ...modifiers: 'Shift'[]) =>
+    page.getByText(line).click({
+      modifiers: ['ControlOrMeta', ...modifiers],
+      position: { x: 0, y: 9 },
+    })
   for (const line of ['first', 'item']) {
-    await page.getByText(line).click({ modifiers: ['ControlOrMeta'], position: { x: 0, y: 9 } })
+    await click(line)
     await page.keyboard.type('at ')
   }
   expect(await stored(word)).toBe(`${p('at first')}<ul><li>at item</li></ul>${p('last')}`)
+  await click('last', 'Shift')
+  await page.keyboard.type('and ')
+  expect(await stored(word)).toBe(`${p('at first')}<ul><li>at and last</li></ul>`)
 })
 
 test('an address is pasted over words as their link, and in place of another address', async ({

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { Plugin, Selection } from '@tiptap/pm/state'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
 
 /**
  * Who holds Ctrl for the next paste clicks where it is to go. The core would select the whole line, and the
@@ -11,9 +11,11 @@ export const controlClick = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handleClickOn({ state, dispatch }, place, node, _start, { ctrlKey, metaKey }, isDirect) {
-          if (!isDirect || node.isAtom || !(ctrlKey || metaKey)) return false
-          dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(place))))
+        handleClickOn({ state, dispatch }, pos, node, _start, event, isDirect) {
+          if (!isDirect || node.isAtom || !(event.ctrlKey || event.metaKey)) return false
+          const $head = state.doc.resolve(pos)
+          const $anchor = event.shiftKey ? state.selection.$anchor : $head
+          dispatch(state.tr.setSelection(TextSelection.between($anchor, $head)))
           return true
         },
       },
