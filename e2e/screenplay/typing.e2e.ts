@@ -230,7 +230,8 @@ test('names and scene headings are completed', async ({ editor, page }) => {
 test("a script that has another program's look is pasted as a script", async ({ editor }) => {
   const script = 'INT. HALL \n\nShe goes.\n\nANNE\nYes.\n\nEnd'
   const lines = script.split('\n').map((line) => `<div>${line || '<br>'}</div>`)
-  for (const html of [lines.join(''), `<pre>${script}</pre>`]) {
+  const entry = lines.join('').replace('<div', '<div data-pm-slice="1 1 []"')
+  for (const html of [lines.join(''), `<pre>${script}</pre>`, entry]) {
     await editor.load('')
     await pasteInto(editor.surface, { 'text/plain': script, 'text/html': html })
     expect(await editor.saved()).toBe(script)

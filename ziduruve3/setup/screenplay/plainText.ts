@@ -110,7 +110,13 @@ export const plainText = Extension.create({
         isScript(text, state.selection) &&
         readFountain(schema, text).firstChild?.type.name !== 'paragraph'
       if (!view.editable || !(hasLines(text) || isElement())) return false
-      const [isOwn, openStart, openEnd = '0'] = /data-pm-slice="(\d+) (\d+)/.exec(html) ?? []
+      // Other editors on the same core mark what they copy, too, but a scene heading is a line to them.
+      const isForeign =
+        hasLines(text) &&
+        !html.includes('data-type="scene-heading"') &&
+        readFountain(schema, text).content.some(({ type }) => type.name === 'sceneHeading')
+      const slice = isForeign ? null : /data-pm-slice="(\d+) (\d+)/.exec(html)
+      const [isOwn, openStart, openEnd = '0'] = slice ?? []
       const hasWords = (state.selection.$from.node(1)?.childCount ?? 0) > 2
       const isNext = openStart === '0' || goesBeyondSpeech(text)
       // Right below a speech, as if another Enter had left that speech.
