@@ -238,7 +238,7 @@ test("a script that has another program's look is pasted as a script", async ({ 
   }
 })
 
-test('a script is pasted from a page whose empty lines hold a blank, or are paragraphs', async ({
+test('a script is pasted from a page whose empty lines hold a blank, are paragraphs or are missing', async ({
   editor,
 }) => {
   const script = 'She goes.\n\nANNE\n(low)\nYes.\n\nINT. HALL \n\nEnd'
@@ -248,6 +248,7 @@ test('a script is pasted from a page whose empty lines hold a blank, or are para
     [copied, '<div>She goes.</div><div>&nbsp;</div>'],
     [paragraphs, '<p>She goes.</p><p>&nbsp;</p>'],
     [paragraphs.replaceAll('\n \n', '\n\n'), '<p>She goes.</p><p><br></p>'],
+    [script.replace('(low)', '(low)\n').replace('HALL \n', 'HALL'), '<h3>INT. HALL</h3><p>End</p>'],
   ] as const) {
     await editor.load('')
     await pasteInto(editor.surface, { 'text/plain': text, 'text/html': html })

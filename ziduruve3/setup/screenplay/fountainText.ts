@@ -2,6 +2,7 @@ import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tipt
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
+import { classifyLine } from '../../formats/screenplay/fountain/lineKinds'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
 import { wholeBlocks } from '../base/belowElement'
@@ -46,9 +47,18 @@ export function readLines(schema: Schema, text: string, { parent }: ResolvedPos)
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
+/** Pages show scenes and transitions as headings, below which no empty line is copied, and a speech in paragraphs. */
+function linesOfScript(text: string): string {
+  const standsAlone = (line: string) => /^(scene|transition)/.test(classifyLine(line))
+  return text
+    .replace(/^(.+)\n(?=.)/gm, (lines, line: string) => (standsAlone(line) ? `${lines}\n` : lines))
+    .replace(/(?<=.\n)(\(.+\)\n)\n(?=.)/g, '$1')
+}
+
 /** A page copies its paragraphs with an empty line between them, and an empty one as a blank. */
 export function linesOfPage(text: string, html: string): string {
-  const lines = text.replace(/\r\n?/g, '\n')
+  const plain = text.replace(/\r\n?/g, '\n')
+  const lines = /<h\d\b/i.test(html) ? linesOfScript(plain) : plain
   const areParagraphs =
     /<p\b/i.test(html) &&
     /\n\n[ \u00a0]?\n\n/.test(lines) &&
