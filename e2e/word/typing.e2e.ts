@@ -982,9 +982,12 @@ test('an address is pasted over words as their link, and in place of another add
   const word = await openWord()
   const link = (text: string, address: string) => `<a href="${address}">${text}</a>`
   const [old, pasted] = ['https://a.test/', 'https://b.test/']
+  const entry = 'rideva://view/default/1798904187521-aH1P'
   const both = [old, pasted].map((address) => link(address, address))
   const cases: [given: string, selected: string, text: string, stored: string][] = [
     ['See this.', 'this', `${pasted}\n`, p(`See ${link('this', pasted)} now.`)],
+    ['See this.', 'this', entry, p(`See ${link('this', entry)} now.`)],
+    ['See |.', '|', `so ${entry}`, p(`See so ${link(entry, entry)} now.`)],
     [`See ${both[0]}.`, old, pasted, p(`See ${both[1]} now.`)],
     ['See this.', 'this', `${old}\n${pasted}`, p(`See ${both[0]}`) + p(`${both[1]} now.`)],
   ]

@@ -9,7 +9,7 @@ import { textAttribute } from './attributes'
 /** In a paragraph, each takes as long as that is. Beyond them, a pasted address is a word. */
 const MOST_PASTED_LINKS = 1000
 
-const ADDRESS = /^(https?:\/\/|www\.)\S+$/i
+const ADDRESS = /^(https?:\/\/|www\.|rideva:\/\/view\/)\S+$/i
 
 /** The marks of a sentence that the library takes for letters of the address before them. */
 const SENTENCE_MARKS = /[“”„«»‹›…、。，！？：；؟،؛]|[‘’–—](?![\p{L}\p{N}])/gu
@@ -96,6 +96,7 @@ export const link = chosen(Link)
   })
   .configure({
     autolink: false,
+    protocols: ['rideva'],
     // The library takes "home.It" for an address, too.
     shouldAutoLink: (address) => ADDRESS.test(address),
     openOnClick: false,
