@@ -286,6 +286,14 @@ test('keeps none of some thousand nested marks in which nothing stands', async (
   expect(value.match(/<u>/g)?.length).toBeLessThan(100)
 })
 
+/** A browser would lay out the last line some hundred times. */
+test('keeps all words within thousands of phrases that are not closed, but few of the levels', async () => {
+  const { value } = await present('<span lang="en">word<hr>'.repeat(3000), 'view')
+  expect(value.match(/word/g)).toHaveLength(3000)
+  expect(value).toContain('</span>'.repeat(20))
+  expect(value).not.toContain('</span>'.repeat(21))
+})
+
 /** To search them twice at each level would take years. */
 test.each(['blockquote', 'h1><div', 'ul', 'table><tr><td', 'li><h2', 'pre><picture'])(
   'ends with many nested <%s> in which nothing stands',

@@ -16,10 +16,20 @@ type ParsedNode = DefaultTreeAdapterTypes.ChildNode
 /** No walk through some thousand levels would end. Browsers stop nesting as well. */
 const MAX_HALF_DEPTH = 100
 
+const phrases = new Set(
+  'abbr acronym bdi bdo cite del dfn ins kbd label mark q ruby samp span sub sup time var'.split(
+    ' ',
+  ),
+)
+
+/** A browser lays each block that stands in them out once more for every level. */
+const MAX_PHRASE_DEPTH = 20
+
 export function parseHtml(html: string): Root {
   const sourceCodeLocationInfo = /<noscript/i.test(html)
   const fragment = parseFragment(html, { scriptingEnabled: false, sourceCodeLocationInfo })
   limitDepth(fragment)
+  limitPhrases(fragment)
   if (sourceCodeLocationInfo) openUnclosed(fragment)
   const tree = fromParse5(fragment) as Root
   if (/<(?:listing|plaintext|xmp)/i.test(html)) renameOldCode(tree)
@@ -42,6 +52,16 @@ function limitDepth(parent: ParsedParent, depth = 0): void {
   } else {
     for (const child of parent.childNodes) if ('childNodes' in child) limitDepth(child, depth + 1)
   }
+}
+
+/** One that is not closed holds all that follows, and the next one in it. */
+function limitPhrases(parent: ParsedParent, depth = 0): void {
+  parent.childNodes = parent.childNodes.flatMap((child) => {
+    if (!('childNodes' in child)) return child
+    const isPhrase = phrases.has(child.nodeName)
+    limitPhrases(child, isPhrase ? depth + 1 : depth)
+    return isPhrase && depth >= MAX_PHRASE_DEPTH ? child.childNodes : child
+  })
 }
 
 /** What a `noscript` holds is never shown: one that its page does not close would take the rest along. */
