@@ -229,6 +229,12 @@ test.each([
   expect(format(html).body).toBe(`${command}\\textit{c}`)
 })
 
+test('a link goes around an environment', () => {
+  const theorem = tex`\begin{theorem}a\end{theorem}`
+  const html = `<p><a href="u">b<span data-type="environment" environment="${theorem}"></span></a></p>`
+  expect(format(html).body).toBe(`\\href{u}{b}${theorem}`)
+})
+
 test('a document without a class of its own becomes a report when it gets chapters', () => {
   const html = '<div data-type="chapter">a</div>'
   expect(format(html, `${DEFAULT_PREAMBLE}\n${use('url')}`).head).toContain('{report}')

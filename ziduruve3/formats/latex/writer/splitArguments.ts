@@ -15,9 +15,9 @@ const isEntry = (source: string, preamble: Preamble) =>
 
 /** They hold for all that follows, and would be forgotten where the braces of a mark end. */
 const SETTINGS =
-  `title subtitle author date affiliation institute address email keywords pagestyle thispagestyle
-  frontmatter mainmatter backmatter appendix selectlanguage newcommand renewcommand providecommand
-  begingroup endgroup`.split(/\s+/)
+  `title subtitle author date affiliation institute address email keywords signature location
+  telephone pagestyle thispagestyle frontmatter mainmatter backmatter appendix selectlanguage
+  newcommand renewcommand providecommand begingroup endgroup`.split(/\s+/)
 /** Part of a condition, which may skip no brace. */
 const CONDITION = /^\\(?:if|(?:else|fi)(?![a-zA-Z@]))[^{]*(?:\{\})?$/
 
@@ -32,7 +32,10 @@ function endsMark(piece: ElementContent, node: Element, preamble: Preamble): boo
   if (piece.type !== 'element') return false
   const source = attribute(piece, typeOf(piece))
   const needsPage = isTag(piece, 'br') || endsParagraph(piece) || NOTE.test(source)
-  const isBoxed = isTag(node, ...BOXING_MARKS) && needsPage
+  // A link that ends between two paragraphs stops TeX, which then prints nothing.
+  const isBoxed = isTag(node, 'a')
+    ? endsParagraph(piece)
+    : isTag(node, ...BOXING_MARKS) && needsPage
   const isCode = LISTINGS.some((name) => source.includes(`\\begin{${name}}`))
   if ((isBoxed && !BOX.test(source)) || isCode || isEntry(source, preamble)) return true
   return isSetting(source) || PARAGRAPH_OR_CODE.test(source)
