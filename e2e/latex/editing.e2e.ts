@@ -123,6 +123,18 @@ test('a picture below a caption is no part of it', async ({ editor }) => {
   }
 })
 
+test('the second part of a divided title is none of its own', async ({ editor, page }) => {
+  for (const [title, parts] of [
+    [tex`\section[s]{ab}`, lines(tex`\section[s]{a}`, '', tex`\section{b}`)],
+    [tex`\paragraph{ab}`, lines(tex`\paragraph{a}`, 'b')],
+  ] as const) {
+    await editor.load(title)
+    await editor.frame.call('requestFocusAt', 2)
+    await page.keyboard.press('Enter')
+    expect.soft(await editor.body()).toBe(parts)
+  }
+})
+
 test('a caption stays whole around a citation and a broken line', async ({ editor, page }) => {
   await editor.load(inEnvironment('figure', tex`\caption{ab}`))
   await editor.surface.locator('figcaption').click()

@@ -48,6 +48,17 @@ function paragraphType(element: HTMLElement): string | null {
   return type?.startsWith('latex-') ? type : null
 }
 
+const OF_THE_FIRST_PART = ['attribute', 'data-type']
+
+/** The core would give both parts of a divided heading its short title, or make headings of both. */
+const divideTitle: KeyboardShortcutCommand = ({ editor }) => {
+  const { $from, empty } = editor.state.selection
+  const { type, attrs, content } = $from.parent
+  const isWithin = $from.parentOffset > 0 && $from.parentOffset < content.size
+  if (!empty || !isWithin || !OF_THE_FIRST_PART.some((name) => attrs[name])) return false
+  return editor.chain().splitBlock().resetAttributes(type, OF_THE_FIRST_PART).run()
+}
+
 export const paragraph = chosen(Paragraph).extend({
   addAttributes: () => ({
     'data-type': { default: null, parseHTML: paragraphType, keepOnSplit: false },
@@ -57,6 +68,9 @@ export const paragraph = chosen(Paragraph).extend({
     toggleLatexParagraph: () => toggleParagraphType('latex-paragraph'),
     toggleLatexSubparagraph: () => toggleParagraphType('latex-subparagraph'),
   }),
+  addKeyboardShortcuts() {
+    return { ...this.parent?.(), Enter: divideTitle }
+  },
 })
 
 export const section = chosen(Heading)
