@@ -221,12 +221,19 @@ test.each([
   tex`\title{a}`,
   tex`\pagestyle{plain}`,
   tex`\renewcommand{\a}{b}`,
+  tex`\input{a}`,
   tex`\iftrue{}`,
   tex`\column{2cm}`,
   tex`\epigraph{a}{b}`,
 ])('%s stands in no mark, where it would be refused or forgotten', (command) => {
   const html = `<p><em><span data-type="command" command="${command}"></span>c</em></p>`
   expect(format(html).body).toBe(`${command}\\textit{c}`)
+})
+
+test('a list of terms stands in no box', () => {
+  const command = tex`\printglossaries{}`
+  const html = `<p><u>a<span data-type="command" command="${command}"></span></u></p>`
+  expect(format(html).body).toBe(`\\underline{a}${command}`)
 })
 
 test('a link goes around an environment', () => {

@@ -87,7 +87,7 @@ export const ENTRY =
 
 /** TeX ends the paragraph at these, or prints nothing on their line, so that none is left to be ended. */
 const ENDS_PARAGRAPH =
-  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|columnbreak|(?:print)?bibliography|printindex|titlepage|tableofcontents|listof[a-z]+|eject|endgraf)(?![a-zA-Z@])|^\\(?:if[a-zA-Z@]+|else|fi)$|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|(?:(?:\\par|\\(?:big|med|small)skip|\\end\{(?:verbatim|lstlisting|minted|quot(?:e|ation)|verse|center|itemize|enumerate|description)\*?\})\s*|\\vskip[^\\{}]*)\}$/
+  /^\\(?:par|vskip|hrule|vfill?|(?:big|med|small)(?:skip|break)|(?:new|clear|cleardouble)page|columnbreak|bibliography|print(?:index|bibliography|(?:noidx|unsrt)?glossar(?:y|ies)|acronyms|nomenclature)|minitoc|titlepage|tableofcontents|listof[a-z]+|eject|endgraf)(?![a-zA-Z@])|^\\(?:if[a-zA-Z@]+|else|fi)$|^\{\\obeylines\b[^]*\}$(?<=\n\s*\})|(?:(?:\\par|\\(?:big|med|small)skip|\\end\{(?:verbatim|lstlisting|minted|quot(?:e|ation)|verse|center|itemize|enumerate|description)\*?\})\s*|\\vskip[^\\{}]*)\}$/
 
 /** What an inline node does to the line that it stands in; undefined when it may print nothing. */
 function effectOnLine(node: ElementContent): 'opens' | 'breaks' | 'endsParagraph' | undefined {

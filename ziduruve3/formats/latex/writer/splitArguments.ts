@@ -17,7 +17,7 @@ const isEntry = (source: string, preamble: Preamble) =>
 const SETTINGS =
   `title subtitle author date affiliation institute address email keywords signature location
   telephone pagestyle thispagestyle frontmatter mainmatter backmatter appendix selectlanguage
-  newcommand renewcommand providecommand begingroup endgroup`.split(/\s+/)
+  newcommand renewcommand providecommand begingroup endgroup input include`.split(/\s+/)
 /** Part of a condition, which may skip no brace. */
 const CONDITION = /^\\(?:if|(?:else|fi)(?![a-zA-Z@]))[^{]*(?:\{\})?$/
 
