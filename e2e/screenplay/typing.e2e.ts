@@ -256,6 +256,15 @@ test('a script is pasted from a page whose empty lines hold a blank, are paragra
   }
 })
 
+test('scenes stay apart in a script that is copied from a PDF', async ({ editor }) => {
+  const copied = 'INT. HALL\r\nShe goes.\r\nANNE\r\nYes.\r\nCUT TO:\r\nEXT. SEA\r\nWaves.\r\n'
+  await editor.load('')
+  await pasteInto(editor.surface, { 'text/plain': copied })
+  expect(await editor.saved()).toBe(
+    'INT. HALL \n\nShe goes.\nANNE\nYes.\n\nCUT TO:\n\nEXT. SEA \n\nWaves.',
+  )
+})
+
 test('the next words stand behind a script that was pasted before a line', async ({ editor }) => {
   for (const script of ['One.\n\nTwo.', 'ANNE\nYes.\n\nTwo.', 'INT. HALL \n\nTwo.']) {
     await editor.load('End.')

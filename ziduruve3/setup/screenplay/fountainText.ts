@@ -2,7 +2,7 @@ import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tipt
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
-import { classifyLine } from '../../formats/screenplay/fountain/lineKinds'
+import { classifyLine, hasScenePrefix } from '../../formats/screenplay/fountain/lineKinds'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
 import { wholeBlocks } from '../base/belowElement'
@@ -27,9 +27,21 @@ export function readFountain(schema: Schema, text: string): Fragment {
   return SchemaParser.fromSchema(schema).parse(body, { preserveWhitespace: true }).content
 }
 
+/** Scenes and transitions stand apart from what touches them. */
+function withBlankLines(text: string): string {
+  const standsAlone = (line: string) => /^(scene|transition)/.test(classifyLine(line))
+  const lines = text.split('\n')
+  const isTorn = (line: string, above = '') =>
+    line !== '' && above !== '' && (standsAlone(line) || standsAlone(above))
+  return lines.map((line, row) => (isTorn(line, lines[row - 1]) ? `\n${line}` : line)).join('\n')
+}
+
 /** Lines of action go on in other lines, but not in spoken ones, names and titles. */
 export function readScript(schema: Schema, text: string, { depth }: ResolvedPos): Slice {
-  const content = readFountain(schema, text.replace(/\r\n?/g, '\n'))
+  const lines = text.replace(/\r\n?/g, '\n')
+  // No empty lines are copied from a PDF, and nobody is called "INT. HALL".
+  const isFromPdf = hasScenePrefix(lines) && !lines.trimEnd().includes('\n\n')
+  const content = readFountain(schema, isFromPdf ? withBlankLines(lines) : lines)
   const isOpen = (node: Node | null) => Number(node?.type.name === 'paragraph' && depth !== 2)
   return new Slice(content, isOpen(content.firstChild), isOpen(content.lastChild))
 }
@@ -47,18 +59,13 @@ export function readLines(schema: Schema, text: string, { parent }: ResolvedPos)
   return new Slice(Fragment.from(lines), 1, 1)
 }
 
-/** Pages show scenes and transitions as headings, below which no empty line is copied, and a speech in paragraphs. */
-function linesOfScript(text: string): string {
-  const standsAlone = (line: string) => /^(scene|transition)/.test(classifyLine(line))
-  return text
-    .replace(/^(.+)\n(?=.)/gm, (lines, line: string) => (standsAlone(line) ? `${lines}\n` : lines))
-    .replace(/(?<=.\n)(\(.+\)\n)\n(?=.)/g, '$1')
-}
-
 /** A page copies its paragraphs with an empty line between them, and an empty one as a blank. */
 export function linesOfPage(text: string, html: string): string {
   const plain = text.replace(/\r\n?/g, '\n')
-  const lines = /<h\d\b/i.test(html) ? linesOfScript(plain) : plain
+  // Pages show scenes and transitions as headings, below which no empty line is copied, and a speech in paragraphs.
+  const lines = /<h\d\b/i.test(html)
+    ? withBlankLines(plain).replace(/(?<=.\n)(\(.+\)\n)\n(?=.)/g, '$1')
+    : plain
   const areParagraphs =
     /<p\b/i.test(html) &&
     /\n\n[ \u00a0]?\n\n/.test(lines) &&
