@@ -8,9 +8,11 @@ import { isItem } from './wholeLines'
  */
 function enterOverBlocks(editor: Editor): boolean {
   const { $from, $to } = editor.state.selection
-  const within = $from.node(-1)
-  if (!within || $from.sameParent($to)) return false
-  const isApart = within !== $to.node(-1) && !$from.parent.type.spec.code
+  const [within, end] = [$from.node(-1), $to.node(-1)]
+  if (!within || !end || $from.sameParent($to)) return false
+  // A speech or scene heading is no line that could be divided.
+  const isWhole = within.type.spec.isolating || end.type.spec.isolating
+  const isApart = within !== end && !isWhole && !$from.parent.type.spec.code
   if (!isItem(within) && !isApart) return false
   const areWhole = isItem(within) && $from.parentOffset === 0 && $to.pos === $to.end()
   if (areWhole) return editor.commands.deleteSelection()
