@@ -226,6 +226,17 @@ test('throwbacks begin with the one on the tile, and lead to their entry', async
   await expect(viewerText(page)).toHaveText('Far')
 })
 
+test('hundreds of throwbacks leave room for the button that closes them', async ({ page }) => {
+  const date = DateTime.utc().minus({ years: 4 }).toMillis()
+  await seedEntries(page, Array(400).fill({ date, text: '<p>Then</p>' }))
+  await page.getByRole('button', { name: /Throwback.*4 years ago/ }).click()
+  const carousel = page.getByRole('dialog')
+  const close = carousel.getByRole('button', { name: 'Close' })
+  await expect(close).toBeInViewport({ ratio: 1 })
+  await close.click()
+  await expect(carousel).toBeHidden()
+})
+
 test('a linked journal counts its unsynced entries, and opens one from the address', async ({
   launch,
 }) => {
