@@ -172,6 +172,32 @@ test('lines that are copied within a letter or a command leave it behind', async
   }
 })
 
+test('a slide or a figure that lands in another goes beside it', async ({ editor, page }) => {
+  const boxes = (name: string, ...texts: string[]) =>
+    lines(...texts.map((text) => inEnvironment(name, text)))
+  const text = (words: string) => editor.surface.getByText(words, { exact: true })
+  const handle = (index: number) => editor.surface.locator('[data-drag-handle]').nth(index)
+  const above = { targetPosition: { x: 9, y: 1 } }
+
+  await editor.load(boxes('frame', 'a', 'b', 'c'))
+  await handle(2).dragTo(text('b'), above)
+  expect(await editor.body()).toBe(boxes('frame', 'a', 'c', 'b'))
+  await handle(0).dragTo(editor.button('Add a line').nth(2))
+  expect(await editor.body()).toBe(boxes('frame', 'c', 'b', 'a'))
+
+  await text('c').click()
+  await page.keyboard.press('Home')
+  await text('b').click({ modifiers: ['Shift'] })
+  for (const key of ['Shift+End', 'ControlOrMeta+c']) await page.keyboard.press(key)
+  await text('a').click()
+  await page.keyboard.press('ControlOrMeta+v')
+  expect(await editor.body()).toBe(boxes('frame', 'c', 'b', 'a', 'c', 'b'))
+
+  await editor.load(lines(boxes('figure', 'a'), boxes('table', 'b')))
+  await handle(1).dragTo(text('a'), above)
+  expect(await editor.body()).toBe(lines(boxes('table', 'b'), boxes('figure', 'a')))
+})
+
 test('pasted quotation marks are no umlauts of a language package', async ({ editor, page }) => {
   const open = async () => {
     const text = `\\usepackage[ngerman]{babel}\n${inEnvironment('document', '"Ubel')}`

@@ -17,7 +17,7 @@ import {
 } from './wholeLines'
 
 /** A photo or a formula can be dragged while other words are selected, which stay. */
-function draggedIn({ state, dragging }: EditorView): EditorState {
+export function draggedIn({ state, dragging }: EditorView): EditorState {
   const { node } = (dragging ?? {}) as { node?: NodeSelection }
   return node ? state.apply(state.tr.setSelection(node)) : state
 }

@@ -9,6 +9,7 @@ import { inlineTex } from '../shared/inlineTex'
 import { link } from '../shared/link'
 import { plainText } from '../shared/plainText'
 import { atoms } from './atoms'
+import { besideItsKind } from './besideItsKind'
 import { hardBreak, newPage, pageBreak } from './breaks'
 import { copiedLines } from './copiedLines'
 import { commandFragment, commandFragmentArg, fragment, textAlignEnv } from './fragments'
@@ -120,6 +121,7 @@ function getLatexExtensions(): AnyExtension[] {
     highlight,
     typography,
     copiedLines,
+    besideItsKind,
     pastedTerms,
     pasting,
     plainText,
