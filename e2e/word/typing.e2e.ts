@@ -572,6 +572,25 @@ test('what was typed right before it was deleted or replaced comes back', async 
   }
 })
 
+test('an undo that empties all that is selected leaves the earlier ones in reach', async ({
+  openWord,
+  page,
+}) => {
+  const word = await openWord()
+  for (const style of ['ul', 'task']) {
+    await word.call('setupText', p('Dear'), 'html')
+    for (const key of ['ControlOrMeta+a', 'Delete']) await page.keyboard.press(key)
+    await word.call('toggle', style)
+    await page.keyboard.type('milk')
+    for (const key of ['Home', 'Shift+ArrowDown']) await page.keyboard.press(key)
+    const written = await word.call('draft')
+    for (let press = 0; press < 3; press++) await word.call('history', 'undo')
+    expect.soft(await stored(word), style).toBe(p('Dear'))
+    for (let press = 0; press < 3; press++) await word.call('history', 'redo')
+    expect.soft(await word.call('draft')).toBe(written)
+  }
+})
+
 test('the caret stays in a line whose style is undone and redone again and again', async ({
   openWord,
   page,

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { closeHistory } from '@tiptap/pm/history'
+import { closeHistory, isHistoryTransaction } from '@tiptap/pm/history'
 
 const EVENTS = ['paste', 'cut', 'drop']
 
@@ -20,6 +20,8 @@ export const undoneAlone = Extension.create<object, LastChange>({
 
   dispatchTransaction({ transaction, next }) {
     const { state } = this.editor
+    // The library makes a text plain once all of it is selected and gone. Earlier steps would no longer fit.
+    if (isHistoryTransaction(transaction)) transaction.setMeta('preventClearDocument', true)
     if (EVENTS.includes(transaction.getMeta('uiEvent'))) {
       next(closeHistory(transaction))
       return next(closeHistory(this.editor.state.tr))
