@@ -99,7 +99,7 @@ test('a footnote that is dragged onto a line goes beside it, and a formula into 
   await page.locator('.dragHandle').dragTo(line, place)
   await expect(page.locator('.text2 p')).toHaveText([/^Sum/, 'note', 'words', ''])
   await page.locator('[data-type="inline-tex"]').dragTo(line, place)
-  expect(await stored(word, 'md')).toMatch(/^Sum:\nw\w*\$ x \$\w*s\n/)
+  expect(await stored(word, 'md')).toMatch(/^Sum:\n\nw\w*\$ x \$\w*s\n/)
 })
 
 test('lines that are pasted into a footnote are lines of it', async ({ openWord, page }) => {
