@@ -2,6 +2,7 @@ import { mkdir, readdir, rm } from 'node:fs/promises'
 import { arrayBuffer } from 'node:stream/consumers'
 import { jsonText } from '@host/app/channels'
 import type { HostContext } from '@host/app/context'
+import { replyText } from '@host/platform/replyText'
 import type { MediaRequests } from '@shared/channels/media'
 import { z } from 'zod'
 import { checkedBytes, download, fileBytes, throughCipher } from './byteStreams'
@@ -143,7 +144,7 @@ export function registerPersistChannels(context: HostContext, store: MediaStore)
       for (const [name, value] of Object.entries(form)) body.set(name, value)
       body.set('file', new Blob([await arrayBuffer(bytes)]), form.alias ?? request.name)
       const response = await platform.fetch(url, { method: 'POST', headers, body })
-      return { status: response.status, text: await response.text() }
+      return { status: response.status, text: await replyText(response) }
     },
   )
 

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
+import { gzipSync } from 'node:zlib'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTestContext } from '../testing/testContext'
 import { registerZuzoProxy } from './zuzoProxy'
@@ -48,6 +49,14 @@ test.each([
 ])('a reply of %i is handed back', async (status, body, expected) => {
   const ask = await proxyTo((_request, response) => response.writeHead(status).end(body))
   expect(await ask()).toEqual({ status, ...expected })
+})
+
+test('a short reply that unfolds to a long one is given up', async () => {
+  const reply = gzipSync(Buffer.alloc(20 * 1024 * 1024, ' '))
+  const ask = await proxyTo((_request, response) =>
+    response.writeHead(200, { 'Content-Encoding': 'gzip' }).end(reply),
+  )
+  await expect(ask()).rejects.toThrow('too long')
 })
 
 test('the payload goes as JSON, or first in a form with the attachments', async () => {

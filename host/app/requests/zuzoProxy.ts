@@ -2,6 +2,7 @@ import type { ZuzoResponse } from '@shared/channels/app'
 import { isConfigured } from '@shared/config/publicConfig'
 import { z } from 'zod'
 import type { Fetch } from '../../platform/desktopPlatform'
+import { replyText } from '../../platform/replyText'
 import type { HostContext } from '../context'
 
 const PATH_PREFIX = '/zedazev/v3/'
@@ -85,7 +86,7 @@ async function forward(fetch: Fetch, request: CheckedRequest): Promise<ZuzoRespo
     redirect: 'error',
     signal: AbortSignal.timeout(Math.round(timeLimit)),
   })
-  return { ok: response.ok, status: response.status, data: dataOf(await response.text()) }
+  return { ok: response.ok, status: response.status, data: dataOf(await replyText(response)) }
 }
 
 /** The user's token can be sent to the companion service, and nowhere else. */
