@@ -179,7 +179,12 @@ test('a slide or a figure that lands in another goes beside it', async ({ editor
   const handle = (index: number) => editor.surface.locator('[data-drag-handle]').nth(index)
   const above = { targetPosition: { x: 9, y: 1 } }
 
-  await editor.load(boxes('frame', 'a', 'b', 'c'))
+  await editor.load('')
+  for (const words of ['a', 'b', 'c']) {
+    await editor.frame.call('insert', 'fragment', 'environment', 'frame')
+    await page.keyboard.type(words)
+  }
+  expect(await editor.body()).toBe(boxes('frame', 'a', 'b', 'c'))
   await handle(2).dragTo(text('b'), above)
   expect(await editor.body()).toBe(boxes('frame', 'a', 'c', 'b'))
   await handle(0).dragTo(editor.button('Add a line').nth(2))

@@ -1,24 +1,31 @@
 import { Extension } from '@tiptap/core'
-import type { Node, ResolvedPos, Slice } from '@tiptap/pm/model'
+import type { Fragment, Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, Selection } from '@tiptap/pm/state'
 import { deleteMoved } from '../base/clickedLine'
 import { draggedIn } from '../base/drops'
 
-/** TeX drops a table in a figure, too. */
-function kindOf({ type, attrs: { name } }: Node): string | null {
-  if (type.name !== 'fragment' && type.name !== 'commandFragment') return null
+const ALONE = /^(?:float|frame|letter)$/
+
+function kindOf({ type, attrs: { name } }: Node): string {
+  if (type.name !== 'fragment' && type.name !== 'commandFragment') return ''
   return /^(?:figure|table)\*?$/.test(name) ? 'float' : name
 }
 
 /** How deep the box stands in which what comes would be a box in one of its kind. */
-function depthOfKind($place: ResolvedPos, { content }: Slice): number {
-  const kinds = new Set(content.content.map(kindOf).filter(Boolean))
+function depthOfKind($place: ResolvedPos, content: Fragment, which = /./): number {
+  const kinds = content.content.map(kindOf).filter((kind) => which.test(kind))
   let { depth } = $place
-  while (depth > 0 && !kinds.has(kindOf($place.node(depth)))) depth--
+  while (depth > 0 && !kinds.includes(kindOf($place.node(depth)))) depth--
   return depth
 }
 
-/** Between two slides hardly a line is free. What is dropped or pasted in one would be a slide in a slide. */
+/** Behind the slide, letter or float for which TeX would refuse what comes, or drop it; null where there is none. */
+export function behindItsKind($place: ResolvedPos, content: Fragment): number | null {
+  const depth = depthOfKind($place, content, ALONE)
+  return depth > 0 ? $place.after(depth) : null
+}
+
+/** Between two boxes there is hardly room for a third: one that is moved to their edge would stand in one of them. */
 export const besideItsKind = Extension.create({
   name: 'besideItsKind',
   // Before what drops and pastes lines.
@@ -27,11 +34,11 @@ export const besideItsKind = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        handleDrop(view, { clientX: left, clientY: top }, slice, isMoved) {
+        handleDrop(view, { clientX: left, clientY: top }, { content }, isMoved) {
           const place = view.posAtCoords({ left, top })
           if (!place) return false
           const $place = view.state.doc.resolve(place.pos)
-          const depth = depthOfKind($place, slice)
+          const depth = depthOfKind($place, content)
           if (depth === 0) return false
 
           const before = $place.before(depth)
@@ -41,18 +48,16 @@ export const besideItsKind = Extension.create({
           const { from, to } = state.selection
           if (isMoved && at >= from && at <= to) return true
           const tr = isMoved ? deleteMoved(state) : state.tr
-          tr.insert(tr.mapping.map(at), slice.content)
+          tr.insert(tr.mapping.map(at), content)
           view.dispatch(tr.setMeta('uiEvent', 'drop'))
           return true
         },
-        handlePaste({ state, dispatch }, _event, slice) {
+        handlePaste({ state, dispatch }, _event, { content }) {
           const tr = state.tr.deleteSelection()
-          const { $from } = tr.selection
-          const depth = depthOfKind($from, slice)
-          if (depth === 0) return false
-          const at = $from.after(depth)
-          tr.insert(at, slice.content)
-          tr.setSelection(Selection.near(tr.doc.resolve(at + slice.content.size), -1))
+          const at = behindItsKind(tr.selection.$from, content)
+          if (at === null) return false
+          tr.insert(at, content)
+          tr.setSelection(Selection.near(tr.doc.resolve(at + content.size), -1))
           dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
           return true
         },

@@ -1,8 +1,10 @@
 // The environments and commands whose content is edited in a box.
 import type { Command, JSONContent } from '@tiptap/core'
+import { Fragment } from '@tiptap/pm/model'
 import { MOST_FRAGMENT_ARGUMENTS as maxArg } from '../../formats/latex/reader/signatures'
 import { updateInnermost } from '../shared/attributes'
 import { drawnBy } from '../shared/componentView'
+import { behindItsKind } from './besideItsKind'
 import { typedNode } from './typedNode'
 import FragmentView from './views/FragmentView.vue'
 
@@ -44,7 +46,11 @@ const NEEDED_ARGUMENTS = new Map([
 ])
 
 function insertBox(type: string, attrs: object, content: JSONContent[]): Command {
-  return ({ commands }) => commands.insertContent({ type, attrs, content })
+  return ({ commands, state, tr }) => {
+    const box = { type, attrs, content }
+    const at = behindItsKind(tr.selection.$from, Fragment.from(state.schema.nodeFromJSON(box)))
+    return at === null ? commands.insertContent(box) : commands.insertContentAt(at, box)
+  }
 }
 
 function box(name: string, defaultName: string, content: string) {
