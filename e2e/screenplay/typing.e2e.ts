@@ -231,7 +231,8 @@ test("a script that has another program's look is pasted as a script", async ({ 
   const script = 'INT. HALL \n\nShe goes.\n\nANNE\nYes.\n\nEnd'
   const lines = script.split('\n').map((line) => `<div>${line || '<br>'}</div>`)
   const entry = lines.join('').replace('<div', '<div data-pm-slice="1 1 []"')
-  for (const html of [lines.join(''), `<pre>${script}</pre>`, entry]) {
+  const page = `<table><tr><td><pre>${script}</pre></td></tr></table>`
+  for (const html of [lines.join(''), `<pre>${script}</pre>`, entry, page]) {
     await editor.load('')
     await pasteInto(editor.surface, { 'text/plain': script, 'text/html': html })
     expect(await editor.saved()).toBe(script)

@@ -122,8 +122,8 @@ export const plainText = Extension.create({
       // Right below a speech, as if another Enter had left that speech.
       const hasLeft = hasWords && isNext && commands.command(leaveSpeech)
       if (!hasLeft && openEnd === '0') commands.command(isOwn ? clearEmptied : makeRoom)
-      // Speeches that the preview shows side by side stand in a table.
-      const isTable = html.includes('<td') && !html.includes('data-pseudo')
+      // Speeches that the preview shows side by side stand in a table, and so does all of many a page.
+      const isTable = html.includes('<td') && !html.includes('data-pseudo') && !isForeign
       if (!html || isOwn || isTable) return false
       event.preventDefault()
       return view.pasteText(text, event)
