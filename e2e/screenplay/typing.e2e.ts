@@ -257,13 +257,16 @@ test('a script is pasted from a page whose empty lines hold a blank, are paragra
   }
 })
 
-test('scenes stay apart in a script that is copied from a PDF', async ({ editor }) => {
-  const copied = 'INT. HALL\r\nShe goes.\r\nANNE\r\nYes.\r\nCUT TO:\r\nEXT. SEA\r\nWaves.\r\n'
-  await editor.load('')
-  await pasteInto(editor.surface, { 'text/plain': copied })
-  expect(await editor.saved()).toBe(
-    'INT. HALL \n\nShe goes.\nANNE\nYes.\n\nCUT TO:\n\nEXT. SEA \n\nWaves.',
-  )
+test('scenes stay apart in a script that has no empty lines below them', async ({ editor }) => {
+  // From a PDF, and as many write it.
+  for (const above of ['', '\r\n']) {
+    const copied = `INT. HALL\r\nShe goes.\r\n${above}ANNE\r\nYes.\r\n${above}CUT TO:\r\nEXT. SEA\r\nWaves.\r\n`
+    await editor.load('')
+    await pasteInto(editor.surface, { 'text/plain': copied })
+    const speech = `${above && '\n'}ANNE\nYes.`
+    const saved = `INT. HALL \n\nShe goes.\n${speech}\n\nCUT TO:\n\nEXT. SEA \n\nWaves.`
+    expect.soft(await editor.saved()).toBe(saved)
+  }
 })
 
 test('the next words stand behind a script that was pasted before a line', async ({ editor }) => {

@@ -20,8 +20,22 @@ export function writeScript(schema: Schema, content: Fragment, source: string): 
   return new FountainFormatter(source).format(container.innerHTML)
 }
 
+const standsAlone = (line: string) => /^(scene|transition)/.test(classifyLine(line))
+
+/** Nobody is called "INT. HALL" or "CUT TO:", though many scripts go on right below. */
+function withoutFalseNames(text: string): string {
+  const given = text.split('\n')
+  const lines: string[] = []
+  for (const [row, line] of given.entries()) {
+    const isName = classifyLine(line, lines.at(-1), given[row + 1]) === 'character'
+    lines.push(line)
+    if (isName && standsAlone(line)) lines.push('')
+  }
+  return lines.join('\n')
+}
+
 export function readFountain(schema: Schema, text: string): Fragment {
-  const root = new FountainParser().parseBody(text)
+  const root = new FountainParser().parseBody(withoutFalseNames(text))
   const html = withPlainBlanks(new Converter().convert(root, 'edit'))
   const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html')
   return SchemaParser.fromSchema(schema).parse(body, { preserveWhitespace: true }).content
@@ -29,7 +43,6 @@ export function readFountain(schema: Schema, text: string): Fragment {
 
 /** Scenes and transitions stand apart from what touches them. */
 function withBlankLines(text: string): string {
-  const standsAlone = (line: string) => /^(scene|transition)/.test(classifyLine(line))
   const lines = text.split('\n')
   const isTorn = (line: string, above = '') =>
     line !== '' && above !== '' && (standsAlone(line) || standsAlone(above))
