@@ -258,14 +258,18 @@ test('a script is pasted from a page whose empty lines hold a blank, are paragra
 })
 
 test('scenes stay apart in a script that has no empty lines below them', async ({ editor }) => {
-  // From a PDF, and as many write it.
-  for (const above of ['', '\r\n']) {
-    const copied = `INT. HALL\r\nShe goes.\r\n${above}ANNE\r\nYes.\r\n${above}CUT TO:\r\nEXT. SEA\r\nWaves.\r\n`
+  const end = 'CUT TO:\r\nEXT. SEA\r\nWaves.\r\n'
+  const savedEnd = 'CUT TO:\n\nEXT. SEA \n\nWaves.'
+  for (const [copied, saved] of [
+    // From a PDF.
+    ['INT. HALL\r\nShe goes.\r\nANNE\r\nYes.', 'INT. HALL \n\nShe goes.\nANNE\nYes.'],
+    ['FADE IN:\r\nINT. HALL\r\nShe goes.', 'FADE IN:\n\nINT. HALL \n\nShe goes.'],
+    // As many write it.
+    ['INT. HALL\r\nShe goes.\r\n\r\nANNE\r\nYes.', 'INT. HALL \n\nShe goes.\n\nANNE\nYes.'],
+  ]) {
     await editor.load('')
-    await pasteInto(editor.surface, { 'text/plain': copied })
-    const speech = `${above && '\n'}ANNE\nYes.`
-    const saved = `INT. HALL \n\nShe goes.\n${speech}\n\nCUT TO:\n\nEXT. SEA \n\nWaves.`
-    expect.soft(await editor.saved()).toBe(saved)
+    await pasteInto(editor.surface, { 'text/plain': `${copied}\r\n${end}` })
+    expect.soft(await editor.saved()).toBe(`${saved}\n\n${savedEnd}`)
   }
 })
 

@@ -2,7 +2,7 @@ import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tipt
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
-import { classifyLine, hasScenePrefix } from '../../formats/screenplay/fountain/lineKinds'
+import { classifyLine, isInCapitals } from '../../formats/screenplay/fountain/lineKinds'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
 import { wholeBlocks } from '../base/belowElement'
@@ -20,41 +20,27 @@ export function writeScript(schema: Schema, content: Fragment, source: string): 
   return new FountainFormatter(source).format(container.innerHTML)
 }
 
-const standsAlone = (line: string) => /^(scene|transition)/.test(classifyLine(line))
-
-/** Nobody is called "INT. HALL" or "CUT TO:", though many scripts go on right below. */
-function withoutFalseNames(text: string): string {
-  const given = text.split('\n')
-  const lines: string[] = []
-  for (const [row, line] of given.entries()) {
-    const isName = classifyLine(line, lines.at(-1), given[row + 1]) === 'character'
-    lines.push(line)
-    if (isName && standsAlone(line)) lines.push('')
-  }
-  return lines.join('\n')
+/** Nobody is called "INT. HALL" or says it, though many scripts have no empty lines around it, and PDFs none at all. */
+function withBlankLines(text: string): string {
+  const standsAlone = (line: string) =>
+    !/^\s*[.>]/.test(line) && isInCapitals(line) && /^(scene|transition)/.test(classifyLine(line))
+  const hasWords = (line = '') => /[\p{L}\d]/u.test(line)
+  const lines = text.split('\n')
+  const isTorn = (line: string, above = '') =>
+    hasWords(line) && hasWords(above) && (standsAlone(line) || standsAlone(above))
+  return lines.map((line, row) => (isTorn(line, lines[row - 1]) ? `\n${line}` : line)).join('\n')
 }
 
 export function readFountain(schema: Schema, text: string): Fragment {
-  const root = new FountainParser().parseBody(withoutFalseNames(text))
+  const root = new FountainParser().parseBody(withBlankLines(text))
   const html = withPlainBlanks(new Converter().convert(root, 'edit'))
   const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html')
   return SchemaParser.fromSchema(schema).parse(body, { preserveWhitespace: true }).content
 }
 
-/** Scenes and transitions stand apart from what touches them. */
-function withBlankLines(text: string): string {
-  const lines = text.split('\n')
-  const isTorn = (line: string, above = '') =>
-    line !== '' && above !== '' && (standsAlone(line) || standsAlone(above))
-  return lines.map((line, row) => (isTorn(line, lines[row - 1]) ? `\n${line}` : line)).join('\n')
-}
-
 /** Lines of action go on in other lines, but not in spoken ones, names and titles. */
 export function readScript(schema: Schema, text: string, { depth }: ResolvedPos): Slice {
-  const lines = text.replace(/\r\n?/g, '\n')
-  // No empty lines are copied from a PDF, and nobody is called "INT. HALL".
-  const isFromPdf = hasScenePrefix(lines) && !lines.trimEnd().includes('\n\n')
-  const content = readFountain(schema, isFromPdf ? withBlankLines(lines) : lines)
+  const content = readFountain(schema, text.replace(/\r\n?/g, '\n'))
   const isOpen = (node: Node | null) => Number(node?.type.name === 'paragraph' && depth !== 2)
   return new Slice(content, isOpen(content.firstChild), isOpen(content.lastChild))
 }
