@@ -264,6 +264,8 @@ test('scenes stay apart in a script that has no empty lines below them', async (
     // From a PDF.
     ['INT. HALL\r\nShe goes.\r\nANNE\r\nYes.', 'INT. HALL \n\nShe goes.\nANNE\nYes.'],
     ['FADE IN:\r\nINT. HALL\r\nShe goes.', 'FADE IN:\n\nINT. HALL \n\nShe goes.'],
+    ['7A INT. HALL 7A\r\nShe goes.', 'INT. HALL #7A#\n\nShe goes.'],
+    ['7. INT. HALL\r\nShe goes.', 'INT. HALL #7#\n\nShe goes.'],
     // As many write it.
     ['INT. HALL\r\nShe goes.\r\n\r\nANNE\r\nYes.', 'INT. HALL \n\nShe goes.\n\nANNE\nYes.'],
   ]) {

@@ -2,7 +2,11 @@ import { DOMParser as SchemaParser, DOMSerializer, Fragment, Slice } from '@tipt
 import type { Node, ResolvedPos, Schema } from '@tiptap/pm/model'
 import { Converter } from '../../formats/screenplay/converter'
 import { FountainFormatter } from '../../formats/screenplay/fountain/formatter'
-import { classifyLine, isInCapitals } from '../../formats/screenplay/fountain/lineKinds'
+import {
+  classifyLine,
+  hasScenePrefix,
+  isInCapitals,
+} from '../../formats/screenplay/fountain/lineKinds'
 import { FountainParser } from '../../formats/screenplay/fountain/parser'
 import { withPlainBlanks } from '../../formats/screenplay/html/reading'
 import { wholeBlocks } from '../base/belowElement'
@@ -20,12 +24,21 @@ export function writeScript(schema: Schema, content: Fragment, source: string): 
   return new FountainFormatter(source).format(container.innerHTML)
 }
 
+/** "12 INT. HALL 12" and "12. INT. HALL", as scripts are printed, are "INT. HALL #12#". */
+function withNumberBehind(line: string): string {
+  const [first = '', ...words] = line.trim().split(/\s+/)
+  const [number] = /^\d+[A-Z]?(?=\.?$)/.exec(first) ?? []
+  if (!number || !hasScenePrefix(words[0] ?? '') || !isInCapitals(line)) return line
+  if (words.at(-1) === first) words.pop()
+  return `${words.join(' ')} #${number}#`
+}
+
 /** Nobody is called "INT. HALL" or says it, though many scripts have no empty lines around it, and PDFs none at all. */
 function withBlankLines(text: string): string {
   const standsAlone = (line: string) =>
     !/^\s*[.>]/.test(line) && isInCapitals(line) && /^(scene|transition)/.test(classifyLine(line))
   const hasWords = (line = '') => /[\p{L}\d]/u.test(line)
-  const lines = text.split('\n')
+  const lines = text.split('\n').map(withNumberBehind)
   const isTorn = (line: string, above = '') =>
     hasWords(line) && hasWords(above) && (standsAlone(line) || standsAlone(above))
   return lines.map((line, row) => (isTorn(line, lines[row - 1]) ? `\n${line}` : line)).join('\n')
