@@ -239,6 +239,19 @@ test("a script that has another program's look is pasted as a script", async ({ 
   }
 })
 
+test("a script is dragged in from another program's window", async ({ editor }) => {
+  const script = 'INT. HALL \n\nShe goes.\n\nANNE\nYes.\n\nEnd'
+  await editor.load('')
+  await editor.surface.evaluate((surface, script) => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.setData('text/plain', script)
+    dataTransfer.setData('text/html', `<pre>${script}</pre>`)
+    const { left: clientX, top: clientY } = surface.querySelector('p')!.getBoundingClientRect()
+    surface.dispatchEvent(new DragEvent('drop', { clientX, clientY, dataTransfer }))
+  }, script)
+  expect(await editor.saved()).toBe(script)
+})
+
 test('a script is pasted from a page whose empty lines hold a blank, are paragraphs or are missing', async ({
   editor,
 }) => {

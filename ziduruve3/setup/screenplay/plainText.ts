@@ -94,10 +94,15 @@ export const plainText = Extension.create({
     }
     /** The selected lines are those that were dragged. */
     let $drop: ResolvedPos | null = null
-    const drop = (view: EditorView, { clientX: left, clientY: top }: DragEvent) => {
+    const drop = (view: EditorView, { clientX: left, clientY: top, dataTransfer }: DragEvent) => {
       const place = view.posAtCoords({ left, top })
       $drop = place && view.state.doc.resolve(place.pos)
-      queueMicrotask(() => ($drop = null))
+      // From another program's window, as when it is pasted.
+      const html = dataTransfer?.getData('text/html') ?? ''
+      const text = linesOfPage(dataTransfer?.getData('text/plain') ?? '', html)
+      const isForeign = html !== '' && !/data-pm-slice|<td/.test(html)
+      if ($drop && isForeign && hasLines(text)) script = readScript(schema, text, $drop)
+      queueMicrotask(() => ($drop = script = null))
       return false
     }
     /** The look of lines from another program tells no elements: only their text is a script. */
