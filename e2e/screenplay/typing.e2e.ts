@@ -268,6 +268,10 @@ test('a script is pasted from a page whose empty lines hold a blank, are paragra
     await pasteInto(editor.surface, { 'text/plain': text, 'text/html': html })
     expect.soft(await editor.saved(), html).toBe(script)
   }
+  const html = '<h3>INT. HALL</h3><h4>ANNE</h4><p>Yes.</p>'
+  await editor.load('')
+  await pasteInto(editor.surface, { 'text/plain': 'INT. HALL\nANNE\nYes.', 'text/html': html })
+  expect(await editor.saved()).toBe('INT. HALL \n\nANNE\nYes.')
 })
 
 test('scenes stay apart in a script that has no empty lines below them', async ({ editor }) => {
@@ -278,6 +282,7 @@ test('scenes stay apart in a script that has no empty lines below them', async (
     ['INT. HALL\r\nShe goes.\r\nANNE\r\nYes.', 'INT. HALL \n\nShe goes.\nANNE\nYes.'],
     ['FADE IN:\r\nINT. HALL\r\nShe goes.', 'FADE IN:\n\nINT. HALL \n\nShe goes.'],
     ['7A INT. HALL 7A\r\nShe goes.', 'INT. HALL #7A#\n\nShe goes.'],
+    ['INT. HALL\r\nCLOSE ON ANNE\r\nShe goes.', 'INT. HALL \n\n!CLOSE ON ANNE\nShe goes.'],
     ['7. INT. HALL\r\nShe goes.', 'INT. HALL #7#\n\nShe goes.'],
     // As many write it.
     ['INT. HALL\r\nShe goes.\r\n\r\nANNE\r\nYes.', 'INT. HALL \n\nShe goes.\n\nANNE\nYes.'],

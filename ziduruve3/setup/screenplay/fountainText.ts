@@ -34,14 +34,20 @@ function withNumberBehind(line: string): string {
 }
 
 /** Nobody is called "INT. HALL" or says it, though many scripts have no empty lines around it, and PDFs none at all. */
-function withBlankLines(text: string): string {
+function withBlankLines(text: string, hasHeadings = false): string {
   const standsAlone = (line: string) =>
     !/^\s*[.>]/.test(line) && isInCapitals(line) && /^(scene|transition)/.test(classifyLine(line))
   const hasWords = (line = '') => /[\p{L}\d]/u.test(line)
   const lines = text.split('\n').map(withNumberBehind)
   const isTorn = (line: string, above = '') =>
     hasWords(line) && hasWords(above) && (standsAlone(line) || standsAlone(above))
-  return lines.map((line, row) => (isTorn(line, lines[row - 1]) ? `\n${line}` : line)).join('\n')
+  const parted = lines.map((line, row) => {
+    if (!isTorn(line, lines[row - 1])) return line
+    // What goes on below a scene is action, such as "CLOSE ON ANNE", which would say all the rest.
+    const isName = !standsAlone(line) && classifyLine(line, '', lines[row + 1]) === 'character'
+    return isName && !hasHeadings ? `\n!${line}` : `\n${line}`
+  })
+  return parted.join('\n')
 }
 
 export function readFountain(schema: Schema, text: string): Fragment {
@@ -76,7 +82,7 @@ export function linesOfPage(text: string, html: string): string {
   const plain = text.replace(/\r\n?/g, '\n')
   // Pages show scenes and transitions as headings, below which no empty line is copied, and a speech in paragraphs.
   const lines = /<h\d\b/i.test(html)
-    ? withBlankLines(plain).replace(/(?<=.\n)(\(.+\)\n)\n(?=.)/g, '$1')
+    ? withBlankLines(plain, true).replace(/(?<=.\n)(\(.+\)\n)\n(?=.)/g, '$1')
     : plain
   const areParagraphs =
     /<p\b/i.test(html) &&
