@@ -33,6 +33,8 @@ test('typing rules and keys', async ({ editor }) => {
     ['GROßMUTTER\nHi', 'GROßMUTTER\nHi'],
     ['{Tab}MARY\nHi', 'MARY\nHi'],
     ['GUARD #2 ^\nHi', 'GUARD #2 ^\nHi'],
+    ['T.J.\nHi', 'T.J.\nHi'],
+    ['KING JR.\nHi', 'KING JR.\nHi'],
     ['ВАНЯ\nHi', '@ВАНЯ\nHi'],
     ['FADE OUT.\nfoo', '!FADE OUT.\nfoo'],
     ['One.\n\nLATER\n\nTwo', 'One.\n\nLATER\n\nTwo'],

@@ -51,12 +51,12 @@ function mayBecomeCue({ depth, parent }: ResolvedPos): boolean {
 }
 
 /**
- * A name in capitals: MARY, DR. O'NEILL, JÖRG-UWE, GUARD #2. A numbered point is none, nor is what ends in a
- * full stop or holds a dash between blanks. Only the whole line tells MARY (V.O.) from "MARY (40s) storms in."
- * Many indent a name by Tab.
+ * A name in capitals: MARY, DR. O'NEILL, JÖRG-UWE, GUARD #2, T.J., KING JR. A numbered point is none, nor is what
+ * else ends in a full stop or holds a dash between blanks. Only the whole line tells MARY (V.O.) from "MARY (40s)
+ * storms in." Many indent a name by Tab.
  */
 const CUE_IN_CAPITALS =
-  /^\s*(?!INT|EXT|I\/E|\d+\.)([\p{Lu}\d](?:[\p{Lu}ß\d &#]|['’./-](?=[\p{Lu}\d])|\.(?= [^\n]))*(?:\([^()\n]+\) *)*)([\n^])$/u
+  /^\s*(?!INT|EXT|I\/E|\d+\.)([\p{Lu}\d](?:[\p{Lu}ß\d &#]|['’./-](?=[\p{Lu}\d])|\.(?= [^\n])|(?<=\.\p{Lu}| [JS]R)\.(?=[\n^(]))*(?:\([^()\n]+\) *)*)([\n^])$/u
 
 /** The pattern's groups are the cue and the character that ended it. */
 function cueRule(find: RegExp) {
