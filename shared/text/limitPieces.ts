@@ -1,8 +1,11 @@
 import { escapeHtml } from '../html/escapeHtml'
 import { TILDE_FENCE } from './tildeLines'
 
-/** To a parser and a browser each is a block or a mark of its own, and costs far more than a word. */
-const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|<[a-z][^<>]*>|[#*_~`|[<$!>]+/gi
+/**
+ * To a parser and a browser each is a block or a mark of its own, and costs far more than a word. In a run of bars,
+ * each begins another cell.
+ */
+const MARKS = /(?<=^[ \t>*+\-\d.)]{0,200})(?:[-+]|\d[.)])(?=\s|$)|<[a-z][^<>]*>|[#*_~`[<$!>]+|\|/gi
 /** Of HTML within Markdown. Its attributes are no words, and its end costs nothing. */
 const EMBEDDED_TAG = /<\/?[a-z][^<>]*>/gi
 const END_TAG = /<\/[a-z][^<>]*>/gi

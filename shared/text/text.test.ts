@@ -82,6 +82,7 @@ test.each([
 
 test.each([
   ['md', '| a | b |\n', '| Monday 3 March | Bread and soap | Anna | 12.50 |\n'],
+  ['md', '|', 'either || or the other words\n'],
   ['md', '1. 1. a\n', 'x + '],
   ['md', '\n', '- several words\n'],
   ['md', 'a\r', '- several words\r'],
