@@ -92,6 +92,18 @@ test('fonts are looked for in as many names and sizes as a text has, not in thou
   expect(kept.at(-1)).toBe(line(';color:red'))
 })
 
+test('small capitals are shown as such up to some pages of them', async ({ page }) => {
+  await loadModule(page, 'window/services/sanitizeHtml.ts', 'sanitizer')
+  const styles = ['font-variant:small-caps;color:red', 'font:all-small-caps 1em serif;color:red']
+  const text = (characters: number) =>
+    styles.map((style) => `<p style="${style}">${'aB'.repeat(characters / 2)}</p>`).join('')
+  const clean = (html: string) => page.evaluate((it) => sanitizer.sanitizeHtml(it), html)
+  expect(await clean(text(2500))).toBe(text(2500))
+  expect((await clean(text(6000))).match(/style=".*?"/g)).toEqual(
+    Array(2).fill('style=";color:red"'),
+  )
+})
+
 test('beyond some thousand words, readings stand beside theirs, not above them', async ({
   page,
 }) => {

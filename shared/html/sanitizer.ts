@@ -89,6 +89,7 @@ export function allowedAttributeValue(name: string, value: string): string | nul
 
 interface SanitizedElement {
   nodeName: string
+  textContent: string | null
   getAttribute(name: string): string | null
   hasAttribute(name: string): boolean
   removeAttribute(name: string): void
@@ -166,9 +167,17 @@ function measureTables(): (element: SanitizedElement) => boolean {
 /** In a whole text: words and their readings above them. To lay out a line takes the square of their number. */
 const MOST_READINGS = 4000
 
+/** In a whole text: characters in small capitals. To lay out a paragraph takes the square of their number. */
+const MOST_SMALL_CAPITALS = 5000
+
 /** In a whole text: the fonts that it names, times the sizes and other looks in which it wants them. */
 const MOST_FONTS = 5000
 const FONT_DECLARATION = /(?<![\w-])font(-[a-z-]+)?\s*:([^;]*)/gi
+
+const withoutSmallCapitals = (style: string) =>
+  style.replace(FONT_DECLARATION, (declaration) =>
+    /(?:small|petite)-caps/i.test(declaration) ? '' : declaration,
+  )
 
 /** Takes the fonts out of each further style with which a text would want too many. */
 function limitFonts(): (style: string) => string {
@@ -215,6 +224,14 @@ export function createSanitizer<Fragment>(
     if (!['RUBY', 'RT'].includes(element.nodeName) || ++readings <= MOST_READINGS) return
     element.setAttribute('style', 'display: inline')
   })
+  let smallCapitals = 0
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    const style = element.getAttribute('style') ?? ''
+    const plain = withoutSmallCapitals(style)
+    if (plain === style) return
+    if (smallCapitals <= MOST_SMALL_CAPITALS) smallCapitals += element.textContent?.length ?? 0
+    if (smallCapitals > MOST_SMALL_CAPITALS) element.setAttribute('style', plain)
+  })
   let withFewFonts = limitFonts()
   purifier.addHook('afterSanitizeAttributes', (element) => {
     const style = element.getAttribute('style') ?? ''
@@ -232,6 +249,7 @@ export function createSanitizer<Fragment>(
   return (html) => {
     spanned = 0
     readings = 0
+    smallCapitals = 0
     withFewFonts = limitFonts()
     isTooLarge = measureTables()
     return purifier.sanitize(inert.createContextualFragment(limitAttributes(html)))
