@@ -224,8 +224,9 @@ test('a paragraph that changes its direction thousands of times is laid out in p
 for (const [markup, count] of [
   ['<ruby>some words<rt>more words', 8000],
   ['<q>some words', 14_000],
+  ['<q>some words</q> ', 20_000],
 ] as const) {
-  test(`${count} unclosed ${markup} are shown in time`, async ({ openFrame, page }) => {
+  test(`${count} times ${markup} are shown in time`, async ({ openFrame, page }) => {
     const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
     await preview.call('setupText', `<p>First</p>${markup.repeat(count)}`, 'html')
     await expect(page.getByText('First')).toBeVisible()
