@@ -1,3 +1,4 @@
+import { hasRoomFor } from '@host/disk/unwritable'
 import type {
   ImportedEntry,
   ImportEntryContent,
@@ -9,6 +10,9 @@ import { EntryDraft } from './entryDraft'
 
 /** Enough to keep the window busy, and few enough that neither side's memory grows. */
 const MAX_UNSAVED_ENTRIES = 64
+
+/** Left for the journal's database, which a full disk can ruin. */
+export const SPARE_ROOM = 64 * 1024 * 1024
 
 /** Many times what anybody writes. A few hundred bytes of a ZIP can unpack to far more. */
 const MAX_TEXT_LENGTH = 16 * 1024 * 1024
@@ -88,6 +92,13 @@ export class ImportRun {
       else this.errors.push({ errorCode: 'error.errorMessageImportCancelled' })
       return undefined
     }
+  }
+
+  /** Whether the disk can take so much. If not, the user is told. */
+  async findsRoomFor(bytes: number): Promise<boolean> {
+    const found = await hasRoomFor(bytes + SPARE_ROOM, this.workFolder)
+    if (!found) this.report({ errorCode: 'error.errorMessageCannotWrite' })
+    return found
   }
 
   reportUnreadable(name: string, cause: unknown): void {

@@ -1,6 +1,7 @@
 import type { KeyObject } from 'node:crypto'
 import { extname } from 'node:path'
 import { readMemberText, withZipMembers, type ZipMember } from '@host/files/zipArchive'
+import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import type { EncryptedArchivePrompt } from '@shared/channels/import'
 import { importAppleJournal, probeAppleJournal } from './foreign/appleJournal'
 import { importDaylio } from './foreign/daylio'
@@ -25,7 +26,13 @@ function readArchive<T>(file: string, run: ImportRun, use: (members: ZipMember[]
   const isContent = ({ name, fileName }: ZipMember) =>
     !name.startsWith('__MACOSX/') && !fileName.startsWith('._')
   return run.readFile('ZIP', () =>
-    withZipMembers(file, (all) => use(withoutOuterFolder(all.filter(isContent)))),
+    withZipMembers(file, async (all) => {
+      const members = all.filter(isContent)
+      // Some megabytes of an archive can unpack to photos that fill the disk. Larger ones are left out.
+      const sizes = members.map(({ size }) => size).filter((size) => size <= MAX_MEDIA_FILE_SIZE)
+      const unpacked = sizes.reduce((sum, size) => sum + size, 0)
+      if (await run.findsRoomFor(unpacked)) return use(withoutOuterFolder(members))
+    }),
   )
 }
 

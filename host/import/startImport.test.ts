@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process'
+import { statfs } from 'node:fs/promises'
 import { tampered, withDeclaredSize, withSharedBytes, zipOf } from '@host/files/testing/zips'
 import { MAX_MEDIA_FILE_SIZE } from '@host/media/limits'
 import { temporaryFile } from '@host/media/testing/mediaHost'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   failed,
   imported,
@@ -11,6 +12,8 @@ import {
   tooLarge,
   unreadable,
 } from './testing/importHost'
+
+vi.mock('node:fs/promises', { spy: true })
 
 const CANCELLED = { errorCode: 'error.errorMessageImportCancelled' }
 const READ_AHEAD = 64
@@ -206,4 +209,21 @@ test('the file and import channels answer a malformed argument with their failur
     }
   }
   expect([host.files(), host.context.platform.shownDialogs]).toEqual([[], []])
+})
+
+test('an archive is refused whose photos would fill the disk once they are unpacked', async () => {
+  const megabyte = 1024 * 1024
+  const disk = { ...(await statfs('.')), blocks: 1000, bavail: 90, bsize: megabyte }
+  vi.mocked(statfs).mockResolvedValue(disk)
+  onTestFinished(() => void vi.mocked(statfs).mockReset())
+  const photos = (count: number) =>
+    Array.from({ length: count }, (_, index) => [`1-a-${index}.jpg`, Buffer.alloc(10 * megabyte)])
+  const archive = (count: number) =>
+    zipOf({ '1-a.json': '{"date_journal":1}', ...Object.fromEntries(photos(count)) })
+
+  expect(await imported('a.zip', await archive(3))).toEqual({
+    errors: [{ errorCode: 'error.errorMessageCannotWrite' }],
+    entries: [],
+  })
+  expect(await imported('a.zip', await archive(2))).toMatchObject({ errors: [], entries: [{}] })
 })

@@ -9,7 +9,7 @@ import { removeTree, treePath } from '@host/media/folders'
 import type { EncryptedArchivePrompt, ImportError, PickFileResult } from '@shared/channels/import'
 import { accountFolder } from '@shared/fileAddresses'
 import { z } from 'zod'
-import { ImportRun } from './importRun'
+import { ImportRun, SPARE_ROOM } from './importRun'
 
 const NO_WINDOW = { errorCode: 'error.errorMessageOpenFilePickerWindowFailed' } as const
 const CANCELLED = { errorCode: 'error.errorMessageImportCancelled' } as const
@@ -33,9 +33,6 @@ const encryptedRequest = journal.extend({
   encryptedFilePath: z.string(),
   encryptedPrivateKey: z.string(),
 })
-
-/** Left for the journal's database, which a full disk can ruin. */
-const SPARE_ROOM = 64 * 1024 * 1024
 
 const noop = () => {}
 
