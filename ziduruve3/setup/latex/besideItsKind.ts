@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
 import type { Fragment, Node, ResolvedPos } from '@tiptap/pm/model'
-import { Plugin, Selection } from '@tiptap/pm/state'
+import { Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { deleteMoved } from '../base/clickedLine'
 import { draggedIn } from '../base/drops'
 
@@ -23,6 +23,12 @@ function depthOfKind($place: ResolvedPos, content: Fragment, which = /./): numbe
 export function behindItsKind($place: ResolvedPos, content: Fragment): number | null {
   const depth = depthOfKind($place, content, ALONE)
   return depth > 0 ? $place.after(depth) : null
+}
+
+/** With the caret at their end. */
+function insertBoxes(tr: Transaction, at: number, content: Fragment): Transaction {
+  tr.insert(at, content)
+  return tr.setSelection(Selection.near(tr.doc.resolve(at + content.size), -1))
 }
 
 /** Between two boxes there is hardly room for a third: one that is moved to their edge would stand in one of them. */
@@ -48,17 +54,15 @@ export const besideItsKind = Extension.create({
           const { from, to } = state.selection
           if (isMoved && at >= from && at <= to) return true
           const tr = isMoved ? deleteMoved(state) : state.tr
-          tr.insert(tr.mapping.map(at), content)
-          view.dispatch(tr.setMeta('uiEvent', 'drop'))
+          view.focus()
+          view.dispatch(insertBoxes(tr, tr.mapping.map(at), content).setMeta('uiEvent', 'drop'))
           return true
         },
         handlePaste({ state, dispatch }, _event, { content }) {
           const tr = state.tr.deleteSelection()
           const at = behindItsKind(tr.selection.$from, content)
           if (at === null) return false
-          tr.insert(at, content)
-          tr.setSelection(Selection.near(tr.doc.resolve(at + content.size), -1))
-          dispatch(tr.scrollIntoView().setMeta('uiEvent', 'paste'))
+          dispatch(insertBoxes(tr, at, content).scrollIntoView().setMeta('uiEvent', 'paste'))
           return true
         },
       },
