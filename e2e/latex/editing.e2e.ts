@@ -603,6 +603,14 @@ test('words that follow a deleted element are none of the heading below', async 
   }
 })
 
+test('a box that is deleted before anything else comes back by a key', async ({ editor, page }) => {
+  const body = inEnvironment('letter', 'a')
+  await editor.frame.call('setupText', inEnvironment('document', body), 'latex')
+  await editor.button('Delete letter').click()
+  await page.keyboard.press('ControlOrMeta+z')
+  expect(await editor.body()).toBe(body)
+})
+
 test('the rules of a table stay between its rows', async ({ editor, page }) => {
   const cell = (text: string) => editor.surface.getByRole('cell', { name: text, exact: true })
   const fromMenu = async (name: string) => {
