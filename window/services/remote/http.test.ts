@@ -87,6 +87,18 @@ test('reads a reply in pieces, and gives up one without end', async () => {
   await expect(client.request('GET', SERVICE)).rejects.toMatchObject({ kind: 'unreadable' })
 })
 
+test('refuses a reply of millions of values, but none for the signs in its words', async () => {
+  const words = '\\"[{,'.repeat(1_000_001)
+  answerWith(() => Response.json({ words }))
+  expect(await new HttpClient().request('GET', SERVICE)).toEqual({ words })
+  for (const reply of ['['.repeat(1_000_001), `[${'{},'.repeat(600_000)}{}]`]) {
+    answerWith(() => new Response(reply))
+    await expect(new HttpClient().request('GET', SERVICE)).rejects.toMatchObject({
+      kind: 'unreadable',
+    })
+  }
+})
+
 const LIST = replyData(listOf(z.object({ id: text, size: optional(number) })))
 
 test('a reply is read leniently, and a bad record costs only itself', async () => {

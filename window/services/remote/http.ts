@@ -84,8 +84,27 @@ async function boundedText({ body, status }: Response): Promise<string> {
   return text + decoder.decode()
 }
 
+/** More than a page of a hundred thousand changes has. A short reply can unfold into many millions. */
+const MOST_VALUES = 1_000_000
+
+/** Counts what stands before each value of a list or a record, which takes far less than reading it. */
+function hasTooManyValues(json: string): boolean {
+  let values = 0
+  let isInText = false
+  for (let at = 0; at < json.length; at++) {
+    const sign = json.charAt(at)
+    if (sign === '"') isInText = !isInText
+    else if (isInText) at += Number(sign === '\\')
+    else if ((sign === ',' || sign === '[' || sign === '{') && ++values > MOST_VALUES) return true
+  }
+  return false
+}
+
 async function jsonOrText(response: Response): Promise<unknown> {
   const text = await boundedText(response)
+  if (hasTooManyValues(text)) {
+    throw new HttpError('The reply holds too much', 'unreadable', response.status)
+  }
   try {
     return JSON.parse(text)
   } catch {

@@ -41,9 +41,16 @@ export const listOf = <Item>(schema: z.ZodType<Item>) =>
 /** More than anybody reads through. Each takes the window a millisecond or more to draw. */
 const MOST_DRAWN = 500
 
+/** Records that cannot be read take time, too. */
+const MOST_READ = 10_000
+
 /** A list that is drawn in full. */
 export const shortList = <Item>(schema: z.ZodType<Item>) =>
-  listOf(schema).transform((items) => items.slice(0, MOST_DRAWN))
+  z
+    .array(z.unknown())
+    .transform((items) => items.slice(0, MOST_READ))
+    .pipe(listOf(schema))
+    .transform((items) => items.slice(0, MOST_DRAWN))
 
 /** Some replies name no status. One is a refusal if it names another than "ok", or an error. */
 const answered = {
