@@ -11,8 +11,7 @@ export const mediaEncryption = fileKey.extend({
 
 type FileKey = z.output<typeof fileKey>
 
-/** Null when the passphrase is wrong or the text is damaged. */
-export function importEncryptedPrivateKey(pem: string, passphrase: string): KeyObject | null {
+function openPrivateKey(pem: string, passphrase: string): KeyObject | null {
   const base64 = pem.replace(/-----(BEGIN|END) ENCRYPTED PRIVATE KEY-----|\s/g, '')
   try {
     const key = Buffer.from(base64, 'base64')
@@ -21,6 +20,19 @@ export function importEncryptedPrivateKey(pem: string, passphrase: string): KeyO
     console.error('Unable to open the private key: ', error)
     return null
   }
+}
+
+const opened = new Map<string, KeyObject | null>()
+
+/**
+ * Null when the passphrase is wrong or the text is damaged. Each is opened once: whoever made the key
+ * decides how long that takes, nothing else is answered meanwhile, and every photo needs it.
+ */
+export function importEncryptedPrivateKey(pem: string, passphrase: string): KeyObject | null {
+  const name = JSON.stringify([pem, passphrase])
+  const key = opened.has(name) ? opened.get(name)! : openPrivateKey(pem, passphrase)
+  opened.set(name, key)
+  return key
 }
 
 /** Decrypts one RSA-OAEP block: a file's key, or one line of an encrypted text. */

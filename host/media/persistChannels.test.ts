@@ -2,6 +2,7 @@ import { createDecipheriv } from 'node:crypto'
 import { readFileSync, statSync } from 'node:fs'
 import { createTestContext } from '@host/app/testing/testContext'
 import { expect, test, vi } from 'vitest'
+import { importEncryptedPrivateKey } from './endToEnd'
 import * as folders from './folders'
 import { startMedia } from './startMedia'
 import { drive, encryptFile } from './testing/encryptedDrive'
@@ -43,6 +44,13 @@ test('replaces a file and its plain copy only by a complete download', async () 
   await host.persist('persistResource', { ...photo, url: `${url}/new` })
   expect(host.files('cachedFiles')).toEqual([])
   expect(await host.textAt(`fetch/${PHOTO}`)).toBe('new')
+})
+
+test('opens the key of a drive once, however many files need it', () => {
+  const key = importEncryptedPrivateKey(drive.encryptedPrivateKey, drive.passphrase)
+  expect(key?.type).toBe('private')
+  expect(importEncryptedPrivateKey(drive.encryptedPrivateKey, drive.passphrase)).toBe(key)
+  expect(importEncryptedPrivateKey(drive.encryptedPrivateKey, 'another')).toBeNull()
 })
 
 test('uploads a stored file at the end of a form', async () => {

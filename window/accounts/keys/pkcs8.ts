@@ -12,7 +12,7 @@ import { fromPem, randomBytes, toPem, utf8, type Bytes } from './bytes'
 
 const ITERATIONS = 64_000
 /** Nothing else is decrypted meanwhile, and nothing stops it: a made-up number could take hours. */
-const MOST_ITERATIONS = 5_000_000
+const MOST_ITERATIONS = 2_000_000
 
 const PBES2 = '1.2.840.113549.1.5.13'
 const PBKDF2 = '1.2.840.113549.1.5.12'
