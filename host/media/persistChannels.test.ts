@@ -1,6 +1,7 @@
 import { createDecipheriv } from 'node:crypto'
 import { readFileSync, statSync } from 'node:fs'
 import { createTestContext } from '@host/app/testing/testContext'
+import * as unwritable from '@host/disk/unwritable'
 import { expect, test, vi } from 'vitest'
 import { importEncryptedPrivateKey } from './endToEnd'
 import * as folders from './folders'
@@ -44,6 +45,17 @@ test('replaces a file and its plain copy only by a complete download', async () 
   await host.persist('persistResource', { ...photo, url: `${url}/new` })
   expect(host.files('cachedFiles')).toEqual([])
   expect(await host.textAt(`fetch/${PHOTO}`)).toBe('new')
+})
+
+test('gives up a film without end before it has filled the disk', async () => {
+  const host = await startMediaHost()
+  vi.spyOn(unwritable, 'hasRoomFor').mockResolvedValueOnce(true).mockResolvedValue(false)
+  const piece = new Uint8Array(65 * 1024 * 1024)
+  const endless = new ReadableStream({ pull: (stream) => stream.enqueue(piece) })
+  vi.spyOn(host.context.platform, 'fetch').mockResolvedValue(new Response(endless))
+  const request = { ...photo, url: 'https://films.example/a' }
+  expect(await host.persist('persistThumbnailResource', request)).toBe(false)
+  expect(host.files('thumbnailFiles')).toEqual([])
 })
 
 test('opens the key of a drive once, however many files need it', () => {

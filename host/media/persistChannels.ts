@@ -2,10 +2,11 @@ import { mkdir, readdir, rm } from 'node:fs/promises'
 import { arrayBuffer } from 'node:stream/consumers'
 import { jsonText } from '@host/app/channels'
 import type { HostContext } from '@host/app/context'
+import { hasRoomFor } from '@host/disk/unwritable'
 import { replyText } from '@host/platform/replyText'
 import type { MediaRequests } from '@shared/channels/media'
 import { z } from 'zod'
-import { checkedBytes, download, fileBytes, throughCipher } from './byteStreams'
+import { checkedBytes, download, fileBytes, throughCipher, type Bytes } from './byteStreams'
 import { mediaDecipher, mediaEncryption } from './endToEnd'
 import { editorSegments, ENCRYPTED_TREES, exists, lastSegment } from './folders'
 import type { MediaStore } from './mediaStore'
@@ -35,6 +36,21 @@ const relocation = base.extend({
   nameTo: text,
 })
 
+const MEGABYTE = 1024 * 1024
+
+/** A film has no length that is known before, and one without an end would fill the disk. */
+async function* leavingRoom(bytes: Bytes, folder: string): Bytes {
+  let unchecked = 0
+  for await (const chunk of bytes) {
+    unchecked += chunk.length
+    if (unchecked > 64 * MEGABYTE) {
+      if (!(await hasRoomFor(1024 * MEGABYTE, folder))) throw new Error('The disk is nearly full')
+      unchecked = 0
+    }
+    yield chunk
+  }
+}
+
 function segmentsOf({ prefixes, name }: z.output<typeof file>): string[] {
   return [...prefixes, name]
 }
@@ -51,7 +67,10 @@ function endsOf(request: z.output<typeof relocation>): Parameters<MediaStore['mo
 export function registerPersistChannels(context: HostContext, store: MediaStore): void {
   const { channels, platform } = context
   const downloadOf = ({ url, headers, ...expected }: z.output<typeof remoteFile>) =>
-    checkedBytes(download(platform.fetch, url, headers ?? {}), expected)
+    leavingRoom(
+      checkedBytes(download(platform.fetch, url, headers ?? {}), expected),
+      context.userDataFolder,
+    )
 
   /** An operation that ends without an answer of its own has succeeded. */
   function handle<Request>(
