@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { contentsOf, zipOf } from '@host/files/testing/zips'
 import { samplePicture } from '@host/media/testing/samples'
 import { syncAll } from '../accounts/accountScreens'
+import { signIn } from '../accounts/signedIn'
 import { goTo, messageList, openCompanion, say } from '../companion/companionPage'
 import { chooseImport, openItem } from '../data/dataTab'
 import { editEntry } from '../editor/entryEditor'
@@ -253,6 +254,31 @@ test('hundreds of tags are drawn in parts', async ({ app, page }) => {
   await expect(offered).toHaveCount(500)
   await exporting.getByRole('button', { name: '+100' }).click()
   await expect(offered).toHaveCount(600)
+})
+
+test('hundreds of recordings are drawn in parts', async ({ app, page, standIns }) => {
+  test.slow()
+  const user = standIns.users.add()
+  const drive = standIns.sync.addDrive(user)
+  const { id, dateOfJournal: fileMetadataDate } = drive.add({ text: '<p>Concert</p>' })
+  const sound = { ext: '.mp3', mimeType: 'audio/mpeg', fileMetadataDate }
+  for (let at = 0; at < 600; at++) {
+    drive.addFile(id, Buffer.from('sound'), { ...sound, alias: `${at}.mp3`, position: String(at) })
+  }
+  await signIn(page, user)
+  await syncAll(page)
+  await item(page, 'Concert').click()
+  const article = page.getByRole('article')
+  const shown = article.getByRole('button', { name: / \/ 600$/ })
+  await expect(shown).toHaveCount(500)
+  await article.getByRole('button', { name: '+100' }).click()
+  await expect(shown).toHaveCount(600)
+
+  const editor = await editEntry(app, 'Concert')
+  const kept = page.getByRole('list', { name: 'Media' }).getByRole('listitem')
+  await expect(kept).toHaveCount(501)
+  await editor.button('+100').click()
+  await expect(kept).toHaveCount(600)
 })
 
 test('an entry that cannot be drawn says so, harms no other, and can be deleted', async ({
