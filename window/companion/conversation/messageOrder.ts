@@ -22,6 +22,13 @@ export function isSoundReply(item: ListItem | undefined): item is ZuzoMessage {
   return item?.role === 'assistant' && item.status !== 'error'
 }
 
+/** Written and spoken. */
+export function lettersOf(item: ListItem): number {
+  if (!isMessage(item)) return 0
+  const spoken = item.attachmentMetadata.map(({ transcription }) => transcription)
+  return [item.text, item.transcription, ...spoken].join('').length
+}
+
 export const timeOf = ({ createdAt }: ListItem) => new Date(createdAt).getTime() || 0
 
 export function messagesOf(snapshot: unknown): ZuzoMessage[] {
