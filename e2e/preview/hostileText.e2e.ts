@@ -125,6 +125,16 @@ test('a text of more paragraphs than a call takes arguments is shown', async ({
   await expect(page.getByText('Last')).toBeAttached()
 })
 
+test('a text of every letter that there is holds nothing up', async ({ openFrame, page }) => {
+  const letters = Array.from({ length: 45_000 }, (_, at) => String.fromCharCode(at + 0x2100))
+  const text = letters.join('').repeat(30)
+  const preview = await openFrame<PreviewFrameCommands>('preview/index.html')
+  const start = performance.now()
+  await preview.call('setupText', `<p>${text}</p>`, 'html')
+  expect((await page.locator('p').textContent()) === text).toBe(true)
+  expect(performance.now() - start).toBeLessThan(10_000)
+})
+
 test('of some thousand short rows, the later ones are shown as their words', async ({
   openFrame,
   page,

@@ -16,6 +16,7 @@ import { makeRoomForNumbers } from './makeRoomForNumbers'
 import { drawPlayers } from './mediaPlayers'
 import { nameTickBoxes } from './nameTickBoxes'
 import { noteOwnColors } from './noteOwnColors'
+import { putOffUnreadable } from './putOffUnreadable'
 
 const FALLBACK_FONT_FAMILY =
   "ScrivelMnFont, 'Courier Prime', Courier, 'Courier New', monospace, sans-serif"
@@ -82,6 +83,7 @@ export function usePreview(viewer: Readonly<Ref<HTMLElement | null>>) {
     document.adoptNode(content)
     dropLayoutBlanks(content)
     directBlocks(content)
+    putOffUnreadable(content)
     breakLongTexts(content)
     directLongParagraphs(content)
     partTurningParagraphs(content)
