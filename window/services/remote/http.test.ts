@@ -105,6 +105,8 @@ test('a reply is read leniently, and a bad record costs only itself', async () =
   const data = [{ id: 7, size: '12', more: 1 }, null, { id: 'b', size: {} }, { size: 1 }]
   answerWith(() => Response.json({ data }))
   expect(await callService(SERVICE, LIST)).toEqual([{ id: '7', size: 12 }, { id: 'b' }])
+  answerWith(() => Response.json({ data: Array(100_001).fill({}) }))
+  await expect(callService(SERVICE, LIST)).rejects.toMatchObject({ kind: 'unreadable' })
 })
 
 const CHANGE = { status: 'ok' }

@@ -29,28 +29,27 @@ export const readable = <Value>(schema: z.ZodType<Value>) =>
 /** A field that does without its value when it cannot be read. */
 export const optional = <Value>(schema: z.ZodType<Value>) => readable(schema).catch(undefined)
 
-/** A record that cannot be read costs only itself. What is no list at all fails. */
+/** More than any page of a journal. Those that cannot be read take the longest, and are the shortest. */
+const MOST_RECORDS = 100_000
+
+/** A record that cannot be read costs only itself. What is no list at all fails, as does one without end. */
 export const listOf = <Item>(schema: z.ZodType<Item>) =>
-  z.array(z.unknown()).transform((items) =>
-    items.flatMap((item) => {
-      const { success, data } = schema.safeParse(item)
-      return success ? [data] : []
-    }),
-  )
+  z
+    .array(z.unknown())
+    .max(MOST_RECORDS)
+    .transform((items) =>
+      items.flatMap((item) => {
+        const { success, data } = schema.safeParse(item)
+        return success ? [data] : []
+      }),
+    )
 
 /** More than anybody reads through. Each takes the window a millisecond or more to draw. */
 const MOST_DRAWN = 500
 
-/** Records that cannot be read take time, too. */
-const MOST_READ = 10_000
-
 /** A list that is drawn in full. */
 export const shortList = <Item>(schema: z.ZodType<Item>) =>
-  z
-    .array(z.unknown())
-    .transform((items) => items.slice(0, MOST_READ))
-    .pipe(listOf(schema))
-    .transform((items) => items.slice(0, MOST_DRAWN))
+  listOf(schema).transform((items) => items.slice(0, MOST_DRAWN))
 
 /** Some replies name no status. One is a refusal if it names another than "ok", or an error. */
 const answered = {
