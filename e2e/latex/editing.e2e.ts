@@ -204,6 +204,28 @@ test('a slide or a figure that lands in another goes beside it', async ({ editor
   expect(await editor.body()).toBe(lines(boxes('table', 'b'), boxes('figure', 'a')))
 })
 
+test('words go on below a formula that is pasted as the last line of a box or list', async ({
+  editor,
+  page,
+}) => {
+  const formula = '\\[x\\]'
+  const cases = [
+    [inEnvironment('quote', 'a'), inEnvironment('quote', 'a', formula, 'b')],
+    [
+      inEnvironment('itemize', '\\item a'),
+      inEnvironment('itemize', '\\item a', '\\item ', formula, 'b'),
+    ],
+  ] as const
+  for (const [box, pasted] of cases) {
+    await editor.load(lines(formula, box, 'end'))
+    await editor.surface.locator('.katex').click()
+    await page.keyboard.press('ControlOrMeta+c')
+    await editor.surface.getByText('a', { exact: true }).click()
+    for (const key of ['End', 'Enter', 'ControlOrMeta+v', 'b']) await page.keyboard.press(key)
+    expect.soft(await editor.body()).toBe(lines(formula, pasted, 'end'))
+  }
+})
+
 test('pasted quotation marks are no umlauts of a language package', async ({ editor, page }) => {
   const open = async () => {
     const text = `\\usepackage[ngerman]{babel}\n${inEnvironment('document', '"Ubel')}`

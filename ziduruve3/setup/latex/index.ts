@@ -14,6 +14,7 @@ import { hardBreak, newPage, pageBreak } from './breaks'
 import { copiedLines } from './copiedLines'
 import { commandFragment, commandFragmentArg, fragment, textAlignEnv } from './fragments'
 import { image } from './image'
+import { lineBelowPastes } from './lineBelowPastes'
 import { bulletList, descriptionList, orderedList } from './lists'
 import { colorTextStyle, fontFamilyTextStyle, highlight, underline, verb } from './marks'
 import { pastedTerms } from './pastedTerms'
@@ -122,6 +123,7 @@ function getLatexExtensions(): AnyExtension[] {
     typography,
     copiedLines,
     besideItsKind,
+    lineBelowPastes,
     pastedTerms,
     pasting,
     plainText,
