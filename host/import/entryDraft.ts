@@ -8,6 +8,9 @@ import { heicToJpeg } from '@host/media/pictures/heic'
 import { nameAsShown, pictureFormat } from '@host/media/pictures/pictureFormat'
 import type { ImportError } from '@shared/channels/import'
 
+/** Many times what anybody attaches. Each is stored alone, and drawn when the entry is edited. */
+const MAX_FILES = 1000
+
 type Bytes = AsyncIterable<Buffer>
 
 /** The media of the entry being read, and the ways to say that some of it is missing. */
@@ -52,6 +55,7 @@ export class EntryDraft {
 
   /** A file that cannot be read or written costs only itself. */
   private async attach(extension: string, write: (target: string) => Promise<void>) {
+    if (this.fileNames.length === MAX_FILES) return this.reportMissing('Files')
     const name = randomUUID() + extension
     try {
       await write(join(this.workFolder, name))

@@ -142,15 +142,21 @@ test('never calls an entry imported without its photos that could not be saved',
   expect(await answer).toEqual([failed('Rideva V1', 1), failed('Rideva V1', 2)])
 })
 
-test('cuts a text and tags that are far more than anybody writes, and says so', async () => {
+test('leaves out texts, tags and files far beyond what anybody gives an entry, and says so', async () => {
   const tags = Array.from({ length: 20_000 }, (_, number) => `tag ${number}`)
   const archive = await zipOf({
     'a.json': entry('word '.repeat(5e6)),
     'b.json': entry('B'),
     'c.json': entry('C', { tags }),
+    ...Object.fromEntries(tags.slice(0, 1010).map((_, number) => [`b-${number}.jpg`, ''])),
   })
   const { errors, entries } = await imported('a.zip', archive)
-  expect(errors).toEqual([lacking('Parts', 'Rideva V1', 1), lacking('Parts', 'Rideva V1', 3)])
+  expect(errors).toEqual([
+    lacking('Parts', 'Rideva V1', 1),
+    lacking('Files', 'Rideva V1', 2),
+    lacking('Parts', 'Rideva V1', 3),
+  ])
+  expect(entries.map(({ media }) => media.length)).toEqual([0, 1000, 0])
   expect(entries.map(({ text }) => text.length)).toEqual([16 * 1024 * 1024, 1, 1])
   expect(entries.at(-1)?.tags).toEqual(tags.slice(0, 1000))
 })
