@@ -529,7 +529,9 @@ test('a reaction is answered, and reporting the answer resets the conversation',
 }) => {
   const { conversation } = await openCompanion(app, standIns)
   await button(page, 'React to Zuzo').click()
-  for (const key of ['ArrowDown', 'ArrowRight']) await page.keyboard.press(key)
+  await page.keyboard.press('ArrowDown')
+  await expect(button(page, 'Hug')).toBeFocused()
+  await page.keyboard.press('ArrowRight')
   await expect(button(page, 'Pat')).toBeFocused()
   await page.keyboard.press('Enter')
   await expect(messageList(page).locator('img[src$="pat.png"]')).toBeVisible()
