@@ -629,6 +629,7 @@ test('a box that is deleted before anything else comes back by a key', async ({ 
   const body = inEnvironment('letter', 'a')
   await editor.frame.call('setupText', inEnvironment('document', body), 'latex')
   await editor.button('Delete letter').click()
+  await expect(editor.surface).toBeFocused()
   await page.keyboard.press('ControlOrMeta+z')
   expect(await editor.body()).toBe(body)
 })
