@@ -54,13 +54,16 @@ export async function linkPausedDrive(page: Page, linkedAccountId: string): Prom
 }
 
 /** Nothing is stored before `storeEntries` is called in the page. */
-export function holdEntries() {
+export function holdEntries(): Promise<void> {
   const opening = indexedDB.open('main')
-  opening.onsuccess = () => {
-    const store = opening.result.transaction('entriesV1', 'readwrite').objectStore('entriesV1')
-    let held = true
-    Object.assign(window, { storeEntries: () => (held = false) })
-    const hold = () => (held ? (store.count().onsuccess = hold) : opening.result.close())
-    hold()
-  }
+  return new Promise((resolve) => {
+    opening.onsuccess = () => {
+      const store = opening.result.transaction('entriesV1', 'readwrite').objectStore('entriesV1')
+      let held = true
+      Object.assign(window, { storeEntries: () => (held = false) })
+      const hold = () => (held ? (store.count().onsuccess = hold) : opening.result.close())
+      hold()
+      resolve()
+    }
+  })
 }
